@@ -4,6 +4,7 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import { letter } from '../../ground/letters'
 import { newSixDigits } from '../../ground/oneTimeSecrets'
 import { badRequest, tooManyTries } from '../../ground/refusal'
+import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { hasProvedAddress, proveAddress } from '../users/provedAddress'
@@ -13,6 +14,10 @@ import { WrongCodes } from '../users/wrongCodes'
 const CODES = recordKind<{ fingerprint: string; expiresAt: string }>('address-code')
 
 const HOUR_MS = 3_600_000
+
+/** Whether a code that still works is in somebody's mail. Many a phone closes the page while they read it there. */
+export const hasAddressCode = ({ clock, records }: Platform, ownerId: string): boolean =>
+  records.of(CODES).count({ ownerId, expiresAt: within({ from: clock.isoNow() }) }) > 0
 
 /**
  * How somebody who signed up shows that the address is theirs. It takes a code, typed where the account is signed in:

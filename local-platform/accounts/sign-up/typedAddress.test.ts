@@ -61,7 +61,10 @@ it.each(['before', 'after'])(
     const eva = early ?? callerWith(await signUpAsEva())
     expect([await partsOf(eva, given), await askedFor(eva)]).toEqual([NOTHING, 'invitation'])
 
+    const hasCode = async () => (await eva('GET', '/auth/profile')).user.hasAddressCode
+    expect(await hasCode()).toBe(false)
     await eva('POST', '/auth/address-code')
+    expect(await hasCode()).toBe(true)
     const code = await readSixDigits(platform, EVA)
     const wrong = code === '000000' ? '000001' : '000000'
     expect((await eva('POST', '/auth/confirm-address', { code: wrong })).success).not.toBe(true)

@@ -5,6 +5,7 @@ import { settleBody } from '../../ground/storage/spellings'
 import { deviceMarkOf } from '../../live/people/personKey'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
+import { hasAddressCode } from '../sign-up/addressCodes'
 import { awaitsProof } from '../sign-up/awaitsProof'
 import { hasNewFactor } from '../second-factor/factors'
 import { isFactorDue } from '../second-factor/letIn'
@@ -31,6 +32,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     return {
       ...profileOf(user, caller.accountId, caller.member),
       awaitsProof: awaitsProof(platform, user),
+      hasAddressCode: hasAddressCode(platform, user.id),
       account,
     }
   }

@@ -36,8 +36,9 @@ export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerPro
   const t = useTranslation()
   const { user, reloadUser } = useAuth()
   const cache = useQueryClient()
-  const [isSent, setIsSent] = useState(false)
-  const send = useAction(() => apiRequest('POST', '/auth/address-code'), { onDone: () => setIsSent(true) })
+  const [isSentNow, setIsSentNow] = useState(false)
+  const isSent = isSentNow || user?.hasAddressCode === true
+  const send = useAction(() => apiRequest('POST', '/auth/address-code'), { onDone: () => setIsSentNow(true) })
   const confirm = useAction((code: string) => apiRequest('POST', '/auth/confirm-address', { code }), {
     done: t('Your email address is confirmed.'),
     onDone: () => {
@@ -63,7 +64,7 @@ export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerPro
                 }}
               >
                 <Input
-                  ref={focusField}
+                  ref={isSentNow ? focusField : undefined}
                   required
                   name="code"
                   aria-label={t('6-Digit Code')}
