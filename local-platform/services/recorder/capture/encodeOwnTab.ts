@@ -112,7 +112,7 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
     })
     encoder.configure(codec === 'aac' ? aac : { ...aac, codec: 'opus' })
     let samples = 0
-    let clockShiftMs: number | undefined
+    let clockShiftMs = Infinity
     const encodedMs = () => (samples * 1000) / sound.sampleRate
     const encode = (numberOfFrames: number, source?: AudioData) => {
       const data = new Float32Array(numberOfFrames * sound.numberOfChannels)
@@ -128,7 +128,8 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
     }
     // The encoder counts samples, not time: lost sound is filled with silence, or lips and voice would drift apart.
     readFrames<AudioData>(tab.getAudioTracks()[0], 500, (piece) => {
-      clockShiftMs ??= elapsedMs() - piece.timestamp / 1000
+      // The piece that has come soonest tells the clocks apart: while a page opens, it takes the first ones up late.
+      clockShiftMs = Math.min(clockShiftMs, elapsedMs() - piece.timestamp / 1000)
       const gapMs = piece.timestamp / 1000 + clockShiftMs - encodedMs()
       if (gapMs > LONGEST_SOUND_GAP_MS) encode(Math.round((gapMs * sound.sampleRate) / 1000))
       if (gapMs > -LONGEST_SOUND_GAP_MS) encode(piece.numberOfFrames, piece)
