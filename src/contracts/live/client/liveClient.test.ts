@@ -29,6 +29,11 @@ it.each([
     () => answer('{"code":"already_signed"}', 403),
     'live_recipient_not_authorized',
   ],
+  [
+    'a 403 that a new host can put right',
+    () => answer('{"code":"sender_address_unproved"}', 403),
+    'sender_address_unproved',
+  ],
   ['a known refusal', () => answer('{"code":"already_signed"}', 409), 'already_signed'],
   ['an unknown refusal', () => answer('{"code":"whatever"}', 409), 'contracts_unavailable'],
   ['a page of a proxy', () => answer('<html>', 502, 'text/html'), 'invalid_response'],

@@ -57,14 +57,18 @@ const KNOWN_CODES = new Set([
   'recipient_email_already_set',
 ])
 
+/** The one 403 that whoever reads of it can put right. */
+const ADDRESS_UNPROVED = 'sender_address_unproved'
+
 function refusalOf(status: number, body: Uint8Array): ContractsApiError {
-  if (status === 403) return new ContractsApiError('live_recipient_not_authorized', status)
   let code = ''
   try {
     code = contractErrorCode(parseJson(body))
   } catch {
     // A body that cannot be read names no code.
   }
+  if (status === 403)
+    return new ContractsApiError(code === ADDRESS_UNPROVED ? code : 'live_recipient_not_authorized', status)
   return new ContractsApiError(KNOWN_CODES.has(code) ? code : 'contracts_unavailable', status)
 }
 

@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { LiveContractLaunch } from './LiveContractLaunch'
 
+vi.mock('@/components/chrome/ConfirmAddressBanner', () => ({ ConfirmAddressBanner: () => null }))
 vi.mock('../../pickers/HostTeamRolePicker', () => ({ HostTeamRolePicker: () => null }))
 
 const TEMPLATE = {

@@ -3,6 +3,7 @@ import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/l
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import { ShieldCheck } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { ConfirmAddressBanner } from '@/components/chrome/ConfirmAddressBanner'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { ErrorText } from '@/components/ui/ErrorText'
@@ -51,8 +52,9 @@ const REFUSALS = new Map([
   ],
   ['recipient_resolution_failed', ACCESS_CHANGED],
   ['not_authorized', ACCESS_CHANGED],
-  // The client gives every 403 this code.
+  // The client gives every other 403 this code.
   ['live_recipient_not_authorized', ACCESS_CHANGED],
+  ['sender_address_unproved', text('Confirm your email address first: contracts go out in its name.')],
   ['team_role_unassigned', text('Choose a different team member for each host team role.')],
   ['template_revision_changed', text('This template was changed meanwhile. Go back and send it again.')],
 ])
@@ -196,6 +198,10 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
 
   return (
     <LaunchCard {...{ template, error, isLaunching, onLaunch }} onClose={props.onClose}>
+      {/* A live session hides the bars above its page. */}
+      <div className="overflow-hidden rounded-xl empty:hidden">
+        <ConfirmAddressBanner />
+      </div>
       <fieldset disabled={isLaunching} className="grid min-w-0 gap-5">
         <Field label={t('Participant role')}>
           {(attributes) => (
