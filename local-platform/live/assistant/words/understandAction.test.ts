@@ -123,7 +123,7 @@ it.each([
   expect(understandAction(request, around)).toEqual(answer)
 })
 
-it('gives nobody the role that is meant for somebody whose name they have taken', () => {
+it('gives nobody the role or room that is meant for somebody whose name they have taken', () => {
   const eve = { participantId: 'Eve', name: 'gus' }
   const understand = (request: string, asker = hana) =>
     understandAction(request, { ...around, asker, people: [...around.people, eve] } as Surroundings)
@@ -132,6 +132,7 @@ it('gives nobody the role that is meant for somebody whose name they have taken'
     vars: { name: 'gus' },
   }
   expect(understand('make Gus a co-host')).toEqual({ problem })
+  expect(understand('move Gus to room 2')).toEqual({ problem })
   expect(understand('make me the host', eve)).toEqual({ problem })
   expect(understand('make Gus Grey a co-host')?.wish).toMatchObject({ args: onGus })
 })

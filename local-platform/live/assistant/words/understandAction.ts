@@ -29,7 +29,7 @@ const nobodyCalled = (name: string): OxaLine => ({
 })
 
 /** Guests choose their names: whoever takes that of a colleague must not get what a host gives to that one. */
-const GIVING_RIGHTS = ['make_cohost', 'transfer_host', 'set_role', 'bring_on_stage']
+const GIVING_RIGHTS = ['make_cohost', 'transfer_host', 'set_role', 'bring_on_stage', 'move_to_breakout']
 
 const severalCalled = (name: string): OxaLine => ({
   text: text('More than one person here may be called {name}. Please choose under “Attendees”.'),
