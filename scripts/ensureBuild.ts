@@ -35,15 +35,31 @@ export function ensureBuild(folder: string, options: BuildOptions): void {
     process.exit(1)
   }
   writeFileSync(join(draft, STAMP_FILE), JSON.stringify(stamp))
+  if (hasBuild) keepAssetsOfOpenPages(folder, draft)
   rmSync(folder, { recursive: true, force: true })
   renameSync(draft, folder)
 }
 
-function isCurrent(folder: string, { hasDevPages }: BuildOptions): boolean {
+const readStamp = (folder: string): Stamp | null => {
   const file = join(folder, STAMP_FILE)
-  if (!existsSync(file)) return false
-  const stamp = JSON.parse(readFileSync(file, 'utf8')) as Stamp
-  return stamp.hasDevPages === hasDevPages && SOURCES.every((path) => changedAtMs(path) < stamp.startedAtMs)
+  return existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as Stamp) : null
+}
+
+/**
+ * Moves the assets of a build into the one that replaces it. Somebody in a meeting keeps their page, which loads a poll or
+ * a contract only when one is first shared. What the build had itself taken over is older than it, and goes.
+ */
+export function keepAssetsOfOpenPages(replaced: string, next: string): void {
+  const builtAtMs = readStamp(replaced)?.startedAtMs ?? 0
+  for (const name of readdirSync(join(replaced, 'assets'))) {
+    const [from, to] = [replaced, next].map((folder) => join(folder, 'assets', name))
+    if (!existsSync(to) && statSync(from).mtimeMs >= builtAtMs) renameSync(from, to)
+  }
+}
+
+function isCurrent(folder: string, { hasDevPages }: BuildOptions): boolean {
+  const stamp = readStamp(folder)
+  return stamp?.hasDevPages === hasDevPages && SOURCES.every((path) => changedAtMs(path) < stamp.startedAtMs)
 }
 
 function changedAtMs(path: string): number {
