@@ -39,7 +39,8 @@ test('whoever is writing when their session runs out signs in beside the page, a
   await page.getByLabel('Title').fill('Kiln evening')
   await platform.call('POST', '/local/clock', { aheadMs: 70 * 86_400_000 })
   const save = page.getByRole('button', { name: 'Schedule event' })
-  await save.click()
+  // Not a press of the mouse: the page may have heard of the end already, and be covered.
+  await save.dispatchEvent('click')
 
   const opening = page.context().waitForEvent('page')
   await page.getByRole('link', { name: 'Sign in' }).click()

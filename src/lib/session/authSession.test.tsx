@@ -263,7 +263,7 @@ describe('a session that ends while somebody is writing', () => {
   afterEach(() => unsavedWork.clear())
 
   test.each<[string, () => void]>([
-    ['as it is refused', () => void session.reloadUser()],
+    ['as the page’s connection is refused', () => void session.checkAppState()],
     [
       'as another tab tells',
       () => {
@@ -273,12 +273,15 @@ describe('a session that ends while somebody is writing', () => {
     ],
   ])('%s, leaves them their page until they have signed in again', async (_case, end) => {
     await writing()
+    const wasTakenDown = vi.fn()
+    session.subscribe(() => session.get().isLoadingAuth && wasTakenDown())
     end()
     await vi.waitFor(() => expect(session.get().authError).toEqual({ type: 'sign_in_again' }))
     // A socket that is refused, too, asks for another check.
     await session.checkAppState()
     expect(session.get()).toMatchObject({ user: { id: 'ada' }, isLoadingAuth: false })
     expect([getAuthToken(), vi.mocked(leaveForSignIn).mock.calls]).toEqual(['', []])
+    expect(wasTakenDown).not.toHaveBeenCalled()
 
     fakeApi({ ...quietRoutes, [PROFILE]: profileOf })
     setAuthToken(ADA)

@@ -148,7 +148,7 @@ export class AuthSession {
   /** Reads the user again after they changed something of their own; no page is taken down meanwhile. */
   readonly reloadUser = async (): Promise<void> => {
     const token = getAuthToken()
-    if (token) await this.#checkProfile(token, this.#beginCheck(), true)
+    if (token) await this.#checkProfile(token, this.#beginCheck())
   }
 
   readonly logout = async (redirect = true): Promise<void> => {
@@ -185,10 +185,12 @@ export class AuthSession {
     return restored
   }
 
-  async #checkProfile(token: string, signal: AbortSignal, isSilent = false): Promise<void> {
+  async #checkProfile(token: string, signal: AbortSignal): Promise<void> {
     this.#userId = getTokenUserId(token)
     this.#checkedToken = token
-    if (!isSilent) this.#set({ ...this.#snapshot, isLoadingAuth: true })
+    const isShown = this.#snapshot.isAuthenticated && getUserId(this.#snapshot.user) === this.#userId
+    // A loading screen would take down their page, and what they are writing.
+    if (!isShown) this.#set({ ...this.#snapshot, isLoadingAuth: true })
     try {
       const user = await authApi.me({ authToken: token })
       if (!signal.aborted) await this.#onProfile(user, token)
@@ -246,7 +248,7 @@ export class AuthSession {
     const token = getAuthToken() || (await this.#restoreToken(signal))
     if (signal.aborted || !token) return
     if (isAuthSessionBlocked()) this.#cover()
-    else await this.#checkProfile(token, signal, true)
+    else await this.#checkProfile(token, signal)
   }
 
   async #onProfileRejected(token: string, signal: AbortSignal): Promise<void> {
@@ -288,7 +290,7 @@ export class AuthSession {
     this.#retryTimer = setTimeout(() => {
       const token = getAuthToken()
       if (!token || isLiveSessionPage() || isAuthSessionBlocked()) return
-      void this.#checkProfile(token, this.#beginCheck(), true)
+      void this.#checkProfile(token, this.#beginCheck())
     }, delayMs)
   }
 
