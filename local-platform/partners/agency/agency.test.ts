@@ -276,8 +276,7 @@ it('reads in its log, and in both lists of members, whom staff let in or keep ou
 })
 
 it.each([',', ';', '\t'])('judges each row of a file whose cells are parted by %j', async (delimiter) => {
-  const csvText =
-    '\uFEFFEMAIL|Last Name|First Name\nana@example.com||"Ana, Jr."\nANA@example.com||\nhost@example.com||\n|Nobody|'
+  const csvText = `\uFEFFEMAIL|Last Name|First Name\no'neil@example.com||"Ana, Jr."\nO'NEIL@example.com||\nhost@example.com||\n|Nobody|`
   const { body } = await alma('POST', '/agency/bulk-onboard/preview', {
     csvText: csvText.replaceAll('|', delimiter),
   })

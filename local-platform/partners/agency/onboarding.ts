@@ -1,6 +1,6 @@
+import { isEmailAddress } from '@protocol/emailAddress'
 import { cutText, listOf, numberOf, recordOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import type { BulkOnboardResult, BulkOnboardVerdict } from '@protocol/partners/agency'
-import { isAgencyEmail } from '@/lib/agency/agencyBrand'
 import { parseNumberedCsv } from '@/lib/csv/readCsv'
 import { text } from '@/lib/language/text'
 import { countInvitation } from '../../accounts/invites/mailLimits'
@@ -71,7 +71,7 @@ function judgeRow(
   ]
   const fullName = `${firstName} ${lastName}`.trim()
   const name = cutText(fullName || (email.split('@', 1)[0] ?? ''), 50)
-  const errors = isAgencyEmail(email)
+  const errors = isEmailAddress(email)
     ? []
     : [email ? text('This is no valid email address.') : text('Email is required.')]
   const skippedReasons = seen.has(email)
