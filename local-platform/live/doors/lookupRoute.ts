@@ -22,6 +22,7 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import { isEventOver } from '../session/isEventOver'
 import { chooseKind, isRehearsal } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
+import { isGrantGood } from './isGrantGood'
 import { grantIn } from './tokenRoutes'
 import { type Match, oneOf, within } from '../../ground/storage/conditions'
 import { idTimeOf } from '../../ground/storage/ids'
@@ -171,6 +172,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     // Whoever runs the room can open it again at any time.
     const isOver = grants.length > 0 && !isInside && !standing
     const isMeant = grants.some(({ id }) => platform.clock.now() - idTimeOf(id) < MEANT_FOR_MS)
+    const isStillIn = room.state !== null && grants.some((grant) => isGrantGood(live, room, grant, standing))
     const isPast = !standing && isOfPastMeeting(live, record, query.text('eventName'))
     const authRequired = Boolean(record.privacyMode) && !caller
     // A personal link, or one that names its webinar, says by itself where its owner belongs.
@@ -196,6 +198,8 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         isNow: room.state !== null,
         meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
+        // Hosts may have gone on to their next event: its guests' links still name the one before.
+        isStillIn,
         ...(!standing && !authRequired && room.state === null && describePlan(live, record, query)),
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
         // Where the host keeps people muted, as by a preset, newcomers start muted too.

@@ -18,6 +18,12 @@ async function plan(title: string, more: object = {}) {
 const COMES_BACK = { launchScheduledMeetingId: undefined }
 const say = (page: TestPage, message: string) =>
   page.ask('meeting-state:chat-message', { message: { id: message, message } })
+/** What a page asks before the door, as its address may name an event that is over. */
+const isStillIn = async ({ grant }: TestPage) => {
+  const headers = { 'X-Halvo-Admission': grant ?? '' }
+  const { body } = await test.platform.call('GET', '/api/element/meeting-by-name?name=demo', { headers })
+  return body.meeting.isStillIn
+}
 const namesIn = async (page: TestPage) => {
   const { participants } = (await page.snapshot()).body.snapshot
   return Object.values<{ name: string }>(participants).map(({ name }) => name)
@@ -75,6 +81,7 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   const second = await host(await plan('Cem')).enter()
   // Whose line breaks now comes back by the link of the event before.
   expect((await bea.askDoor()).status).toBe(200)
+  expect([await isStillIn(bea), await isStillIn(dan)]).toEqual([true, false])
   expect((await page('Late', link).askDoor()).body).toMatchObject({ code: 'WEBINAR_OCCURRENCE_ACTIVE' })
   expect(await say(bea, 'Still here')).toMatchObject({ ok: true })
   expect(await namesIn(second)).toContain('Bea')

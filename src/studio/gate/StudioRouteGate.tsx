@@ -48,7 +48,7 @@ function useDetour({ lookup, room, step }: EntryWay): string {
   const endedWebinarId = useEndedWebinarId()
   if (step.at === 'signed-out') return ''
   if (lookup?.to === 'elsewhere') return lookup.address
-  const missesWebinar = endedWebinarId !== '' && lookup?.to === 'room' && !room.standing
+  const missesWebinar = endedWebinarId !== '' && lookup?.to === 'room' && !room.standing && !lookup.isStillIn
   return missesWebinar
     ? `${createPageUrl('PostEventReplay')}?webinar_id=${encodeURIComponent(endedWebinarId)}`
     : ''

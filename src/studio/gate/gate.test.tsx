@@ -141,7 +141,14 @@ it.each([
   [{ success: true }, false, null],
 ])('judges the registration %j (manager: %s)', (registration, isManager, state) => {
   expect(
-    entryGateState({ roomDeleted: false, roomEnded: false, isCancelled: false, isManager, registration }),
+    entryGateState({
+      roomDeleted: false,
+      isStillIn: false,
+      roomEnded: false,
+      isCancelled: false,
+      isManager,
+      registration,
+    }),
   ).toBe(state)
 })
 

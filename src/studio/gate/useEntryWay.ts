@@ -89,6 +89,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     leadsTo: lookup?.to ?? null,
     closedBecause: entryGateState({
       roomDeleted: place === 'deleted',
+      isStillIn: found?.isStillIn === true,
       roomEnded: found?.hasEnded === true && isNew,
       isCancelled: found?.isCancelled === true && isNew,
       isManager,

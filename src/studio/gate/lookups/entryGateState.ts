@@ -19,6 +19,7 @@ type Registration = RegistrationLinkReply & { canceled?: boolean; status?: strin
 
 interface EntryFacts {
   roomDeleted: boolean
+  isStillIn: boolean
   roomEnded: boolean
   isCancelled: boolean
   isManager: boolean
@@ -42,12 +43,14 @@ function registrationState(registration: Registration): EntryGateState | null {
 /** Null when the way is free. */
 export function entryGateState({
   roomDeleted,
+  isStillIn,
   roomEnded,
   isCancelled,
   isManager,
   registration,
 }: EntryFacts): EntryGateState | null {
   if (roomDeleted) return 'deleted'
+  if (isStillIn) return null
   if (roomEnded) return 'ended'
   if (isCancelled) return 'event-cancelled'
   return isManager || !registration ? null : registrationState(registration)

@@ -32,6 +32,8 @@ export type RoomLookup =
       to: 'room'
       room: StudioRoom
       hasEnded: boolean
+      /** This tab was let into the session that runs: whatever has become of the event in its address, it comes back. */
+      isStillIn: boolean
       isNotStarted: boolean
       /** The meeting that the link was made for was called off. */
       isCancelled: boolean
@@ -109,6 +111,7 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
     to: 'room',
     room,
     hasEnded: meetingEnded === true,
+    isStillIn: record.isStillIn === true,
     isNotStarted: reply.notStarted === true,
     isCancelled: isCancelled === true,
     planned: isRecord(planned) ? planned : null,
