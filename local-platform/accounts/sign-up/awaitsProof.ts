@@ -6,6 +6,7 @@ import type { User } from '../users/users'
 import { TEMPLATES } from '../../contracts/library/templates'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { entityKind } from '../../workspace/entities/entityRules'
 
 /**
  * What an account cannot have, do or keep before it has proved its address; null when there is nothing, and nobody asks it
@@ -14,12 +15,13 @@ import type { Platform } from '../../platform'
 export function awaitsProof(
   platform: Platform,
   user: Stored<User>,
-): 'invitation' | 'contract' | 'guests' | 'second-factor' | null {
+): 'invitation' | 'contract' | 'guests' | 'follow-up' | 'second-factor' | null {
   const { email, id: ownerId } = user
   const { records } = platform
   if (hasProvedAddress(user)) return null
   if (hasPartToTake(platform, email)) return 'invitation'
   if (records.of(TEMPLATES).find({ ownerId })) return 'contract'
   if (needsProofToInvite(platform, user)) return 'guests'
+  if (records.of(entityKind('follow-up-campaign')).find({ ownerId })) return 'follow-up'
   return factorsOf(platform, ownerId) ? 'second-factor' : null
 }

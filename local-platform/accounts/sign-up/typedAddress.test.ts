@@ -141,6 +141,13 @@ it('sends no contract in the name of an address that was only typed', async () =
   expect((await sendTestContract({ ...sender, token })).copyId).toBeTruthy()
 })
 
+it('tells a host whose follow-ups nobody can answer', async () => {
+  const eva = callerWith(await signUpAsEva())
+  const { id } = await eva('POST', '/entities/scheduled-meeting', { title: 'First', session_type: 'webinar' })
+  await eva('POST', '/entities/follow-up-campaign', { campaign_name: 'Thanks', folder_id: id })
+  expect(await askedFor(eva)).toBe('follow-up')
+})
+
 it('lets nobody guess the code', async () => {
   const eva = callerWith(await signUpAsEva())
   await eva('POST', '/auth/address-code')

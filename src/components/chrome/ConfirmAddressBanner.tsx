@@ -19,6 +19,9 @@ const REASONS = {
   guests: text(
     'New accounts can invite only so many people a day. Confirm that {email} is your address, and you can invite more.',
   ),
+  'follow-up': text(
+    'Nobody can reply to your follow-up emails yet. Confirm that {email} is your address, and replies come there.',
+  ),
   'second-factor': text(
     'Confirm that {email} is your address. Until then, a new password by email ends your sign-in codes.',
   ),

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { apiClient } from '@/lib/api/apiClient'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
 import { toast } from '@/lib/toasts/toast'
 import { readAttendees } from '../attendees/attendee'
 import { loadRegistrations } from '../attendees/loadEventRegistrations'
@@ -13,6 +14,7 @@ import { sendFollowUpCampaign } from './sendFollowUpCampaign'
 export function useCampaigns(folderId: string) {
   const t = useTranslation()
   const client = useQueryClient()
+  const { user, reloadUser } = useAuth()
   const stored = apiClient.entities.FollowUpCampaign
   const [progress, setProgress] = useState<{ done: number; total: number } | null>(null)
   const refresh = (key: string) => client.invalidateQueries({ queryKey: [key] })
@@ -31,6 +33,8 @@ export function useCampaigns(folderId: string) {
   async function save(fields: Partial<CampaignFields>, id?: string) {
     await (id ? stored.update(id, fields) : stored.create({ ...fields, folder_id: folderId }))
     await refresh('followup-campaigns')
+    // With their first campaign, new hosts are asked to confirm the address that replies go to.
+    if (!user?.awaitsProof) void reloadUser()
     toast.success(id ? t('Campaign updated') : t('Campaign created'))
   }
 

@@ -12,6 +12,7 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import { AmbientGlows } from '@/components/ambient/AmbientGlows'
+import { ConfirmAddressBanner } from '@/components/chrome/ConfirmAddressBanner'
 import { confirmDiscard } from '@/components/forms/useUnsavedWork'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -109,6 +110,8 @@ function OpenDialog(given: Omit<SectionProps, 'webinar' | 'onDirtyChange'>) {
       >
         <AmbientGlows />
         <ManageHeader {...props} />
+        {/* The dialog covers the bars above the page. */}
+        <ConfirmAddressBanner />
         <div className="relative flex min-h-0 flex-1 max-lg:flex-col">
           <SectionNavigation {...props} />
           <div
