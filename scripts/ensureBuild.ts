@@ -52,7 +52,8 @@ const readStamp = (folder: string): Stamp | null => {
 export function keepAssetsOfOpenPages(replaced: string, next: string): void {
   const builtAtMs = readStamp(replaced)?.startedAtMs ?? 0
   for (const name of readdirSync(join(replaced, 'assets'))) {
-    const [from, to] = [replaced, next].map((folder) => join(folder, 'assets', name))
+    const from = join(replaced, 'assets', name)
+    const to = join(next, 'assets', name)
     if (!existsSync(to) && statSync(from).mtimeMs >= builtAtMs) renameSync(from, to)
   }
 }
