@@ -83,11 +83,12 @@ export function SigningDialog(props: SigningDialogProps) {
   const [today] = useState(Date.now)
   const timeZone = recipient?.timeZone || dateFormatOf(undefined, {}).resolvedOptions().timeZone
   const { phase, send } = useSigningAttempts(props, timeZone)
-  const [form, setForm] = useState(() => startForm({ ...props, signatureMethod }))
+  const [untouched] = useState(() => startForm({ ...props, signatureMethod }))
+  const [form, setForm] = useState(untouched)
   const { onEnter } = props
   useEffect(() => {
-    onEnter?.(form)
-  }, [form, onEnter])
+    if (form !== untouched) onEnter?.(form)
+  }, [form, untouched, onEnter])
   const change = (members: Partial<SigningForm>) => setForm((before) => ({ ...before, ...members }))
   const [wasTried, setWasTried] = useState(false)
   const inputs = useRef<HTMLFieldSetElement>(null)

@@ -1,6 +1,8 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { createLiveSigningSession } from '../session/createSigningSession'
 import { fakeSigning, viewOf } from '../testing/fakeSigning'
 // Loaded ahead, so that the test does not wait for it.
@@ -37,4 +39,15 @@ it('asks a participant for their address, and offers signing only once the docum
   await press('Draw the first page')
   await press('Sign')
   expect(screen.getByLabelText('Email')).toMatchObject({ value: 'ada@example.com', readOnly: false })
+})
+
+it('asks before its page is left once a signer has entered something, also while they read the contract again', async () => {
+  render(<RecipientPage setup={fakeSigning().setup} />, { wrapper: MemoryRouter })
+  await press('Draw the first page')
+  await press('Sign')
+  const name = screen.getByLabelText(/name/i)
+  expect(unsavedWork.size).toBe(0)
+  await userEvent.type(name, 'Ada')
+  await press('Cancel')
+  expect(unsavedWork.size).toBe(1)
 })

@@ -59,10 +59,10 @@ export function VisitDocument({ visit, copy, ...viewer }: VisitDocumentProps) {
 export function VisitSigningDialog({ visit }: VisitProps) {
   const state = useLive(visit.state)
   const view = copyOf(state)?.view
-  const isOpen = state.dialogKey !== null && canSignNow(state)
+  const canSign = canSignNow(state)
   // A reload, or Back on a phone, would take the link along with what was entered.
-  useUnsavedWork(isOpen && visit.link !== undefined)
-  if (!view || !isOpen) return null
+  useUnsavedWork(canSign && state.hasEntered && visit.link !== undefined)
+  if (!view || !canSign || !state.dialogKey) return null
   const own = ownRecipientOf(view)
   const remembered = visit.liveSigner?.remembered
   return (

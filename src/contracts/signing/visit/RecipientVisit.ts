@@ -207,6 +207,7 @@ export class RecipientVisit {
 
   readonly keepEntered = (form: SigningForm): void => {
     this.entered = form
+    this.#patch({ hasEntered: true })
   }
 
   closeDialog(): void {

@@ -37,6 +37,8 @@ export interface VisitState {
   hasSignedHere: boolean
   /** While the signing dialog is open: its identity, new for each opening. */
   dialogKey: string | null
+  /** The signer has begun to fill that dialog in. What they entered is kept while it is closed. */
+  hasEntered: boolean
   proposal: { text: string; isOpen: boolean; isRecorded: boolean }
   /** Where the focus goes as soon as the page is at rest. */
   focus: 'sign' | 'result' | 'notice' | null
@@ -51,6 +53,7 @@ export const FIRST_STATE: VisitState = {
   isSigned: false,
   hasSignedHere: false,
   dialogKey: null,
+  hasEntered: false,
   proposal: { text: '', isOpen: false, isRecorded: false },
   focus: null,
 }
