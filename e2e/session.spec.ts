@@ -35,13 +35,17 @@ test('whoever is writing when their session runs out signs in beside the page, a
   platform,
 }) => {
   const { page } = await person('Hana', { signedIn: true })
-  await page.goto('/NewEvent')
-  await page.getByLabel('Title').fill('Kiln evening')
+  await page.goto('/UserEvents')
+  await page.getByRole('link', { name: 'New Event' }).first().click()
+  const title = page.getByLabel('Title')
+  await title.fill('Kiln evening')
   await platform.call('POST', '/local/clock', { aheadMs: 70 * 86_400_000 })
   const save = page.getByRole('button', { name: 'Schedule event' })
   // Not a press of the mouse: the page may have heard of the end already, and be covered.
   await save.dispatchEvent('click')
 
+  await expect(page.getByRole('dialog', { name: 'Your session has ended' })).toBeVisible()
+  await page.evaluate(() => history.back())
   const opening = page.context().waitForEvent('page')
   await page.getByRole('link', { name: 'Sign in' }).click()
   const beside = await opening
@@ -52,6 +56,7 @@ test('whoever is writing when their session runs out signs in beside the page, a
   await beside.close()
 
   await page.bringToFront()
+  await expect(title).toBeFocused()
   await save.click()
   await expect(page).toHaveURL(/\/UserEvents/)
   await expect(page.getByText('Kiln evening').first()).toBeVisible()

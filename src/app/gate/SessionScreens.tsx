@@ -1,6 +1,7 @@
-import { useEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { useLocation } from 'react-router'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { buildSignInLink } from '@/lib/links/returnPath'
@@ -41,17 +42,26 @@ export function SessionEndedScreen({ onSignIn }: { onSignIn: () => void }) {
 /** Would close or focus an editor's dialog that lies under the cover. */
 const HEARD_BY_DIALOGS = ['keydown', 'pointerdown', 'focusin'] as const
 
+const staysHere = () => Promise.resolve(false)
+
 /** Over a page on which somebody was writing when their session ended. It goes once they have signed in again. */
 export function SignInAgainCover() {
   const t = useTranslation()
   const cover = useRef<HTMLDialogElement>(null)
-  useEffect(() => {
+  // At a step back, the editor's question would open under the cover.
+  useUnsavedWork(true, staysHere)
+  useLayoutEffect(() => {
+    const dialog = cover.current
     const life = new AbortController()
     const keep = (event: Event) => event.stopImmediatePropagation()
     for (const name of HEARD_BY_DIALOGS)
       window.addEventListener(name, keep, { capture: true, signal: life.signal })
-    cover.current?.showModal()
-    return () => life.abort()
+    dialog?.showModal()
+    return () => {
+      // Gives the focus back to the field in which they were writing.
+      dialog?.close()
+      life.abort()
+    }
   }, [])
   return createPortal(
     <dialog
