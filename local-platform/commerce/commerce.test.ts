@@ -433,6 +433,15 @@ describe('buying', () => {
     expect(await shop.figures()).toMatchObject({ totalRevenue: 64.94, paypalBalanceUnconfirmed: true })
   })
 
+  it('takes a PayPal payment whose buyer has closed its page right after the approval', async () => {
+    const shop = await openShop()
+    const { paypalOrderId, ...order } = await shop.order('create-paypal-order')
+    const read = async () => (await shop.status({ ...order, sessionId: paypalOrderId })).body.data.status
+    expect(await read()).toBe('pending')
+    await shop.press(order.checkoutUrl, 'pay')
+    expect(await read()).toBe('paid')
+  })
+
   it('lets nobody store up payment pages with the prices of today', async () => {
     const shop = await openShop()
     const [card, approved, open] = [

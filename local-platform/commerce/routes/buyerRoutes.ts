@@ -126,9 +126,10 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   api.get(`${PATH}/orders/:id/payment-status`, (request: FastifyRequest<{ Params: { id: string } }>) => {
     const { id, paymentId = '' } = needOwnOrder(platform, request.params.id, queryOf(request).text('session'))
     const payment = payments.get(paymentId)
-    if (payment?.status === 'held') capturePayment(platform, payment)
     // Its page says so, and takes no answer any more: a buyer who goes on waiting would be sent there again.
-    else if (payment && isTooLate(platform, payment)) settlePayment(platform, paymentId, 'cancelled')
+    if (payment && isTooLate(platform, payment)) settlePayment(platform, paymentId, 'cancelled')
+    // Whoever has approved it and goes straight back to the event may never load the page that takes the money.
+    else if (payment) capturePayment(platform, payment)
     return { success: true, data: showPublicOrder(orders.need(id)) }
   })
 }
