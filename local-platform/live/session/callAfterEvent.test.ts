@@ -270,7 +270,7 @@ it('lets nobody wait on who is registered for the next event, which has no waiti
 it('lets in by themselves only those who are registered for the event that is held now', async () => {
   const waitingRoom = { room_id: 'demo', waitingRoomEnabled: true }
   const former = await plan('meeting', { ...waitingRoom, requireRegistration: true })
-  const next = await plan('meeting', waitingRoom)
+  const next = await plan('meeting', { ...waitingRoom, requireRegistration: true })
   const registrationToken = await register(former.id, 'Cem')
   const cem = await knock(await test.host(former.settings).enter(), 'Cem', { registrationToken })
   const hana = await test.host(next.settings).enter()
@@ -279,6 +279,11 @@ it('lets in by themselves only those who are registered for the event that is he
   await hana.ask('meeting-state:host-controls-update', { controls: { autoAdmitRegistered: true } })
   expect(await hana.ask('auto-admit-registered')).toMatchObject({ count: 0 })
   expect(await cem.all('admission-response')).toEqual([])
+  // He has a link for this one, too, and opens it where he waits.
+  const nextLink = { registrationToken: await register(next.id, 'Cem'), ...browserOf('Cem') }
+  cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...nextLink })
+  await hana.next('waiting-room-update', ({ waitingList }) => waitingList[0].isRegistered)
+  expect(await hana.ask('auto-admit-registered')).toMatchObject({ count: 1 })
 })
 
 it.each([

@@ -20,6 +20,7 @@ import { addToTalk, type GuestProofs, type WaitingEntry, type WaitingRoom } from
 import { isHostOnline } from './hostPresence'
 import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProofs'
 import { forgetGuest, keepGuestForAWhile, wakeGuest } from './keptGuests'
+import { isOfEvent } from './reviewWaitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
@@ -190,7 +191,7 @@ function answerJoin(
   if (refusal === 'MEETING_LOCKED') return say({ admitted: false, code: refusal })
   if (refusal === null) {
     const eventId = known?.decision?.eventId ?? `${room.sittingId}:${odId}`
-    if (known) attend(socket, asking, known)
+    if (known) attend(live, socket, asking, known)
     return say({ admitted: true, eventId })
   }
   if (refusal !== 'WAITING_ROOM_REQUIRED') {
@@ -205,7 +206,7 @@ function answerJoin(
   if (known?.decision) askAnew(live, waiting, known)
   const isOwn = isOwnEntry(odId, proofsIn(payload, asking.caller?.user.id ?? null))
   const former = asking.isSpecialist ? undefined : wakeGuest(waiting, payload.odName, isOwn)
-  attend(socket, asking, known ?? former ?? newEntry(live, asking))
+  attend(live, socket, asking, known ?? former ?? newEntry(live, asking))
   socket.emit('waiting-room-join-complete', { meetingId })
 }
 
@@ -222,14 +223,14 @@ function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
 }
 
 function newEntry(live: Live, asking: Asking): WaitingEntry {
-  const { room, waiting, odId, payload, caller, isSpecialist } = asking
+  const { waiting, odId, payload, caller, isSpecialist } = asking
   const isOtherId = waiting.entries.has(odId) || !KNOWN_TO_ALL.test(odId)
   return {
     guest: {
       odId: isOtherId ? live.platform.records.nextId() : odId,
       odName: 'Guest',
       odAvatar: pictureOf(live.platform, caller?.user),
-      isRegistered: live.isRegistered(room, payload.registrationToken),
+      isRegistered: false,
       ...(isSpecialist && { isHandoffClaimant: true }),
       admissionStatus: 'waiting',
       joinedAt: live.platform.clock.now(),
@@ -244,13 +245,24 @@ function newEntry(live: Live, asking: Asking): WaitingEntry {
 }
 
 /** Joining again is normal, and keeps the place in the queue. */
-function attend(socket: Socket, { room, waiting, payload, mustWait }: Asking, entry: WaitingEntry) {
-  const { odId } = entry.guest
+function attend(
+  live: Live,
+  socket: Socket,
+  { room, waiting, payload, mustWait }: Asking,
+  entry: WaitingEntry,
+) {
+  const { odId, isRegistered: wasRegistered } = entry.guest
   // A connection stands for one guest: whoever comes as another one has left.
   if (guests.get(socket)?.entry !== entry) stopWaiting(socket)
   const isNew = waiting.entries.get(odId) !== entry
   const name = cleanDisplayName(payload.odName) || 'Guest'
-  const isChanged = name !== entry.guest.odName || mustWait !== Boolean(entry.guest.requiresHostDecision)
+  // Who waits by another link may open their personal one.
+  entry.proofs.registrationToken = shortText(payload.registrationToken, 500) || entry.proofs.registrationToken
+  entry.guest.isRegistered = isOfEvent(live, room, entry)
+  const isChanged =
+    name !== entry.guest.odName ||
+    mustWait !== Boolean(entry.guest.requiresHostDecision) ||
+    wasRegistered !== entry.guest.isRegistered
   entry.guest.odName = name
   entry.guest.requiresHostDecision = mustWait || undefined
   entry.formerSocket = payload.lobbyMove ? entry.socket : null
