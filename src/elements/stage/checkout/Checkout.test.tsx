@@ -1,10 +1,13 @@
+import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { recordOf } from '@protocol/fields'
+import { markLiveSession } from '@/lib/live/liveSession'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readCheckout } from '../../records/selling/checkout'
 import { shownRun } from './after-purchase/shownRun'
 import { Checkout } from './Checkout'
 import { openOrderMemory } from './orderMemory'
+import { ConfirmationStep } from './panel/ConfirmationStep'
 
 const PUBLIC = '/commerce/public'
 const STARTED = {
@@ -189,6 +192,26 @@ it('runs the actions once, after the payment, also when panel and tab have close
     ['o1', { type: 'purchase', product: 'Guide' }],
     ['o1', { type: 'automation_unavailable', failures: [{ type: 'crm_tag' }] }],
   ])
+})
+
+it('leads to the payment page by a link where a browser opens no window, as those inside other apps', async () => {
+  vi.stubGlobal('open', () => null)
+  const leave = markLiveSession()
+  const { checkout } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+        data: { orderId: 'o1', paymentStatus: 'pending' },
+      }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  render(<ConfirmationStep checkout={checkout} order={checkout.state.get().order!} />)
+  const link = screen.getByRole<HTMLAnchorElement>('link', { name: 'Open secure checkout' })
+  expect(link.href).toBe(STARTED.checkoutUrl)
+  cleanup()
+  leave()
 })
 
 it('asks nobody to pay again whose phone has dropped the page meanwhile, and runs the actions once', async () => {

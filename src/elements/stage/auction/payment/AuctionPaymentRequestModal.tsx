@@ -11,7 +11,6 @@ import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMoney } from '@/lib/money'
-import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { safeLink } from '@/lib/safety/safeLink'
 import { isUsableEmail } from '../../../records/selling/paymentMethods'
 import {
@@ -72,9 +71,11 @@ function Requested({ payPage, onClose }: { payPage: string | null; onClose: () =
           : t('The host has your details and will contact you about the payment.')}
       </Alert>
       {payPage && (
-        <Button onClick={() => openLinkInNewWindow(payPage)}>
-          {t('Open the payment page')}
-          <ExternalLink aria-hidden />
+        <Button asChild>
+          <a href={payPage} target="_blank" rel="noopener noreferrer">
+            {t('Open the payment page')}
+            <ExternalLink aria-hidden />
+          </a>
         </Button>
       )}
       <Button variant="outline" onClick={onClose}>

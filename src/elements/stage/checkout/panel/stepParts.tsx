@@ -46,14 +46,20 @@ export function HandOffNotice({ handOff, isAbandoned, onReopen }: HandOffNoticeP
   return (
     <div className="flex flex-col gap-3 rounded-xl border bg-card p-3 text-center text-sm">
       <p role="status">{isAbandoned ? t('The checkout tab was closed before you paid.') : where}</p>
-      <Button
-        type="button"
-        variant={isAbandoned || !handOff.opened ? 'default' : 'outline'}
-        onClick={onReopen}
-      >
-        {action}
-        <ExternalLink aria-hidden />
-      </Button>
+      {handOff.opened ? (
+        <Button type="button" variant={isAbandoned ? 'default' : 'outline'} onClick={onReopen}>
+          {action}
+          <ExternalLink aria-hidden />
+        </Button>
+      ) : (
+        // Browsers inside other apps open no window for a script, however often it asks, but they follow links.
+        <Button asChild>
+          <a href={handOff.url} target="_blank" rel="noopener noreferrer">
+            {action}
+            <ExternalLink aria-hidden />
+          </a>
+        </Button>
+      )}
     </div>
   )
 }
