@@ -4,6 +4,7 @@ import {
   createLiveContractsClient,
   type LiveContractsClient,
 } from '@/contracts/live/client/createLiveContractsClient'
+import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { PageSettings, TestPage } from '../../live/TestPage'
 import { readMessages } from '../../testMailbox'
@@ -141,6 +142,15 @@ it.each(['still there', 'gone'])(
     expect((await clientOf(again).cohostView(copyId)).signatures).toHaveLength(1)
   },
 )
+
+it('has no guest sign in a room of an account that staff have disabled', async () => {
+  const { clientOf, launch } = await openRoom()
+  const gus = clientOf(await live.page('Gus').enter())
+  await launch()
+  const users = live.platform.records.of(USERS)
+  users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
+  await expect(signOwnCopy(gus)).rejects.toMatchObject({ code: 'copy_locked' })
+})
 
 it('gives the next one at the same computer a copy of their own, and not that of whoever sat there before', async () => {
   const { hana, clientOf, launchOnStage } = await openRoom()

@@ -8,6 +8,7 @@ import * as read from '@protocol/contracts/readers'
 import type { ContractCommandReceipt, SignatureImageReceipt } from '@protocol/contracts/records'
 import { recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { isShutOut } from '../../accounts/invites/mailLimits'
 import { upTo } from '../../ground/http/bodyLimits'
 import type { Platform } from '../../platform'
 import { CONTRACT_FILES, findFile, keepFile, sendFile, sha256Of } from '../contractFiles'
@@ -61,9 +62,11 @@ const imagesOf = ({ copy, party }: Signer) =>
     uploader: `${copy.id} ${party.roleId} ${copy.linkGeneration}`,
   }) as const
 
-function needTurn({ clock }: Platform, { copy, party }: Signer) {
-  const reason = whyCannotSign(copy, party.roleId, clock.now())
+function needTurn(platform: Platform, { copy, party }: Signer) {
+  const reason = whyCannotSign(copy, party.roleId, platform.clock.now())
   if (reason) throw refusal(reason)
+  // Staff disable an account that does harm: nobody signs with it, not even in a room that its team still runs.
+  refuseUnless(!isShutOut(platform, copy.ownerId), 'copy_locked')
 }
 
 async function keepSignatureImage(
