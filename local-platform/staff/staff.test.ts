@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { USERS } from '../accounts/users/users'
 import type { ListedRoute } from '../ground/controls/listRoutes'
+import { RUNS } from '../live/recap/runs'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { readMessages } from '../testMailbox'
 import { entityKind } from '../workspace/entities/entityRules'
@@ -81,6 +82,31 @@ describe('users', () => {
     expect(user.counts.leads).toBe(leads.length)
     expect(leads.some(({ source }: { source: string }) => source === 'webinar_registration')).toBe(true)
     expect(featureUsage).toContainEqual(expect.objectContaining({ feature: 'leads', events: leads.length }))
+  })
+
+  it('have used the minutes of a webinar once, also where a meeting was around it', async () => {
+    const ownerId = idOf('other')
+    const now = Date.now()
+    for (const [startedAt, endedAt] of [
+      [now - 10 * 60_000, now],
+      [now - 8 * 60_000, now - 60_000],
+    ] as const)
+      platform.records
+        .of(RUNS)
+        .create({
+          ownerId,
+          roomId: 'r',
+          sessionIds: [],
+          startedAt,
+          endedAt,
+          endedByUserId: null,
+          audience: 2,
+          chatMessages: 0,
+        })
+    const { featureUsage } = await read(`/users/${ownerId}`)
+    expect(featureUsage).toContainEqual(
+      expect.objectContaining({ feature: 'live_minutes', monthly_count: 10, events: 1 }),
+    )
   })
 
   it('keep their own address when staff save a profile', async () => {

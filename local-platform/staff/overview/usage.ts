@@ -8,7 +8,7 @@ import { countInTurn, showInPieces } from '../../ground/inPieces'
 import { type Condition, noneOf, within } from '../../ground/storage/conditions'
 import type { RecordKind, Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
-import { RUNS } from '../../live/recap/runs'
+import { type Run, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { CALENDAR_LINKS } from '../../services/connections/calendar/calendarLinks'
 import { CRM_LINKS } from '../../services/connections/crm/leadDelivery'
@@ -62,6 +62,12 @@ export async function countHoldings(platform: Platform, ownerId: string | Condit
   return holdings
 }
 
+/** A webinar's run lies within that of the meeting around it, which counts its minutes. */
+function minutesOf({ records }: Platform, { roomId, startedAt, endedAt }: Run): number {
+  const around = { roomId, startedAt: within({ before: startedAt }), endedAt: within({ from: endedAt }) }
+  return records.of(RUNS).count(around) > 0 ? 0 : (endedAt - startedAt) / 60_000
+}
+
 /** What an account has used in the last 30 days; features that it has not used are left out. */
 export async function readFeatureUsage(platform: Platform, ownerId: string): Promise<FeatureUsage[]> {
   const createdAt = within({ from: new Date(platform.clock.now() - 30 * DAY_MS).toISOString() })
@@ -72,10 +78,11 @@ export async function readFeatureUsage(platform: Platform, ownerId: string): Pro
     kind: RecordKind<T>,
     amountOf: (use: Stored<T>) => number = () => 1,
   ) {
-    const uses = await showInPieces(platform.records.of(kind), { ownerId, createdAt } as object, (use) => ({
+    const all = await showInPieces(platform.records.of(kind), { ownerId, createdAt } as object, (use) => ({
       createdAt: use.createdAt,
       amount: amountOf(use),
     }))
+    const uses = all.filter(({ amount }) => amount > 0)
     const total = (some: typeof uses) => Math.round(some.reduce((sum, { amount }) => sum + amount, 0))
     const daily_count = total(uses.filter((use) => use.createdAt >= today))
     return { feature, daily_count, monthly_count: total(uses), events: uses.length }
@@ -90,7 +97,7 @@ export async function readFeatureUsage(platform: Platform, ownerId: string): Pro
     events: forms.events + seats.events,
   }
   return [
-    await usageOf('live_minutes', RUNS, ({ startedAt, endedAt }) => (endedAt - startedAt) / 60_000),
+    await usageOf('live_minutes', RUNS, (run) => minutesOf(platform, run)),
     await usageOf('recording_minutes', RECORDINGS, ({ file }) => numberOf(file?.duration) / 60),
     await usageOf('clips', CLIPS),
     leads,
