@@ -59,7 +59,9 @@ it('records everything but the pauses, and tells the room', async () => {
   let catchUp = () => {}
   browser.caughtUp = new Promise((resolve) => (catchUp = resolve))
   await ask('resume')
-  // Its page still plays the last words of the pause.
+  browser.caughtUp = Promise.resolve()
+  for (const action of ['pause', 'resume']) await ask(action)
+  // Its page still plays the last words of the first pause.
   browser.captures(2)
   catchUp()
   await gus.all('meeting-state:recording-changed')

@@ -22,8 +22,8 @@ export class Capture {
   readonly opened: Promise<boolean>
   readonly #browser: Promise<CapturingBrowser | null>
   readonly #listeners = new Set<CaptureListener>()
-  /** Those who get nothing yet, each with its latest wish. */
-  readonly #skipping = new Map<CaptureListener, symbol>()
+  /** As long as one of these is left, its listener gets nothing. */
+  readonly #skips = new Set<{ listener: CaptureListener }>()
   readonly #onEnd: (closed: Promise<void>) => void
   #at: 'waiting' | 'capturing' | 'ended' = 'waiting'
   #deadline = setTimeout(() => this.begin(), READY_FALLBACK_MS)
@@ -47,7 +47,6 @@ export class Capture {
     this.skipToNow(listener)
     return () => {
       this.#listeners.delete(listener)
-      this.#skipping.delete(listener)
       if (this.#listeners.size === 0) this.end()
     }
   }
@@ -67,11 +66,9 @@ export class Capture {
    */
   skipToNow(listener: CaptureListener, behindMs = BEHIND_MS): void {
     if (this.#at !== 'capturing') return
-    const wish = Symbol('wish')
-    const goOn = () => {
-      if (this.#skipping.get(listener) === wish) this.#skipping.delete(listener)
-    }
-    this.#skipping.set(listener, wish)
+    const skip = { listener }
+    const goOn = () => void this.#skips.delete(skip)
+    this.#skips.add(skip)
     void this.#browser.then((browser) => browser?.catchUp(behindMs)).then(goOn, goOn)
   }
 
@@ -86,9 +83,9 @@ export class Capture {
   #deliver(packets: CapturedPacket[], format: CaptureFormat) {
     if (this.#at !== 'capturing') return
     this.#deadline.refresh()
+    const skipping = new Set(Array.from(this.#skips, ({ listener }) => listener))
     for (const packet of packets)
-      for (const listener of this.#listeners)
-        if (!this.#skipping.has(listener)) listener.onPacket(packet, format)
+      for (const listener of this.#listeners) if (!skipping.has(listener)) listener.onPacket(packet, format)
   }
 
   readonly #lose = (reason: unknown) => {
