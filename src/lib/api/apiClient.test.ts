@@ -46,13 +46,15 @@ describe('entity clients', () => {
     await expect(create()).rejects.toThrow()
     await create()
     await Promise.all([create(), create()])
-    lost.mockRejectedValueOnce(new TypeError('Failed to fetch'))
-    await expect(create()).rejects.toThrow()
-    await entities.Event.delete(ID)
-    await create()
+    for (const change of [() => entities.Event.delete(ID), () => entities.Event.update(ID, { title: 'y' })]) {
+      lost.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+      await expect(create()).rejects.toThrow()
+      await change()
+      await create()
+    }
     const posted = sent.filter(({ method }) => method === 'POST')
     const keys = posted.map(({ headers }) => headers.get('Idempotency-Key'))
-    expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 3, 4, 5])
+    expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 3, 4, 5, 6, 7])
   })
 
   it('filters by every field given, in both spellings', async () => {

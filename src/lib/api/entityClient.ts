@@ -62,7 +62,10 @@ function describeShape(answer: unknown): string {
 export class EntityClient implements EntityOperations {
   readonly entityName: string
   readonly #path: string
-  /** The keys of failed creations, by what was to be created. */
+  /**
+   * The keys of failed creations, by what was to be created. Any other change ends them: it may be to a record that was created
+   * all the same, and whoever has renamed or deleted that one wants a new one.
+   */
   readonly #unanswered = new Map<string, string>()
 
   constructor(entityName: string) {
@@ -112,12 +115,12 @@ export class EntityClient implements EntityOperations {
 
   async update<T = EntityRecord>(id: string, data: object, options?: RequestOptions): Promise<T & Skippable> {
     if (!this.#isUsable('update', id)) return { ...data, id, skipped: true } as unknown as T & Skippable
+    this.#unanswered.clear()
     return apiRequest<T & Skippable>('PUT', `${this.#path}/${id}`, data, options)
   }
 
   async delete(id: string, options?: RequestOptions): Promise<DeleteAnswer> {
     if (!this.#isUsable('delete', id)) return { success: true, skipped: true }
-    // It may be one whose creation had no answer, and is created anew.
     this.#unanswered.clear()
     return apiRequest<DeleteAnswer>('DELETE', `${this.#path}/${id}`, null, options)
   }
