@@ -1,4 +1,4 @@
-import { canPresentRole } from '@protocol/roles'
+import { canPresentRole, isManagerRole } from '@protocol/roles'
 import type { Live } from '../live'
 import { isSamePerson } from '../people/personKey'
 import { isForAllWhoCome } from '../people/talks'
@@ -31,6 +31,15 @@ const listPresent = ({ places, audience }: LiveRoom) =>
     ...[...places.values()].map(({ person }) => person.participantId),
     ...[...audience.seats.values()].map(({ doorId }) => doorId),
   ])
+
+/**
+ * An event for registered people has come while guests of the call before are still there. Whoever had left that call was
+ * never at the event: their laptop would wake up in it.
+ */
+export function forgetThoseGone(room: LiveRoom, state: RoomState) {
+  const present = listPresent(room)
+  state.admittedIds = state.admittedIds.filter((id) => present.has(id) || isManagerRole(roleOf(state, id)))
+}
 
 /**
  * Hosts see one guest after the other, and have the next one with them: whoever of the earlier ones has only shut the

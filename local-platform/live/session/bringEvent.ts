@@ -3,7 +3,8 @@ import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
-import { isDue } from '../../events/eventSettings'
+import { isDue, needsRegistration } from '../../events/eventSettings'
+import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import { changeControls } from '../people/controlHandlers'
@@ -133,7 +134,7 @@ export function bringEvent(
   if (isRehearsal(state)) {
     state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
     for (const entry of waitingRoomOf(room).entries.values()) if (isLetIn(entry)) forgetGuest(room, entry)
-  }
+  } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
   tellSession(room, state)
   return null
 }

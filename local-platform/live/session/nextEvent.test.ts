@@ -92,6 +92,18 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   expect((await bea.askDoor({ freshRoomEntry: true, webinarId: '' })).status).toBe(200)
 })
 
+it('lets nobody into the next event, for registered people, who had left the call before it', async () => {
+  const { host, page, moveClock } = test
+  const hana = await host(await plan('Open house')).enter()
+  const [bea, cem] = [await page('Bea').enter(), await page('Cem').enter()]
+  await cem.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  await moveClock(40_000)
+  await host(await plan('Board', { requireRegistration: true })).enter()
+  expect((await bea.askDoor()).status).toBe(200)
+  expect((await cem.askDoor()).body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
+})
+
 it('tells a co-host of the next event what is written from then on, though the guests before are still there', async () => {
   const { platform, host, page } = test
   await host(await plan('Bea')).enter()
