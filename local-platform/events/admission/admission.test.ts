@@ -250,7 +250,7 @@ describe('seats', () => {
   it('are not kept for those who only asked for one, while somebody waits', async () => {
     const webinarId = eventOf('Product tour')
     sessionsIn(live.platform).update(webinarId, { capacityLimit: 2, requireRegistration: false })
-    await launch(webinarId)
+    const { token } = (await launch(webinarId)).settings
     const [ann, ghost, bob, cem] = ['Ann', 'Ghost', 'Bob', 'Cem'].map((name) => attendee(name, { webinarId }))
     await ann!.watch()
     await ghost!.ask()
@@ -260,6 +260,10 @@ describe('seats', () => {
     expect(await cem!.ask()).toMatchObject({ admitted: false })
     const byPlainLink = attendee('Dan')
     expect(await byPlainLink.ask()).toMatchObject({ admitted: false })
+    // Its host may look at what everybody sees.
+    const body = { viewerSessionId: 'phone', name: 'Hana' }
+    const onPhone = await live.platform.call('POST', '/api/webinar-viewer/show/admit', { token, body })
+    expect(onPhone.body).toMatchObject({ admitted: true })
   })
 
   it('are among those that the host of a meeting allows there', async () => {

@@ -81,15 +81,16 @@ function needRegistrationSeat(asking: Asking, registrationId: string) {
 }
 
 /**
- * Registrations were counted when they were made; everybody else shares the event's places. Whoever watches a meeting is
- * one of the people that its host allows there.
+ * Registrations were counted when they were made; everybody else but the team shares the event's places. Whoever watches a
+ * meeting is one of the people that its host allows there.
  */
 function countFreeSeats({ live, room, event, standing }: Asking, registrationId: string | null): number {
+  if (standing) return MOST_SEATS - room.audience.seats.size
   const { eventId, sessionType, hostControls } = room.state ?? {}
   // The plain link of the room names no event.
   const shown = event ?? sessionsIn(live.platform).get(eventId ?? '')
   const limit = shown && !registrationId ? readRegistrationSettings(shown).capacity : null
-  const isOfMeeting = !standing && !isWebinarLikeSessionType(sessionType)
+  const isOfMeeting = !isWebinarLikeSessionType(sessionType)
   const places = isOfMeeting ? (hostControls?.maxParticipants ?? Infinity) - room.places.size : MOST_SEATS
   return Math.min(limit || MOST_SEATS, places, MOST_SEATS) - room.audience.seats.size
 }
