@@ -7,6 +7,7 @@ import {
   readContract,
 } from '@/elements/records/contract'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
+import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
 import { FILES } from '../../services/files/fileStore'
@@ -216,6 +217,16 @@ it('lists contracts without what somebody drew, and loses no drawing when such a
 it('takes no signature on a contract that is for review only', async () => {
   const { gus, sign } = await showInRoom(await createOwn({ mode: 'static' }))
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(false)
+})
+
+it('takes none with an account that staff have disabled', async () => {
+  const { gus, sign } = await showInRoom(await createOwn())
+  const users = test.platform.records.of(USERS)
+  const { id } = users.find({ email: 'host@example.com' })!
+  users.update(id, { staffBlock: 'disabled' })
+  expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(false)
+  users.update(id, { staffBlock: undefined })
+  expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(true)
 })
 
 it('lets only the chosen guest sign a shared contract, and only the text that is on stage', async () => {

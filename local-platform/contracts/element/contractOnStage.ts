@@ -18,7 +18,7 @@ import {
   withSignature,
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
-import { delayMail, mayTellOf } from '../../accounts/invites/mailLimits'
+import { delayMail, isShutOut, mayTellOf } from '../../accounts/invites/mailLimits'
 import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
@@ -190,10 +190,12 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   const earlier = signatureOfParty(contract, party)
   if (earlier && isOwnSignature(seat, earlier) && earlier.signature_data === mark.data) return
   needParty(seat, contract, party)
-  if (!takesSignatures(contract)) throw contractChanged(text('This contract takes no more signatures.'))
+  const { platform } = seat.live
+  // Staff disable an account that does harm: nobody signs with it, not even in a room that its team still runs.
+  if (!takesSignatures(contract) || isShutOut(platform, seat.room.ownerId))
+    throw contractChanged(text('This contract takes no more signatures.'))
   const isShared = isSharedContractElement(contract)
   if (isShared && sent.reviewedContent !== contract.content) throw contractChanged()
-  const { platform } = seat.live
   const document_digest = needSameDocument(seat, shown, sent)
   const label = labelOfParty(contract, party)
   // The host may have changed the words over a signature since its page lost the room.
