@@ -9,7 +9,19 @@ import {
 import { toLoaderColors, type LoaderColors } from '@/lib/loader/loaderColors'
 import { LOADER_LINES, LOADER_STATUS_TEXT } from '@/lib/loader/loaderCopy'
 import { readStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
-import { chooseSplashLocale, SPLASH_WORDS } from './splashLanguage'
+import { chooseSplashLocale, SPLASH_WORDS, type SplashWords } from './splashLanguage'
+
+const TOO_OLD = 'This browser is too old for this page. Update it, or open the link on another device.'
+const TOO_OLD_WORDS: SplashWords = {
+  es: {
+    [TOO_OLD]:
+      'Este navegador es demasiado antiguo para esta página. Actualízalo o abre el enlace en otro dispositivo.',
+  },
+  'pt-BR': {
+    [TOO_OLD]:
+      'Este navegador é antigo demais para esta página. Atualize-o ou abra o link em outro dispositivo.',
+  },
+}
 
 /** The next scene after the one shown last time, so that a person who reloads sees another. */
 function pickScene(): number {
@@ -46,9 +58,15 @@ function applyBrand(splash: HTMLElement): void {
   splash.style.setProperty('--sl-accent', colors.accent)
 }
 
+const chooseLocale = (words: SplashWords): string =>
+  chooseSplashLocale(
+    readStorageItem('localStorage', STORAGE_KEYS.interfaceLocale),
+    navigator.languages?.length ? navigator.languages : [navigator.language],
+    words,
+  )
+
 function chooseTranslator(): (sentence: string) => string {
-  const languages = navigator.languages?.length ? navigator.languages : [navigator.language]
-  const locale = chooseSplashLocale(readStorageItem('localStorage', STORAGE_KEYS.interfaceLocale), languages)
+  const locale = chooseLocale(SPLASH_WORDS)
   const words = SPLASH_WORDS[locale]
   if (words) Object.assign(window, { __halvoLoaderWords: { locale, words } })
   return (sentence) => words?.[sentence] ?? sentence
@@ -70,6 +88,23 @@ function rotateLines(splash: HTMLElement, lines: readonly string[]): void {
   showLine(splash.querySelector('.sl-copy'))
 }
 
+/** The application's patterns look behind. An iPhone before iOS 16.4 can't even read its scripts, and would load for ever. */
+function canReadScripts(): boolean {
+  try {
+    return new RegExp('(?<=a)b').test('ab')
+  } catch {
+    return false
+  }
+}
+
+function tellTooOld(splash: HTMLElement): void {
+  const message = document.createElement('p')
+  message.setAttribute('role', 'alert')
+  message.style.cssText = 'max-width:22rem;margin:0;padding:1rem;font-size:1rem;line-height:1.5'
+  message.textContent = TOO_OLD_WORDS[chooseLocale(TOO_OLD_WORDS)]?.[TOO_OLD] ?? TOO_OLD
+  splash.querySelector('.sl-words')?.replaceWith(message)
+}
+
 function paintSplash(splash: HTMLElement): void {
   const scene = pickScene()
   splash.querySelectorAll('.sl-scene').forEach((picture, index) => {
@@ -78,6 +113,7 @@ function paintSplash(splash: HTMLElement): void {
   splash.dataset.slPick = String(scene)
   keepPageTime(splash)
   applyBrand(splash)
+  if (!canReadScripts()) return tellTooOld(splash)
 
   const say = chooseTranslator()
   const detail = splash.querySelector('.sl-detail')
