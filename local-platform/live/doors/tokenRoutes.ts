@@ -11,6 +11,7 @@ import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { Live, Visitor } from '../live'
 import { deviceMarkOf } from '../people/personKey'
+import { staysOf, wasThereBetween } from '../people/stays'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
 import { type Standing, standingOf } from '../rooms/roomRecords'
@@ -140,8 +141,12 @@ function admit(
   const isChosen = isAdmitted && !admission.isByRule
   const registrationId = standing
     ? null
-    : (readRegistration(live, room, { wasInside: isChosen, accountUserId }, body) ??
-      formerRegistrationOf(room, participantId))
+    : (readRegistration(
+        live,
+        room,
+        { wasInside: isChosen, wasAtEvent: wasAtEvent(room, participantId), accountUserId },
+        body,
+      ) ?? formerRegistrationOf(room, participantId))
   const device = held?.device || deviceMarkOf(platform, body.text('registrationDevice'))
   const person = { participantId, accountUserId, standing, registrationId, device }
   const entrant = describeEntrant(live, room, person)
@@ -194,10 +199,13 @@ function bringOnStage(room: LiveRoom, participantId: string) {
   room.changed()
 }
 
+const wasAtEvent = ({ state }: LiveRoom, participantId: string): boolean =>
+  state !== null && wasThereBetween(staysOf(state, participantId), state.eventSince ?? 0, Infinity)
+
 const readRegistration = (
   live: Live,
   room: LiveRoom,
-  known: Pick<Visitor, 'wasInside' | 'accountUserId'>,
+  known: Pick<Visitor, 'wasInside' | 'wasAtEvent' | 'accountUserId'>,
   body: Fields,
 ) =>
   live.registrationOf(room, {
