@@ -438,6 +438,9 @@ describe('buying', () => {
     const { paypalOrderId, ...order } = await shop.order('create-paypal-order')
     const read = async () => (await shop.status({ ...order, sessionId: paypalOrderId })).body.data.status
     expect(await read()).toBe('pending')
+    // On a slow line, they take the approval back while the page that it leads to still loads.
+    for (const choice of ['pay', 'cancel']) await shop.press(order.checkoutUrl, choice)
+    expect(await read()).toBe('pending')
     await shop.press(order.checkoutUrl, 'pay')
     expect(await read()).toBe('paid')
   })

@@ -72,7 +72,8 @@ function choose(platform: Platform, payment: Stored<Payment>, session: string, c
   const isOpen = status === 'open' || status === 'approved'
   // The return page takes or drops the PayPal payment of an order; nobody would do so for other purposes.
   if (provider === 'paypal' && purpose === 'order' && isOpen && choice !== 'fail') {
-    if (choice === 'pay') platform.records.of(PAYMENTS).update(id, { status: 'approved' })
+    // Whoever cancels takes an approval back: the event's page may take the money before the return page has loaded.
+    platform.records.of(PAYMENTS).update(id, { status: choice === 'pay' ? 'approved' : 'open' })
     return `/checkout/${choice === 'pay' ? 'success' : 'cancel'}?order_id=${subjectId}&token=${session}`
   }
   if (isOpen && choice === 'pay' && provider === 'paypal')
