@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { recordOf } from '@protocol/fields'
 import { markLiveSession } from '@/lib/live/liveSession'
@@ -208,8 +208,11 @@ it('leads to the payment page by a link where a browser opens no window, as thos
   )
   await checkout.submitCheckoutPayment()
   render(<ConfirmationStep checkout={checkout} order={checkout.state.get().order!} />)
-  const link = screen.getByRole<HTMLAnchorElement>('link', { name: 'Open secure checkout' })
-  expect(link.href).toBe(STARTED.checkoutUrl)
+  const link = (name: string) => screen.getByRole<HTMLAnchorElement>('link', { name })
+  expect(link('Open secure checkout').href).toBe(STARTED.checkoutUrl)
+  fireEvent.click(link('Open secure checkout'))
+  expect(link('Reopen secure checkout').href).toBe(STARTED.checkoutUrl)
+  expect(screen.queryByText(/could not open/)).toBeNull()
   cleanup()
   leave()
 })

@@ -156,6 +156,13 @@ export class Checkout {
     order?.follow()
   }
 
+  /** The buyer has followed a link to the payment page. Whether it is still open, only they know. */
+  openedByLink(): void {
+    const { handOff, order } = this.state.get()
+    if (handOff) this.state.patch({ handOff: { ...handOff, opened: true } })
+    order?.follow()
+  }
+
   async #askForPayPal(): Promise<void> {
     if (!this.methods.some(({ type }) => type === 'paypal')) return
     const answer = await commerceApi.getPaymentAvailability().catch(() => null)

@@ -173,7 +173,7 @@ export function ConfirmationStep(props: ConfirmationStepProps) {
       </div>
       <Failure error={error} />
       {progress.at === 'pending' && handOff && (
-        <HandOffNotice handOff={handOff} isAbandoned={isAbandoned} onReopen={() => checkout.reopen()} />
+        <HandOffNotice {...{ checkout, handOff, isAbandoned }} />
       )}
       {progress.at === 'paid' && <DownloadLinks links={downloadsOfOrder(progress.order)} />}
       {redirect && <Redirect order={order} address={redirect} delaySeconds={confirmation.redirectDelay} />}

@@ -83,7 +83,7 @@ export function DetailsStep({ checkout }: { checkout: Checkout }) {
   const footer = (
     <>
       <Failure error={error} />
-      {handOff && !isProcessing && <HandOffNotice handOff={handOff} onReopen={() => checkout.reopen()} />}
+      {handOff && !isProcessing && <HandOffNotice {...{ checkout, handOff }} />}
       <div className="flex gap-2">
         <Button
           type="button"

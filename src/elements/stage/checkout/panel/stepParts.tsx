@@ -4,6 +4,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { type RawErrorMessage, translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
+import type { Checkout } from '../Checkout'
 import { describeHandOff } from '../checkoutToasts'
 import type { HandOff } from '../PlacedOrder'
 
@@ -33,28 +34,37 @@ export function Failure({ error, action }: { error: RawErrorMessage; action?: Re
 }
 
 interface HandOffNoticeProps {
+  checkout: Checkout
   handOff: HandOff
   /** The page was closed without a payment. */
   isAbandoned?: boolean
-  onReopen: () => void
 }
 
 /** Says where the buyer pays, and leads there again. */
-export function HandOffNotice({ handOff, isAbandoned, onReopen }: HandOffNoticeProps) {
+export function HandOffNotice({ checkout, handOff, isAbandoned }: HandOffNoticeProps) {
   const t = useTranslation()
   const { where, action } = describeHandOff(handOff)
   return (
     <div className="flex flex-col gap-3 rounded-xl border bg-card p-3 text-center text-sm">
       <p role="status">{isAbandoned ? t('The checkout tab was closed before you paid.') : where}</p>
-      {handOff.opened ? (
-        <Button type="button" variant={isAbandoned ? 'default' : 'outline'} onClick={onReopen}>
+      {handOff.tab ? (
+        <Button
+          type="button"
+          variant={isAbandoned ? 'default' : 'outline'}
+          onClick={() => checkout.reopen()}
+        >
           {action}
           <ExternalLink aria-hidden />
         </Button>
       ) : (
         // Browsers inside other apps open no window for a script, however often it asks, but they follow links.
-        <Button asChild>
-          <a href={handOff.url} target="_blank" rel="noopener noreferrer">
+        <Button asChild variant={handOff.opened ? 'outline' : 'default'}>
+          <a
+            href={handOff.url}
+            target="_blank"
+            rel="noopener noreferrer"
+            onClick={() => checkout.openedByLink()}
+          >
             {action}
             <ExternalLink aria-hidden />
           </a>
