@@ -35,7 +35,8 @@ export function ensureBuild(folder: string, options: BuildOptions): void {
     process.exit(1)
   }
   writeFileSync(join(draft, STAMP_FILE), JSON.stringify(stamp))
-  if (hasBuild) keepAssetsOfOpenPages(folder, draft)
+  // Whoever stopped this script while it removed a build has left a part of it.
+  if (existsSync(join(folder, 'assets'))) keepAssetsOfOpenPages(folder, draft)
   rmSync(folder, { recursive: true, force: true })
   renameSync(draft, folder)
 }
