@@ -172,9 +172,7 @@ export function ConfirmationStep(props: ConfirmationStepProps) {
         </p>
       </div>
       <Failure error={error} />
-      {progress.at === 'pending' && handOff && (
-        <HandOffNotice {...{ checkout, handOff, isAbandoned }} />
-      )}
+      {progress.at === 'pending' && handOff && <HandOffNotice {...{ checkout, handOff, isAbandoned }} />}
       {progress.at === 'paid' && <DownloadLinks links={downloadsOfOrder(progress.order)} />}
       {redirect && <Redirect order={order} address={redirect} delaySeconds={confirmation.redirectDelay} />}
       {confirmation.showOrderSummary && bill?.quote && (

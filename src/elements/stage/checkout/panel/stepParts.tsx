@@ -48,11 +48,7 @@ export function HandOffNotice({ checkout, handOff, isAbandoned }: HandOffNoticeP
     <div className="flex flex-col gap-3 rounded-xl border bg-card p-3 text-center text-sm">
       <p role="status">{isAbandoned ? t('The checkout tab was closed before you paid.') : where}</p>
       {handOff.tab ? (
-        <Button
-          type="button"
-          variant={isAbandoned ? 'default' : 'outline'}
-          onClick={() => checkout.reopen()}
-        >
+        <Button type="button" variant={isAbandoned ? 'default' : 'outline'} onClick={() => checkout.reopen()}>
           {action}
           <ExternalLink aria-hidden />
         </Button>
