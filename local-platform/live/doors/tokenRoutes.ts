@@ -12,6 +12,7 @@ import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { Live, Visitor } from '../live'
 import { deviceMarkOf } from '../people/personKey'
 import { staysOf, wasThereBetween } from '../people/stays'
+import { isOfFormerTalk } from '../people/talks'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
 import { type Standing, standingOf } from '../rooms/roomRecords'
@@ -199,8 +200,11 @@ function bringOnStage(room: LiveRoom, participantId: string) {
   room.changed()
 }
 
-const wasAtEvent = ({ state }: LiveRoom, participantId: string): boolean =>
-  state !== null && wasThereBetween(staysOf(state, participantId), state.eventSince ?? 0, Infinity)
+/** Whoever stayed on from the appointment before, and then left, was not at the talk with the next guest. */
+const wasAtEvent = (room: LiveRoom, participantId: string): boolean =>
+  room.state !== null &&
+  wasThereBetween(staysOf(room.state, participantId), room.state.eventSince ?? 0, Infinity) &&
+  !isOfFormerTalk(room, participantId)
 
 const readRegistration = (
   live: Live,

@@ -90,9 +90,12 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   await bea.ask('meeting-state:leave', { leftOnPurpose: true })
   // So does whoever has left by mistake, and nobody who was never at this event.
   expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
-  expect((await eli.askDoor({ freshRoomEntry: true })).body).toMatchObject({
-    code: 'WEBINAR_OCCURRENCE_ACTIVE',
-  })
+  const isTurnedAway = { code: 'WEBINAR_OCCURRENCE_ACTIVE' }
+  expect((await eli.askDoor({ freshRoomEntry: true })).body).toMatchObject(isTurnedAway)
+  // Once the next guest has come, the talk is theirs.
+  const cem = await page('Cem').enter()
+  expect((await bea.askDoor({ freshRoomEntry: true })).body).toMatchObject(isTurnedAway)
+  await cem.ask('meeting-state:leave', { leftOnPurpose: true })
   await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
   await host(await plan('Eve')).enter()
   expect((await dan.askDoor({ freshRoomEntry: true })).status).toBe(403)
