@@ -18,14 +18,13 @@ import { openSpeakerLink } from './speakers/speakers'
 
 /**
  * The session that people come to this room for: the one that is held, else the one that their address names. Null also for
- * whoever is in already while the next event comes: they go on, by the link of the one before, and come back by it after a
- * goodbye by mistake.
+ * whoever is in already while the next event comes: they go on, by the link of the one before.
  */
 function findEvent(
   platform: Platform,
   room: LiveRoom,
   askedId: string,
-  { wasInside, wasAtEvent = false }: Pick<Visitor, 'wasInside' | 'wasAtEvent'>,
+  wasInside: boolean,
 ): EventRecord | null {
   const sessions = sessionsIn(platform)
   // Wherever it is planned by now: that opens no door to the people who are in it.
@@ -33,7 +32,7 @@ function findEvent(
   const named = sessions.get(askedId)
   const asked = named && isSessionOf(platform, named, room.id) ? named : null
   if (held && asked && held.id !== asked.id) {
-    if (wasInside || (wasAtEvent && !needsRegistration(platform, held))) return null
+    if (wasInside) return null
     throw doorRefusal('WEBINAR_OCCURRENCE_ACTIVE', 'Another event is running in this room right now.')
   }
   return held ?? asked
@@ -90,13 +89,16 @@ function isCoHostOf({ records }: Platform, event: EventRecord, userId: string | 
  * The registration or speaker behind a visitor's personal link, null for visitors without one. An event that people register for
  * lets nobody else in, except those whom the host has let in already. A patient's visit has neither: its doctor lets in each.
  */
-export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: Visitor): string | null {
-  const { registrationToken, webinarId, wasInside, accountUserId } = visitor
+export function checkPersonalLink(
+  platform: Platform,
+  room: LiveRoom,
+  { registrationToken, webinarId, wasInside, accountUserId }: Visitor,
+): string | null {
   if (platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return null
   const link = openRegistrationLink(platform, registrationToken)
   const speaker = openSpeakerLink(platform, registrationToken)?.speaker
   const askedId = speaker?.webinarId ?? link?.session?.id ?? webinarId
-  const event = findEvent(platform, room, askedId, visitor)
+  const event = findEvent(platform, room, askedId, wasInside)
   if (speaker && speaker.webinarId === event?.id) return isOnNow(platform, room, event) ? speaker.id : null
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id

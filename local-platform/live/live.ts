@@ -43,8 +43,6 @@ export interface Visitor {
   /** The event that their address names. */
   webinarId: string
   wasInside: boolean
-  /** Was at what the room holds now, also if they have said goodbye since. */
-  wasAtEvent?: boolean
   accountUserId: string | null
 }
 

@@ -11,8 +11,6 @@ import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { Live, Visitor } from '../live'
 import { deviceMarkOf } from '../people/personKey'
-import { staysOf, wasThereBetween } from '../people/stays'
-import { isOfFormerTalk } from '../people/talks'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
 import { type Standing, standingOf } from '../rooms/roomRecords'
@@ -142,12 +140,8 @@ function admit(
   const isChosen = isAdmitted && !admission.isByRule
   const registrationId = standing
     ? null
-    : (readRegistration(
-        live,
-        room,
-        { wasInside: isChosen, wasAtEvent: wasAtEvent(room, participantId), accountUserId },
-        body,
-      ) ?? formerRegistrationOf(room, participantId))
+    : (readRegistration(live, room, { wasInside: isChosen, accountUserId }, body) ??
+      formerRegistrationOf(room, participantId))
   const device = held?.device || deviceMarkOf(platform, body.text('registrationDevice'))
   const person = { participantId, accountUserId, standing, registrationId, device }
   const entrant = describeEntrant(live, room, person)
@@ -200,16 +194,10 @@ function bringOnStage(room: LiveRoom, participantId: string) {
   room.changed()
 }
 
-/** Whoever stayed on from the appointment before, and then left, was not at the talk with the next guest. */
-const wasAtEvent = (room: LiveRoom, participantId: string): boolean =>
-  room.state !== null &&
-  wasThereBetween(staysOf(room.state, participantId), room.state.eventSince ?? 0, Infinity) &&
-  !isOfFormerTalk(room, participantId)
-
 const readRegistration = (
   live: Live,
   room: LiveRoom,
-  known: Pick<Visitor, 'wasInside' | 'wasAtEvent' | 'accountUserId'>,
+  known: Pick<Visitor, 'wasInside' | 'accountUserId'>,
   body: Fields,
 ) =>
   live.registrationOf(room, {

@@ -77,8 +77,6 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   const hana = await host(first).enter()
   const link = { door: { webinarId: first.join.scheduledMeetingId } }
   const [bea, dan] = [await page('Bea', link).enter(), await page('Dan').enter()]
-  const eli = await page('Eli', link).enter()
-  await eli.ask('meeting-state:leave', { leftOnPurpose: true })
   await hana.ask('meeting-state:ban', { participantId: dan.participantId })
   const second = await host(await plan('Cem')).enter()
   // Whose line breaks now comes back by the link of the event before.
@@ -88,14 +86,6 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   expect(await say(bea, 'Still here')).toMatchObject({ ok: true })
   expect(await namesIn(second)).toContain('Bea')
   await bea.ask('meeting-state:leave', { leftOnPurpose: true })
-  // So does whoever has left by mistake, and nobody who was never at this event.
-  expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
-  const isTurnedAway = { code: 'WEBINAR_OCCURRENCE_ACTIVE' }
-  expect((await eli.askDoor({ freshRoomEntry: true })).body).toMatchObject(isTurnedAway)
-  // Once the next guest has come, the talk is theirs.
-  const cem = await page('Cem').enter()
-  expect((await bea.askDoor({ freshRoomEntry: true })).body).toMatchObject(isTurnedAway)
-  await cem.ask('meeting-state:leave', { leftOnPurpose: true })
   await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
   await host(await plan('Eve')).enter()
   expect((await dan.askDoor({ freshRoomEntry: true })).status).toBe(403)
