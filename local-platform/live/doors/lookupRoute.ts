@@ -172,7 +172,11 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     // Whoever runs the room can open it again at any time.
     const isOver = grants.length > 0 && !isInside && !standing
     const isMeant = grants.some(({ id }) => platform.clock.now() - idTimeOf(id) < MEANT_FOR_MS)
-    const isStillIn = room.state !== null && grants.some((grant) => isGrantGood(live, room, grant, standing))
+    // The grant alone stays good for whoever has left, and while their host sees the next guest: they come by their link again.
+    const isStillIn = grants.some(
+      (grant) =>
+        room.state?.admittedIds.includes(grant.participantId) && isGrantGood(live, room, grant, standing),
+    )
     const isPast = !standing && isOfPastMeeting(live, record, query.text('eventName'))
     const authRequired = Boolean(record.privacyMode) && !caller
     // A personal link, or one that names its webinar, says by itself where its owner belongs.
