@@ -1,3 +1,4 @@
+import { contractMarksIdOf } from '@protocol/contracts/live'
 import { expect, it } from 'vitest'
 import { saveTestTemplate } from '../contracts/testing/sendTestContract'
 import { startLiveTest } from '../live/startLiveTest'
@@ -73,6 +74,7 @@ async function leaveEverything(host: TestPage, guest: TestPage, word: string) {
     pin: await host.ask('meeting-state:message-pin', { messageId: `${word} g`, isPinned: true }),
     feature: await host.ask('meeting-state:comment-feature', { messageId: `${word} g` }),
     note: await guest.ask('meeting-state:annotation-start', {
+      shareId: contractMarksIdOf(launched.body.groupId),
       stroke: { id: word, text: word, points: [{ x: 0, y: 0 }] },
     }),
     oxa: await host.ask('oxa:edit', { op: 'board_add', args: { text: word } }),

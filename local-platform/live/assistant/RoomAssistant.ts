@@ -122,7 +122,7 @@ export class RoomAssistant {
   #takeNote({ person }: Place, sentence: string, startMs: number): void {
     const { visit, editor, room, guestsBackAt } = this.presence
     // Everybody reads her notes at once, and a host may have sent somebody out to talk without them.
-    if (areGuestsApart(room) || startMs < guestsBackAt) return
+    if (areGuestsApart(room) || startMs <= guestsBackAt) return
     // People read notes from their own time, and hosts may have begun to speak about whoever was let in meanwhile.
     const hasComeMeanwhile = [...room.places.values()].some(({ cameAt = 0 }) => cameAt > startMs)
     const noteId = hasComeMeanwhile ? idMadeAt(startMs, editor.newId()) : editor.newId()
