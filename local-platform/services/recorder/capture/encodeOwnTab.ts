@@ -25,7 +25,9 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
   /** A still tab sends no frames. */
   const REPEAT_FRAME_AFTER_MS = 200
   const LONGEST_SOUND_GAP_MS = 60
+  /** All Opus is played at this rate, whatever it was made from. */
   const USUAL_SAMPLE_RATE = 48_000
+  const RATE_IN_OPUS_HEADER = 12
 
   const bridge = globalThis as unknown as CaptureBridge
   const error = (failure: unknown) => void bridge.halvoCaptureFailed(String(failure))
@@ -65,6 +67,14 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
     ...config,
     description: config.description && new Uint8Array(config.description as ArrayBuffer),
   })
+
+  /** Players refuse a stream whose header names the rate of its source. */
+  function describeOpus(config: AudioDecoderConfig): AudioDecoderConfig {
+    const { description } = portable(config)
+    const header = description as Uint8Array<ArrayBuffer> | undefined
+    if (header) new DataView(header.buffer).setUint32(RATE_IN_OPUS_HEADER, USUAL_SAMPLE_RATE, true)
+    return { ...config, sampleRate: USUAL_SAMPLE_RATE, description: header }
+  }
 
   async function encodePicture() {
     // H.264 is the cheapest to encode and plays everywhere, but some builds of the browser lack it.
@@ -106,7 +116,8 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
     const encoder = new AudioEncoder({
       error,
       output(chunk, { decoderConfig } = {}) {
-        if (decoderConfig) format.audio ??= { codec, decoderConfig: portable(decoderConfig) }
+        const describe = codec === 'opus' ? describeOpus : portable
+        if (decoderConfig) format.audio ??= { codec, decoderConfig: describe(decoderConfig) }
         keep('audio', chunk)
       },
     })
