@@ -96,7 +96,8 @@ it('keeps what is drawn without a link, and sends it once and in order; what oth
 
   road.mute()
   link.change({ put: ink('arrived') })
-  await vi.waitFor(async () => expect(await stored()).toBe('a arrived'))
+  // Whoever looks more than ten times in ten seconds is kept off the board.
+  await vi.waitFor(async () => expect(await stored()).toBe('a arrived'), { interval: 1_000, timeout: 20_000 })
   road.cut(true)
   await vi.waitFor(() => expect(link.phase.get()).toBe('reconnecting'))
   for (const id of ['b', 'c', 'd']) link.change({ put: ink(id) })
@@ -118,8 +119,8 @@ it('delivers what was drawn without a link also after its board was closed, or o
   link.change({ put: ink('a') })
   link.leave()
   road.cut(false)
-  await vi.waitFor(async () => expect(await stored()).toBe('a'))
   await vi.waitFor(() => expect(link.phase.get()).toBe('disconnected'))
+  expect(await stored()).toBe('a')
 
   const second = await join()
   road.cut(true)
@@ -128,7 +129,8 @@ it('delivers what was drawn without a link also after its board was closed, or o
   second.leave()
   const third = await join(test.platform.origin)
   third.change({ put: ink('c') })
-  await vi.waitFor(async () => expect(await stored()).toBe('a b c'))
+  await vi.waitFor(() => expect(hasUnsentWork()).toBe(false))
+  expect(await stored()).toBe('a b c')
   road.cut(false)
   await vi.waitFor(() => expect(second.phase.get()).toBe('disconnected'))
   expect([await stored(), hasUnsentWork()]).toEqual(['a b c', false])
