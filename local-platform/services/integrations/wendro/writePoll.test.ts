@@ -14,3 +14,10 @@ it.each([
 ])('puts the answers on stage, and not which of them is right: "%s"', (request, options) => {
   expect(writePoll(request).data).toMatchObject({ options })
 })
+
+it.each([
+  ['Poll: Have you thrown clay before? Yes or no', 'Have you thrown clay before?'],
+  ['Have the audience vote on the best glaze', 'The best glaze?'],
+])('asks the whole question, without the words that only ask for a poll: "%s"', (request, question) => {
+  expect(writePoll(request).data).toMatchObject({ question })
+})

@@ -2,7 +2,7 @@ import { withoutCommand } from '@/elements/wendro/reading/requestWords'
 import { anyOf, capitalize, nameOf, quotedIn, tidy, type Written } from './phrases'
 
 const LEAD_IN =
-  /^(?:(?:please|let|have|quick|live|yes or no(?=:)|poll(?:ing)?|survey|quiz|vote|ask(?:ing)?|the audience|the viewers|audience|viewers|everyone|everybody|people|them|to|about|on|for|between|encuesta|enquete)\b[\s:,-]*)+/i
+  /^(?:(?:please|let|have(?! (?:you|we)\b)|quick|live|yes or no(?=:)|poll(?:ing)?|survey|quiz|vote|ask(?:ing)?|the audience|the viewers|audience|viewers|everyone|everybody|people|them|to|about|on|for|between|encuesta|enquete)\b[\s:,-]*)+/i
 const PLAIN_QUESTION = 'Which do you prefer?'
 const BETWEEN_OPTIONS = /,? (?:or|vs\.?|versus|ou|o) |[,;|](?!\d)| \/ /i
 const ASKS = /^(?:what|which|who|how|when|where|why|do|does|did|is|are|have|has|can|should|would|will)\b/i
