@@ -2,7 +2,7 @@ import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { startLiveTest } from '../live/startLiveTest'
-import type { TestPage } from '../live/TestPage'
+import type { PageSettings, TestPage } from '../live/TestPage'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const test = startLiveTest()
@@ -61,6 +61,30 @@ it('lets one person in on one admission', async () => {
   await wait()
   await admit()
   await test.page('Gus', { room, door }).enter()
+})
+
+it('takes nobody for a guest whose browser another host knows from a registration', async () => {
+  const registrationDevice = 'browser-of-ann'
+  const mallory = await test.platform.signIn('other@example.com')
+  const call = (path: string, body?: object, token?: string) =>
+    test.platform.call(body ? 'POST' : 'GET', `/api${path}`, { body, token })
+  const scheduled_start = new Date(Date.now() + 86_400_000).toISOString()
+  const plan = { title: 'Free class', session_type: 'webinar', status: 'scheduled', scheduled_start }
+  const { id: meetingId } = (await call('/entities/scheduled-meeting', plan, mallory)).body
+  const person = { email: 'ann@example.com', firstName: 'Ann', lastName: 'Lee', registrationDevice }
+  expect((await call('/auth/pre-register', { meetingId, ...person })).status).toBe(200)
+  const [{ device }] = (await call('/entities/webinar-registration', undefined, mallory)).body
+
+  const hana = await test.host().enter()
+  const readsPrivateWords = async (settings: PageSettings) => {
+    const page = await test.page('Ann Lee', settings).enter()
+    return JSON.stringify((await page.snapshot()).body.snapshot.chatMessages).includes('4711')
+  }
+  const ann = await test.page('Ann Lee', { door: { registrationDevice } }).enter()
+  const message = { id: 'code', message: 'Your code is 4711', recipientId: ann.participantId }
+  await hana.ask('meeting-state:chat-message', { message })
+  expect(await readsPrivateWords({ participantId: device })).toBe(false)
+  expect(await readsPrivateWords({ door: { registrationDevice } })).toBe(true)
 })
 
 it('judges ten guesses of a room’s password, however they name the room, and gives no hash away', async () => {

@@ -18,7 +18,8 @@ export const deviceMarkOf = ({ seals }: Pick<Platform, 'seals'>, registrationDev
 
 /** All that is known of somebody, the surest first. */
 export function personKeysOf({ participantId, accountUserId, registrationId, device }: KnownPerson) {
-  const keys: [PersonKey, ...PersonKey[]] = [`device:${device || participantId}`]
+  // A page chooses its id itself, and the marks of browsers are no secret: hosts read them of those who register.
+  const keys: [PersonKey, ...PersonKey[]] = [`device:${device || `page ${participantId}`}`]
   if (registrationId) keys.unshift(`registration:${registrationId}`)
   if (accountUserId) keys.unshift(`account:${accountUserId}`)
   return keys
