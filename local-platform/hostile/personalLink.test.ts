@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { sessionsIn } from '../events/eventRecords'
 import { registrationsIn } from '../events/registrations/registration'
 import { QUESTIONS } from '../live/questions/questions'
+import { TestLine } from '../live/media/TestLine'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -50,6 +51,23 @@ it('lets nobody in without a seat because everybody who waited was let in', asyn
   expect((await friend.askDoor()).body).toMatchObject(needsSeat)
   expect((await stranger.askDoor()).body).toMatchObject(needsSeat)
   expect((await rita.askDoor(link)).status).toBe(200)
+})
+
+it('seats one who only watches, too, and ends what they see and hear with their registration', async () => {
+  const { link, hana, guest, cancel } = await launch()
+  const rita = guest('Rita')
+  const door = await rita.askDoor(link)
+  await rita.connect()
+  const seat = { viewerSessionId: rita.participantId, admissionGrant: rita.grant }
+  expect(await rita.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  const ears = new TestLine(test.platform.origin)
+  expect(await ears.join(door.body)).toBe(true)
+  expect((await guest('Fred').askDoor(link)).body).toMatchObject({ code: 'REGISTRATION_SEAT_IN_USE' })
+  await cancel()
+  await hana.ask('meeting-state:chat-message', { message: { id: 'next', message: 'Among us' } })
+  expect(await rita.all('meeting-state:chat-message-broadcast')).toEqual([])
+  await expect.poll(() => ears.isPutOut).toBe(true)
+  expect(await rita.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: false })
 })
 
 it('brings people back on their own seat alone, also when they name it no more', async () => {

@@ -1,3 +1,4 @@
+import { pagesLetInAs } from '../../live/doors/registrationSeats'
 import { liveOf } from '../../live/live'
 import { leaveRoom } from '../../live/people/leaveRoom'
 import { forgetGuest } from '../../live/waiting-room/keptGuests'
@@ -33,9 +34,8 @@ export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
     const seat = state?.seats[id]
     if (!state || !seat) continue
     const { participantId } = seat
-    const place = room.placeOfAnybody(participantId)
-    if (place) {
-      const notice = { reason: 'registration_cancelled', targetParticipantId: participantId }
+    for (const place of pagesLetInAs(room, participantId)) {
+      const notice = { reason: 'registration_cancelled', targetParticipantId: place.person.participantId }
       room.tellOne(place, 'meeting-state:force-disconnect', notice)
       leaveRoom(live, room, place, 'removed_by_host')
     }

@@ -33,20 +33,24 @@ function asksToMove(seat: RegistrationSeat, wish: SeatWish): boolean {
   return wish.device !== '' && wish.switchTo === wish.device && !isOldWish
 }
 
+/** The pages of whoever the door has let in under an id. Those who watch have another one inside. */
+export const pagesLetInAs = ({ places, audience }: LiveRoom, doorId: string): Place[] => [
+  ...[...places.values()].filter(({ person }) => person.participantId === doorId),
+  ...[...audience.seats.values()].filter((seat) => seat.doorId === doorId).map(({ place }) => place),
+]
+
 /** Seats somebody on their registration; false while another device sits there and nobody asked to move. */
 export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish): boolean {
   const { state } = room
   if (!state) return true
   const { registrationId, participantId, device, switchBackPress } = wish
   const seat = state.seats[registrationId] ?? { participantId, device, lostBy: [], usedPresses: [] }
-  const holder = seat.participantId === participantId ? null : room.placeOfAnybody(seat.participantId)
-  const isInUse = holder !== null && !room.audience.seats.get(seat.participantId)?.isAway
+  const others = seat.participantId === participantId ? [] : pagesLetInAs(room, seat.participantId)
+  const isInUse = others.some(({ person }) => !room.audience.seats.get(person.participantId)?.isAway)
   if (isInUse && seat.device !== device && !asksToMove(seat, wish)) return false
-  if (holder) {
-    moveRole(state, seat.participantId, participantId)
-    moveAway(live, room, holder)
-  }
-  const losers = holder ? [...seat.lostBy, seat.participantId] : seat.lostBy
+  if (others.length > 0) moveRole(state, seat.participantId, participantId)
+  for (const place of others) moveAway(live, room, place)
+  const losers = others.length > 0 ? [...seat.lostBy, seat.participantId] : seat.lostBy
   state.seats[registrationId] = {
     participantId,
     device,
