@@ -1,4 +1,5 @@
 import { recordOf, textOf } from '@protocol/fields'
+import { getBrowserTimeZone } from '@/lib/time/timeZones'
 
 /** The signed-in person as the sender of contracts. */
 export interface ContractHost {
@@ -14,6 +15,6 @@ export function contractHostOf(user: unknown, userId: string): ContractHost {
     identityKey: `user:${userId}`,
     email: textOf(email),
     name: textOf(name) || textOf(displayName),
-    timeZone: new Intl.DateTimeFormat().resolvedOptions().timeZone,
+    timeZone: getBrowserTimeZone(),
   }
 }

@@ -1,12 +1,11 @@
 const knownZones = new Map<string, string>()
 
-/** The zone the browser reports; UTC when it reports none. */
+/** The browser's zone by a name that every reader knows: devices may report a bare offset, or "Etc/Unknown". */
 export function getBrowserTimeZone(): string {
-  try {
-    return Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC'
-  } catch {
-    return 'UTC'
-  }
+  const reported = new Intl.DateTimeFormat().resolvedOptions().timeZone
+  const [, sign, hours] = /^([+-])0?(\d+):00$/.exec(reported) ?? []
+  // The names of offsets count westwards.
+  return resolveTimeZoneName(sign ? `Etc/GMT${sign === '+' ? '-' : '+'}${hours}` : reported) ?? 'UTC'
 }
 
 /** The viewer's own zone, for times said to be "your time". */

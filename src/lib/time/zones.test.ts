@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { enterLocaleScope } from '@/lib/language/activeLocale'
 import { describeTimeZone } from './describeTimeZone'
-import { normalizeTimeZone } from './timeZones'
+import { getBrowserTimeZone, normalizeTimeZone } from './timeZones'
 import { listTimeZones, searchTimeZones } from './zoneList'
 import { formatZoneClockTime } from './zoneClock'
 import { normalizeTimezoneName, resolveTimezonePreference } from './zonePreference'
@@ -30,6 +30,21 @@ it('describes a zone at a date, under its current name', () => {
   expect(describeTimeZone('Mars/Olympus_Mons')).toMatchObject({ offset: 'GMT', longName: '', minutes: 0 })
   expect(formatZoneClockTime('Mars/Olympus_Mons', WINTER)).toBe('')
 })
+
+it.each([
+  ['America/Lima', 'America/Lima'],
+  ['+03:00', 'Etc/GMT-3'],
+  ['-11:00', 'Etc/GMT+11'],
+  ['Etc/Unknown', 'UTC'],
+  [undefined, 'UTC'],
+])(
+  'takes a device that reports the zone %s to be in %s, a name with which people can sign',
+  (reported, zone) => {
+    const options = { ...new Intl.DateTimeFormat().resolvedOptions(), timeZone: reported as string }
+    vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValueOnce(options)
+    expect(getBrowserTimeZone()).toBe(zone)
+  },
+)
 
 describe('searching', () => {
   const zones = listTimeZones(WINTER)

@@ -8,6 +8,7 @@ import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { isRetryableContractError } from '../../core/client/retry'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
 import { ContractConsentText } from '../../core/signature/ContractConsentText'
@@ -81,7 +82,7 @@ export function SigningDialog(props: SigningDialogProps) {
   const t = useTranslation()
   const locale = useUiLocale()
   const [today] = useState(Date.now)
-  const timeZone = recipient?.timeZone || dateFormatOf(undefined, {}).resolvedOptions().timeZone
+  const timeZone = recipient?.timeZone || getBrowserTimeZone()
   const { phase, send } = useSigningAttempts(props, timeZone)
   const [untouched] = useState(() => startForm({ ...props, signatureMethod }))
   const [form, setForm] = useState(untouched)

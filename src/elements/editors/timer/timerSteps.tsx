@@ -1,6 +1,7 @@
 import { CalendarClock, Hourglass, Timer } from 'lucide-react'
 import { TIMER_POSITIONS, type TimerDraft } from '@/elements/records/timer/timer'
 import { text, useTranslation } from '@/lib/language/translate'
+import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import {
   ColorInputField,
   EditorSection,
@@ -64,7 +65,7 @@ export function TimeStep({ editor }: StepProps) {
   const t = useTranslation()
   const { name, timer_type: type, config } = editor.draft
   const set = setterOf(editor)
-  const zone = Intl.DateTimeFormat().resolvedOptions().timeZone
+  const zone = getBrowserTimeZone()
   return (
     <>
       <TextField
