@@ -47,13 +47,15 @@ interface Joining {
   room: LiveRoom
   state: RoomState
   payload: AnyRecord
-  standing: Standing
+  /** Of an account, as long as its sign-in comes along. */
+  standingOf: (accountUserId: unknown) => Standing
 }
 
 /** A meeting has no admission of its own for attendees: the grant of its door seats them. */
-function seatByGrant(live: Live, { room, state, payload, standing }: Joining, id: string): ViewerSeat {
+function seatByGrant(live: Live, { room, state, payload, standingOf }: Joining, id: string): ViewerSeat {
   const grant = readGrant(live.platform, payload.admissionGrant)
   if (!grant || grant.participantId !== payload.viewerSessionId) throw new Denied('admission_required')
+  const standing = standingOf(grant.accountUserId)
   if (!isGrantGood(live, room, grant, standing)) throw new Denied('door_changed')
   const { seats } = room.audience
   if (!seats.has(id) && seats.size >= MOST_SEATS) throw new Denied('admission_unavailable')
@@ -76,7 +78,7 @@ function findSeat(live: Live, joining: Joining): ViewerSeat {
   return seat
 }
 
-function describeRoom({ room, state, standing }: Joining, seat: ViewerSeat): ViewerJoinAck {
+function describeRoom({ room, state }: Joining, seat: ViewerSeat): ViewerJoinAck {
   const { elements: _, revision: __, ...surface } = stageOf(state, '')
   const { activeSceneId, activeLayout, activeSceneCanvasItems, activeSceneBackgroundUrl } = state
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
@@ -88,7 +90,7 @@ function describeRoom({ room, state, standing }: Joining, seat: ViewerSeat): Vie
     sessionType: state.sessionType,
     isLaunchedStream: state.isLaunchedStream,
     webinarLaunchedAt: state.webinarLaunchedAt,
-    canModerateChat: standing !== null,
+    canModerateChat: seat.place.standing !== null,
     oxa: state.oxa,
     stageLayout: state.stageLayout,
     featuredComment: featured ? shownOnStage(featured) : null,
@@ -110,9 +112,13 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   // A patient's visit has no audience, and nobody in it would see one.
   if (!found || !state || found.record.kind === 'visit') throw new Denied('door_changed')
   const { room } = found
-  const standing = standingIn(live, found, callerOfToken(live.platform, payload.authToken))
-  const joining = { room, state, payload, standing }
+  const caller = callerOfToken(live.platform, payload.authToken)
+  // Whom the door has seated as a guest is one: an account is known by its seat, or the loss of its rights would miss it.
+  const standingOf = (accountUserId: unknown) =>
+    accountUserId === caller?.user.id ? standingIn(live, found, caller) : null
+  const joining = { room, state, payload, standingOf }
   const seat = findSeat(live, joining)
+  const standing = standingOf(seat.place.person.accountUserId)
   if (!standing && isSentAway(room, state.personKeys[seat.id])) {
     goAway(room, seat)
     // The page asks again, and is in once its person is back.

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../startLiveTest'
-import type { TestPage } from '../TestPage'
+import type { PageSettings, TestPage } from '../TestPage'
 
 const test = startLiveTest()
 
@@ -88,4 +88,17 @@ it('shows those who watch what is drawn on a shared screen, and nothing that is 
   const heard = (await page.all('meeting-state:annotation-start')).map(({ stroke }) => stroke.text)
   expect(heard).toEqual(['Look here'])
   expect((await watch()).seat.surface.annotation).toEqual({ shareId: null, strokes: [] })
+})
+
+it('takes whoever was let in as a guest for one, whatever sign-in their page brings along', async () => {
+  const { token } = (await test.host().enter()).settings
+  const watch = async (settings: PageSettings) => {
+    const page = await test.page('Hana', settings).connect()
+    await page.askDoor()
+    const own = { viewerSessionId: page.participantId, admissionGrant: page.grant, authToken: token }
+    return page.ask('meeting-state:viewer-join', own)
+  }
+  // A co-host who was let go would else stay with the host's next guests: nobody knows whose seat it is.
+  expect(await watch({})).toMatchObject({ ok: true, canModerateChat: false })
+  expect(await watch({ token })).toMatchObject({ ok: true, canModerateChat: true })
 })
