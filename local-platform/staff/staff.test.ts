@@ -423,6 +423,8 @@ describe('what staff close', () => {
     await alma('PATCH', `/agency/members/${member?.id}`, { status: 'suspended' })
     expect((await logIn('klara')).status).toBe(403)
     expect((await admin('GET', `/users/${idOf('klara')}`)).body.data.user.status).toBe('suspended')
+    await access('alma', 'disable')
+    expect((await logIn('klara')).body, 'is sent to support').toMatchObject({ code: 'ACCOUNT_PAUSED' })
     await access('klara', 'enable')
     expect((await logIn('klara')).status).toBe(200)
   })

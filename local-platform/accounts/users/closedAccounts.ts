@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/text'
 import { findAgency } from '../../partners/agency/agencies'
-import { forbidden, naming, Refusal } from '../../ground/refusal'
+import { naming, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { deletionOf } from '../deletion/deletionRecord'
@@ -26,17 +26,19 @@ export function refuseClosedAccount(
     throw new Refusal(409, 'This account is being deleted.', { code, ...deletion })
   }
   if (isSuspendedByClient) throw suspendedBy(platform, clientId)
-  if (!staffBlock) return
-  const [message, code] = REFUSALS[staffBlock]
-  throw new Refusal(403, message, { code })
+  if (staffBlock) throw closedByStaff(staffBlock)
+}
+
+function closedByStaff(block: keyof typeof REFUSALS) {
+  const [message, code] = REFUSALS[block]
+  return new Refusal(403, message, { code })
 }
 
 /** Names whoever looks after the account: only they, or support, can open it again. */
 function suspendedBy(platform: Pick<Platform, 'records'>, clientId: string) {
   const client = platform.records.of(USERS).get(clientId)
-  // One that staff have closed answers nobody.
-  if (!client || client.staffBlock)
-    return forbidden(text('Your account is suspended. Please contact your administrator.'))
+  // One that staff have closed answers nobody, so support does.
+  if (!client || client.staffBlock) return closedByStaff('paused')
   const agency = findAgency(platform, clientId)
   const vars = { name: agency?.name ?? client.name, email: agency?.supportEmail || client.email }
   return new Refusal(403, ...naming(text('Your account is suspended. Please write to {name}: {email}'), vars))
