@@ -62,7 +62,9 @@ function DeleteAccount({
       label={t('Delete Account')}
       help={
         <>
-          {t('Type the email address to delete this account with all that it owns. This cannot be undone.')}
+          {t(
+            'Type the email address to delete this account with all that it owns. Its events are cancelled, and an agency’s members lose its site and brand. This cannot be undone.',
+          )}
           {owedCommissionCents > 0 && (
             <strong className="mt-1 block font-medium text-destructive">
               {t('They are owed {amount} of commission, which goes with the account.', {
