@@ -181,6 +181,32 @@ it('makes an account the co-host of one room at once, and an address when it ope
   expect(await other.roomNames()).toEqual([])
 })
 
+it('takes the controls also from a co-host whose page is back without its sign-in, and from nobody whom the host has made one there', async () => {
+  const [host, other] = [await as(), await as('other@example.com')]
+  const email = 'other@example.com'
+  const targetUserId = test.platform.records.of(USERS).find({ email })?.id
+  const invite = (room: string) => host.call('POST', `/rooms/${roomId(room)}/cohost-invites`, { email })
+  const letGo = (room: string) =>
+    host.call('POST', '/meeting/update-cohost', { meetingId: roomId(room), targetUserId, action: 'demote' })
+  await invite('demo')
+  const hana = await test.host().enter()
+  const [page, gus] = [
+    await test.page('Other', { token: other.token }).enter(),
+    await test.page('Gus').enter(),
+  ]
+  const mute = () => page.ask('meeting-state:force-mute', { participantId: gus.participantId })
+  await page.connect()
+  expect(await page.join({ authToken: null })).toBe('in')
+  expect(await mute()).toMatchObject({ ok: true })
+  await letGo('demo')
+  expect(await mute()).toMatchObject({ reason: 'not_allowed' })
+
+  await hana.ask('meeting-state:cohost-set', { participantId: page.participantId, isCohost: true })
+  await invite('lobby')
+  await letGo('lobby')
+  expect(await mute()).toMatchObject({ ok: true })
+})
+
 it('takes a room also from a colleague who has named themselves its co-host', async () => {
   const [host, ada] = [await as(), await as('ada@example.com')]
   const [lost, kept] = [roomId('Board Room'), roomId('demo')]
