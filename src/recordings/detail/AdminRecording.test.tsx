@@ -3,9 +3,11 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { toast } from '@/lib/toasts/toast'
 import AdminRecording from './AdminRecording'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+vi.mock('@/lib/platform/clipboard', () => ({ copyTextWithFallback: async () => true }))
 
 afterEach(() => {
   cleanup()
@@ -54,4 +56,20 @@ test('a running transcript grows on the page; a summary or chat that cannot be r
   choose('Summary')
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByText('We agreed on May.')
+})
+
+test('who copies the link of a private recording reads that it opens for everybody now', async () => {
+  const said = vi.spyOn(toast, 'success')
+  fakeApi({
+    'GET /recording/r1': () => ({
+      recording: { id: 'r1', name: 'Review', status: 'ready', fileUrl: '/v.mp4', shareToken: 't' },
+    }),
+    'PUT /recording/r1/share': () => ({ shareToken: 't', shareSettings: { isPublic: true } }),
+    '*': () => ({}),
+  })
+  open()
+  fireEvent.click(await screen.findByRole('button', { name: 'Copy Share Link' }))
+  await vi.waitFor(() =>
+    expect(said).toHaveBeenCalledWith('Anyone with the share link can open the recording.'),
+  )
 })

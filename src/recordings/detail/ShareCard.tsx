@@ -14,7 +14,7 @@ import { describeAccess } from '../sharing/accessLevels'
 import { RecordingSharingDialog } from '../sharing/settings/RecordingSharingDialog'
 import { saveSharing } from '../sharing/settings/saveSharing'
 import { useBriefly } from '../sharing/useBriefly'
-import { copyShareLink, openPublicRecordingPage } from './partSharing'
+import { copyShareLink, openPublicRecordingPage, type SharedPart } from './partSharing'
 import type { RecordingParts } from './useRecordingParts'
 
 /** The owner's switch for a part's link, and what is done with the link. */
@@ -36,7 +36,14 @@ export function ShareCard({
   const updateShare = (update: ShareUpdate) =>
     updateRecordingShare(recording.id, update).then(applyShareUpdate)
   const part = { recording, partId: parts.length > 1 ? recording.id : null, updateShare }
-  const copy = useAction(copyShareLink, { onDone: showCopied })
+  const copy = useAction(
+    async (asked: SharedPart) => {
+      await copyShareLink(asked)
+      if (asked.recording.access_type === 'private')
+        toast.success(t('Anyone with the share link can open the recording.'))
+    },
+    { onDone: showCopied },
+  )
   const publish = useAction(async (isPublic: boolean) => {
     await updateShare({ isPublic })
     toast.success(isPublic ? t('The share link is on.') : t('The share link is off.'))
