@@ -39,16 +39,28 @@ export function carryDecisions(
   { person: { participantId }, standing }: Place,
 ) {
   const ownKeys = ownKeysOf(state.personKeys[participantId])
-  const isListed = (list: PeopleList) => state[list].includes(participantId)
-  const before = LIMITS.filter(isListed)
+  const before = listsOf(state, participantId)
   for (const former of otherIdsOf(state, participantId)) {
     const isSurelyThem = isSamePerson(state.personKeys[former], ownKeys)
     if (isSurelyThem && !room.placeOfAnybody(former)) moveRole(state, former, participantId)
     // Whoever runs the room by account is no guest who used the same browser.
     else if (isSurelyThem || !standing) copyLimits(state, former, participantId)
   }
-  for (const list of LIMITS)
-    if (isListed(list) && !before.includes(list)) changeList(room, state, list, state[list])
+  tellLists(room, state, participantId, before)
+}
+
+const listsOf = (state: RoomState, participantId: string) =>
+  LIMITS.filter((list) => state[list].includes(participantId))
+
+/** Tells on which lists somebody stands under the id of their new page, beyond those that are `known`. */
+export function tellLists(
+  room: LiveRoom,
+  state: RoomState,
+  participantId: string,
+  known: readonly PeopleList[] = [],
+) {
+  for (const list of listsOf(state, participantId))
+    if (!known.includes(list)) changeList(room, state, list, state[list])
 }
 
 /** The same for somebody who only watches, and can do no more than write. */

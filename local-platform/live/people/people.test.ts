@@ -803,6 +803,17 @@ it('keeps a locked microphone muted for somebody who comes back on a new page', 
   expect(await back.ask('meeting-state:self-unmuted', { forceMuteVersion })).toMatchObject({ ok: false })
 })
 
+it('tells hosts that a colleague who goes on at another device is still backstage', async () => {
+  const hana = await test.host().enter()
+  const token = await test.platform.signIn('ada@example.com')
+  const { participantId } = await test.page('Ada', { token }).enter()
+  await hana.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
+  const ada = await test.page('Ada', { token }).enter()
+  const isAboutHer = ({ greenRoomParticipants = [] }: Any) =>
+    greenRoomParticipants.includes(ada.participantId)
+  await hana.next('meeting-state:people-changed', isAboutHer)
+})
+
 it('tells of a crowd that takes a break in steps: everybody gets the whole list each time', async () => {
   const hana = await test.host().enter()
   const guests = []

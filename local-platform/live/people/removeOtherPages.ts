@@ -3,6 +3,7 @@ import type { Live } from '../live'
 import type { RoomState } from '../rooms/roomState'
 import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
+import { tellLists } from './carryDecisions'
 import { leaveRoom } from './leaveRoom'
 import { moveRole } from './moveRole'
 
@@ -25,6 +26,7 @@ export function removeOtherPages(
     // A copied tab takes over the very same place.
     if (place.person.participantId === grant.participantId) continue
     moveRole(state, place.person.participantId, grant.participantId)
+    tellLists(room, state, grant.participantId)
     leaveRoom(live, room, place, 'joined_elsewhere')
   }
 }

@@ -90,6 +90,25 @@ describe('people', () => {
     expect(hana.sees.brbParticipants).toEqual([])
   })
 
+  it('can be made co-host again when they come back as a guest', async () => {
+    const hana = await room.host('Hana').enters()
+    const ben = await room.guest('Ben', { device: 'his' }).enters()
+    const { emitCohostSet } = hana.client.actions
+    const isCohost = () => hana.sees.cohostIds.includes(ben.participantId)
+    await emitCohostSet(ben.participantId, true)
+    await hana.until('her co-host', isCohost)
+    ben.client.socket.disconnect()
+    await hana.until('the lost link', ({ snapshot }) =>
+      Object.values(snapshot?.participants ?? {}).some((one) => one.connectionState === 'disconnected'),
+    )
+    // Her next guest has come, to whom he is nobody.
+    await room.guest('Cleo', { device: 'hers' }).enters()
+    ben.client.socket.connect()
+    await hana.until('a guest', () => !isCohost())
+    await emitCohostSet(ben.participantId, true)
+    await hana.until('her co-host again', isCohost)
+  })
+
   it('are told that they have become the host, and in whose place', async () => {
     const tell = vi.spyOn(toast, 'success')
     const hana = await room.host('Hana').enters()

@@ -1,7 +1,8 @@
 import { idText, numberOrNull } from '@protocol/fields'
+import { isManagerRole } from '@protocol/roles'
 import type { RoomNotices } from '@protocol/room/events'
 import type { RoomParticipant } from '@protocol/room/records'
-import { textOrNull } from '../../records/fields'
+import { textOrNull, toggleListMember } from '../../records/fields'
 import { applyParticipantRename } from '../../records/participants/mergeParticipants'
 import type { Room } from '../Room'
 import { without } from '../state/without'
@@ -38,8 +39,14 @@ export function followPeople(room: Room, roster: Roster): void {
     if (!notice.agoraUid || !notice.name) return
     const person = readPerson(notice)
     roster.change({ kind: 'joined', person })
-    if (!person.isHost) return
-    const { participantId, agoraUid, name } = person
+    const { participantId, agoraUid, name, role, isHost } = person
+    // Whoever comes back may not run the room any more, and hosts could not give it to them again.
+    if (participantId && role)
+      store.change('snapshot', (held) => ({
+        ...held,
+        cohostIds: toggleListMember(held.cohostIds, participantId, isManagerRole(role)) as string[],
+      }))
+    if (!isHost) return
     store.change('snapshot', (held) => ({
       ...held,
       hostId: participantId ?? held.hostId,
