@@ -3,6 +3,8 @@ import { endVisitOf } from '../clinic/beginNextVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
+import { BACK_WITHIN_MS } from '../session/isEventOver'
+import { isOffAir } from '../session/kinds'
 import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -112,14 +114,17 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   tellHostPresence(room)
   room.changed()
   live.peopleChanged.emit(room)
-  closeWhenEmpty(live, room)
+  closeWhenEmpty(live, room, reason === 'connection_lost' && !place.isPageClosed)
 }
 
-export function closeWhenEmpty(live: Live, room: LiveRoom) {
+/** An audience is not sent home because the line or the computer of a host who is alone has failed. */
+export function closeWhenEmpty(live: Live, room: LiveRoom, wasCutOff = false) {
   const { state } = room
-  if (room.places.size > 0) return
-  live.platform.clock.after(EMPTY_ROOM_MS, () => {
-    if (!state || room.places.size > 0 || room.state !== state) return
+  if (!state || room.places.size > 0) return
+  const isAwaited = wasCutOff && !isOffAir(state) && room.audience.present().length > 0
+  room.stopClosing?.()
+  room.stopClosing = live.platform.clock.after(isAwaited ? BACK_WITHIN_MS : EMPTY_ROOM_MS, () => {
+    if (room.places.size > 0 || room.state !== state) return
     endSession(live, room)
     closeWaitingRoom(live, room, 'waiting-room-session-pending')
   })

@@ -48,6 +48,8 @@ export class LiveRoom {
   wasShutAt = 0
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
+  /** Drops the end of the session that was arranged when the room ran empty. */
+  stopClosing: (() => void) | null = null
   readonly presses = new OnceOnly(() => this.changed())
   readonly reactionLimit: TryLimit
   readonly chatLimit: TryLimit

@@ -110,3 +110,31 @@ it('calls the session after the next event, while the place of its last guest is
   await open('Call with Cem')
   expect(await nameFor(await test.page('Cem').enter())).toBe('Call with Cem')
 })
+
+it('keeps a webinar for its audience while the host who holds it alone is cut off, for some minutes', async () => {
+  const hana = await test.host({ join: { sessionType: 'webinar' } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const watches = async () => {
+    const body = { viewerSessionId: 'vera', name: 'Vera', registrationDevice: 'vera' }
+    return (await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body.status
+  }
+  let now = 0
+  /** The viewer's page says meanwhile that it is still open. */
+  const pass = async (minutes: number) => {
+    for (const end = now + minutes * 60_000; now < end;) {
+      await test.moveClock((now += 30_000))
+      await watches()
+    }
+  }
+  expect(await watches()).toBe('live')
+  for (const minutes of [5, 3]) {
+    hana.cut()
+    await pass(minutes)
+    expect(await watches()).toBe('live')
+    await hana.connect()
+    expect(await hana.join()).toBe('in')
+  }
+  hana.cut()
+  await pass(7)
+  expect(await watches()).not.toBe('live')
+})
