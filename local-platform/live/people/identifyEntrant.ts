@@ -3,6 +3,7 @@ import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
+import { findCaller } from '../../workspace/recordings/files/videoAddress'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
 import { describeEntrant, hasPlaceFor, heldForMs, listRemovals } from '../doors/describeEntrant'
 import { grantFault } from '../doors/isGrantGood'
@@ -40,8 +41,10 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
   if (signedIn && grant.accountUserId && grant.accountUserId !== signedIn.user.id)
     throw new Denied('admission_identity_mismatch')
   // Whom the door has let in as a guest is one until they ask it again: an account is known by its grant, or a ban and a
-  // changed password would miss it.
-  const caller = grant.accountUserId ? signedIn : null
+  // changed password would miss it. Its page may leave out the sign-in: it would keep the role, and nobody could take it back.
+  const caller = grant.accountUserId
+    ? (signedIn ?? findCaller(live.platform, grant.signInId ?? undefined))
+    : null
 
   const standing = standingOf(caller, record)
   needOpenDoor(live, { room, grant, caller, standing }, socket, payload.seenRemovalIds)

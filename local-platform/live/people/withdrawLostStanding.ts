@@ -65,12 +65,6 @@ export function withdrawGiven(room: LiveRoom, isMeant: (giver: Giver) => boolean
   }
 }
 
-/** Whether somebody runs a room by their account, though their page may be back without its sign-in: nobody there has made them. */
-const hasRoleByAccount = (state: RoomState, id: string) =>
-  isManagerRole(roleOf(state, id)) &&
-  !(id in (state.madeByAccount ?? {})) &&
-  !(id in (state.madeByStandIn ?? {}))
-
 /** Takes the host's controls from an account in the running rooms, of one workspace or of all, that it no longer helps to run. */
 export function withdrawLostStanding(live: Live, ownerId: string | null, userId: string) {
   for (const room of live.rooms.all()) {
@@ -91,7 +85,7 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
     for (const participantId of ids) {
       forgetHost(state, participantId)
       const place = room.placeOf(participantId)
-      if (place && !place.standing && !hasRoleByAccount(state, participantId)) continue
+      if (place && !place.standing) continue
       if (place) demote(room, state, place)
       else dropRole(state, participantId)
       if (live.rooms.find(room.id)?.record.kind === 'visit' || isRehearsal(state))
