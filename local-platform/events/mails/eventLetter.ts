@@ -1,6 +1,8 @@
 import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
 import { type Letter, letter } from '../../ground/letters'
+import { passwordMarkOf } from '../../live/doors/roomPassword'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Message } from '../../ground/outbox'
 import { isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
 import { brandNameOf } from '../../partners/agency/agencies'
@@ -32,6 +34,16 @@ const REPEATS: Record<RecurrenceFrequency, string> = {
   monthly_last_day: 'On the last day of every month',
 }
 
+/** Whether a letter leads into a room that wants a password of guests. No mail can hold it: the platform does not know it. */
+function needsPassword(platform: Platform, session: EventRecord, { links = [] }: Letter): boolean {
+  const room = findRoomRecord(platform, firstText(session, 'room_id'))
+  return (
+    !!room &&
+    passwordMarkOf(platform, room) !== '' &&
+    links.some(({ address }) => /\/(?:Studio|Viewer)\?/.test(address))
+  )
+}
+
 /** A mail in the host's name, with the event's title, time and host in a box under its text. */
 export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
   const { fromName, replyTo } = readMailSettings(session)
@@ -45,6 +57,12 @@ export function eventLetter(platform: Platform, session: EventRecord, content: L
     ['When', startMs === null ? '' : describeStart(startMs, zone)],
     ['Repeats', repeats],
     ['Host', firstText(session, 'host_name', 'yourName')],
+    [
+      'Password',
+      needsPassword(platform, session, content)
+        ? "Guests need the room's password. If you don't have it, ask the host."
+        : '',
+    ],
   ] as const
   return letter({
     fromName: senderName(platform.records.of(USERS).get(session.ownerId ?? ''), fromName, brand),

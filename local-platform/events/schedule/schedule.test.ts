@@ -164,6 +164,17 @@ describe('sessions', () => {
     ])
   })
 
+  it('tells guests that the room asks for a password: their link alone does not let them in', async () => {
+    const { id } = await plan({ room_id: 'secret', require_registration: true })
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'vault@x.io' })
+    await plan({ session_type: 'meeting', room_id: 'secret', invitees: [{ email: 'vault@x.io' }] })
+    await plan({ session_type: 'meeting', room_id: 'demo', invitees: [{ email: 'vault@x.io' }] })
+    const wants = (await mailsTo('vault@x.io')).map(({ text }) =>
+      text.includes("Guests need the room's password"),
+    )
+    expect(wants).toEqual([true, true, false])
+  })
+
   it('sends failed invitations again, and only those', async () => {
     await platform.call('POST', '/local/faults', {
       body: [{ switch: 'events.mail', delivery: 'failed', after: 1, times: 1 }],

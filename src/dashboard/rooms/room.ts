@@ -22,6 +22,10 @@ export const getRoomSlug = (room: Room): string =>
 /** Only an explicit false switches a room off. */
 export const isRoomActive = (room: Room): boolean => firstField(room, 'is_active', 'isActive') !== false
 
+/** Whether guests need the room's password. */
+export const isRoomProtected = (room: Room): boolean =>
+  Boolean(recordOf(room.settings).password_protected || room.requirePassword || room.require_password)
+
 /** Every id under which other records may name the room. */
 export const getRoomIdCandidates = (room: Room): string[] =>
   ['id', '_id', 'roomId', 'room_id', 'meetingId', 'meeting_id']

@@ -26,6 +26,7 @@ import {
   getRoomName,
   getRoomSlug,
   isFolderBackedRoom,
+  isRoomProtected,
   type Room,
 } from '../room'
 import { useRoomSwitch, type RoomOperations } from '../roomsScreen'
@@ -127,9 +128,6 @@ function Cover(card: Card) {
   const [Icon] = ROOM_TYPE_COVERS[type]
   const makerName = firstText(room, 'makerName')
   const { label, isLive } = getRoomStatusBadge(room, card.activeSwitch.checked)
-  const isProtected = Boolean(
-    recordOf(room.settings).password_protected || room.requirePassword || room.require_password,
-  )
   return (
     <div className="room-cover">
       <span className="room-cover-icon">
@@ -144,7 +142,7 @@ function Cover(card: Card) {
         {makerName && (
           <p className="truncate text-muted-foreground">{t('Made by {name}', { name: makerName })}</p>
         )}
-        {isProtected && (
+        {isRoomProtected(room) && (
           <p className="flex items-center gap-1 text-muted-foreground">
             <Lock aria-hidden className="size-3" />
             {t('Protected')}

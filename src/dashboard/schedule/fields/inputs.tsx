@@ -3,7 +3,7 @@ import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
-import { getRoomName, type Room } from '@/dashboard/rooms/room'
+import { getRoomName, isRoomProtected, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { useTranslation } from '@/lib/language/translate'
 
@@ -86,8 +86,14 @@ export function RoomField({
 }: Omit<ValueProps, 'label'> & { rooms: readonly Room[]; withoutRoom?: string }) {
   const t = useTranslation()
   const choices = rooms.map((room): Choice => [getUnifiedRoomId(room), getRoomName(room)])
+  const chosen = rooms.find((room) => getUnifiedRoomId(room) === field.value)
   return (
     <ChoiceField
+      help={
+        chosen &&
+        isRoomProtected(chosen) &&
+        t("Guests need this room's password. Tell it to them yourself: no email contains it.")
+      }
       {...field}
       name="room"
       label={t('Room')}
