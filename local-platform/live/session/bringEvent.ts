@@ -69,7 +69,8 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
   const { room, grant, standing } = entrant
   const isOthers = (place: Place) =>
     place.person.accountUserId !== grant.accountUserId && runsRoom(state, place)
-  if (isOnAir(state)) return true
+  // An audience may still wait for the host of an earlier webinar, who has closed the laptop instead of ending it.
+  if (isOnAir(state)) return room.places.size > 0 || !isDue(next, live.platform.clock.now())
   if (standing === 'owner' || ![...room.places.values()].some(isOthers)) return false
   const now = live.platform.clock.now()
   const held = sessionsIn(live.platform).get(state.eventId ?? '')

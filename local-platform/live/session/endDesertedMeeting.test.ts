@@ -138,3 +138,23 @@ it('keeps a webinar for its audience while the host who holds it alone is cut of
   await pass(7)
   expect(await watches()).not.toBe('live')
 })
+
+it('puts a host who comes for the next guest before no audience that still waits in the empty room', async () => {
+  const token = await test.platform.signIn()
+  const open = async (title: string, session_type: string, inDays = 0) => {
+    const scheduled_start = new Date(Date.now() + inDays * 86_400_000)
+    const body = { title, session_type, room_id: 'demo', scheduled_start }
+    const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    return test.host({ door, join: { scheduledMeetingId: id } }).enter()
+  }
+  const isOnAir = async (page: TestPage) => (await page.snapshot()).body.snapshot.webinarLaunchedAt !== null
+  const hana = await open('Show', 'webinar')
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const vera = { viewerSessionId: 'vera', name: 'Vera', registrationDevice: 'vera' }
+  await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: vera })
+  hana.cut()
+  const byMistake = await open('Next week', 'meeting', 7)
+  expect(await isOnAir(byMistake)).toBe(true)
+  await byMistake.ask('meeting-state:leave')
+  expect(await isOnAir(await open('Talk with Bea', 'meeting'))).toBe(false)
+})
