@@ -21,7 +21,8 @@ import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import type { StoredFile } from '../../services/files/fileStore'
-import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { type ElementRecord, ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { isSignedInReach } from '../../workspace/elements/withoutPatients'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findColleague } from '../colleagues'
 import { copyDocument, findShownFile, isPdf, isShownNow, keepShownFile } from '../shownFiles'
@@ -173,6 +174,18 @@ export function needNoGuestSignature(contract: AnyRecord): void {
     throw new Refusal(409, text('A guest has signed this contract, so it stays in your library.'))
 }
 
+/** On stage, whoever runs the room reads who has signed a contract and sees how. */
+function mayKnowSigner({ live: { platform }, room, state, place }: Seat, stored: Stored<ElementRecord>) {
+  const signature = signatureOfParty(readContractData(stored.data), 'participant')
+  if (!signature) return true
+  const colleague = findColleague(platform, room.ownerId, place.person.accountUserId ?? '')
+  if (!colleague) return false
+  return (
+    signature.session_id === state.sessionId ||
+    isSignedInReach(platform, platform.callers.describeUser(colleague), stored)
+  )
+}
+
 /** A contract as it goes on stage. A page's copy may be old, so what people sign and have signed is the library's. */
 export function renewContract(
   seat: Seat,
@@ -186,9 +199,11 @@ export function renewContract(
       'invalid',
       text('Another patient has signed this contract. Show a new one in this visit.'),
     )
-  // On stage, whoever runs the room reads who has signed it and sees how.
-  if (!shown && signatureOfParty(readContractData(stored?.data), 'participant') && !isOfWorkspace(seat))
-    throw new Denied('not_allowed', text("Only the host's team can show a signed contract again."))
+  if (!shown && stored && !mayKnowSigner(seat, stored))
+    throw new Denied(
+      'not_allowed',
+      text('Only colleagues with access to the meeting in which it was signed can show this contract again.'),
+    )
   const source = stored ?? (shown?.type === 'contract' ? shown : null)
   const contractRunId = sent.data.contractRunId ?? shown?.data.contractRunId
   const data = stored?.sharedSourceElementId

@@ -103,6 +103,43 @@ it("opens a room's library to a guest only while they help to run it, and no mor
   expect((await ask(gus, 'demo')).status).toBe(403)
 })
 
+it('tells colleagues who has signed a contract of all rooms only where they work in the one of that meeting', async () => {
+  const { create } = await asHost()
+  const data = { content: 'Terms', signatures: { enabled: true } }
+  const { id } = await create('element', { type: 'contract', name: 'NDA', data })
+  const element = { id, type: 'contract', name: 'NDA', data }
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  await hana.ask('meeting-state:element-add', { element })
+  const { elements } = await hana.ask('meeting-state:stage-sync')
+  const signature = {
+    party: 'participant',
+    signature_type: 'typed',
+    signature_data: 'Augustus',
+    document_digest: elements[0].data._documentDigest,
+  }
+  expect(await gus.ask('meeting-state:contract-signature', { contractId: id, signature })).toMatchObject({
+    ok: true,
+  })
+
+  const members = test.platform.records.of(TEAM_MEMBERS)
+  const { id: memberId } = members.find({ email: 'cole@example.com' })!
+  members.update(memberId, { roomIds: [roomId('lobby')!] })
+  const token = await test.platform.signIn('cole@example.com')
+  const cole = await test.page('Cole', { room: 'lobby', token }).enter()
+  const reads = async () => {
+    const paths = [`/entities/element/${id}`, '/entities/element', '/element/all-elements?meetingId=lobby']
+    const answers = await Promise.all(
+      paths.map((path) => test.platform.call('GET', `/api${path}`, { token })),
+    )
+    return answers.map(({ body }) => JSON.stringify(body).includes('Augustus'))
+  }
+  expect(await reads()).toEqual([false, false, false])
+  expect(await cole.ask('meeting-state:element-add', { element })).toMatchObject({ reason: 'not_allowed' })
+  members.update(memberId, { roomIds: [roomId('lobby')!, roomId('demo')!] })
+  expect(await reads()).toEqual([true, true, true])
+  expect(await cole.ask('meeting-state:element-add', { element })).toMatchObject({ ok: true })
+})
+
 it('shows a co-host of another account the library of their room alone, and nothing once they are banned', async () => {
   const { create } = await asHost()
   await create('element', { type: 'checkout', name: 'For all rooms' })
