@@ -111,6 +111,16 @@ it('shows visitors the named settings of a room and nothing else', async () => {
   expect(JSON.stringify(body)).not.toContain('for-hosts')
 })
 
+it('shows the others a guest who is back after a lost link, whatever their page says of a move', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  gus.cut()
+  await hana.next('meeting-state:participant-connection')
+  await gus.connect()
+  expect(await gus.join({ retainRoomState: true })).toBe('in')
+  expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ connectionState: 'connected' })
+})
+
 it('keeps a drawing from a guest who names another share, and only the known fields of a stroke', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestAnnotate: true } })

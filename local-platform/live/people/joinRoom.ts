@@ -53,7 +53,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const before = room.placeOf(participantId)
   const talkBefore = state.talks?.at(-1)
   const place = takePlace(live, entrant, payload, before)
-  const isMove = payload.retainRoomState === true && before !== null
+  // Whose link was lost before is back: the others must not go on seeing them as gone.
+  const isMove = payload.retainRoomState === true && !!before?.socket
   if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
   place.socket = socket
   state.identities[participantId] = grant.accountUserId
