@@ -90,12 +90,16 @@ describe('people', () => {
     expect(hana.sees.brbParticipants).toEqual([])
   })
 
-  it('can be made co-host again when they come back as a guest', async () => {
+  it('can be made co-host or presenter again when they come back as a guest', async () => {
     const hana = await room.host('Hana').enters()
+    const { emitCohostSet, emitRoleAssign, emitKickParticipant } = hana.client.actions
     const ben = await room.guest('Ben', { device: 'his' }).enters()
-    const { emitCohostSet } = hana.client.actions
-    const isCohost = () => hana.sees.cohostIds.includes(ben.participantId)
+    const dan = await room.guest('Dan', { device: 'another' }).enters()
+    await emitRoleAssign(dan.participantId, 'presenter')
+    await hana.until('her presenter', ({ roleAssignments }) => dan.participantId in roleAssignments)
+    await emitKickParticipant(dan.participantId)
     await emitCohostSet(ben.participantId, true)
+    const isCohost = () => hana.sees.cohostIds.includes(ben.participantId)
     await hana.until('her co-host', isCohost)
     ben.client.socket.disconnect()
     await hana.until('the lost link', ({ snapshot }) =>
@@ -107,6 +111,12 @@ describe('people', () => {
     await hana.until('a guest', () => !isCohost())
     await emitCohostSet(ben.participantId, true)
     await hana.until('her co-host again', isCohost)
+
+    await room.moveClock(6 * 60_000)
+    const sameTab = room.guest('Dan', { device: 'another', participantId: dan.participantId })
+    sameTab.grant = dan.grant
+    await sameTab.enters()
+    await hana.until('another guest', ({ roleAssignments }) => !(dan.participantId in roleAssignments))
   })
 
   it('are told that they have become the host, and in whose place', async () => {

@@ -1,5 +1,5 @@
 import { idText, numberOrNull } from '@protocol/fields'
-import { isManagerRole } from '@protocol/roles'
+import { isManagerRole, normalizePermissionRole } from '@protocol/roles'
 import type { RoomNotices } from '@protocol/room/events'
 import type { RoomParticipant } from '@protocol/room/records'
 import { textOrNull, toggleListMember } from '../../records/fields'
@@ -40,12 +40,17 @@ export function followPeople(room: Room, roster: Roster): void {
     const person = readPerson(notice)
     roster.change({ kind: 'joined', person })
     const { participantId, agoraUid, name, role, isHost } = person
-    // Whoever comes back may not run the room any more, and hosts could not give it to them again.
+    // Whoever comes back may not be what they were before, and hosts could not give it to them again.
     if (participantId && role)
-      store.change('snapshot', (held) => ({
-        ...held,
-        cohostIds: toggleListMember(held.cohostIds, participantId, isManagerRole(role)) as string[],
-      }))
+      store.change('snapshot', (held) => {
+        const { [participantId]: assigned } = held.roleAssignments
+        const isSame = normalizePermissionRole(assigned, held) === role
+        return {
+          ...held,
+          cohostIds: toggleListMember(held.cohostIds, participantId, isManagerRole(role)) as string[],
+          roleAssignments: isSame ? held.roleAssignments : without(held.roleAssignments, participantId),
+        }
+      })
     if (!isHost) return
     store.change('snapshot', (held) => ({
       ...held,
