@@ -48,6 +48,7 @@ describe('the stream', () => {
     ['a good load between them', [gone, null, gone], 1, null],
     ['errors for more than 15 s', [slow, slow], 16, 'extended-error-window'],
     ['errors far apart with a good load between', [slow, null, slow], 16, null],
+    ['formats that the browser lacks', [{ details: 'manifestIncompatibleCodecsError' }], 1, 'unsupported'],
   ])('after %s', (_, events, secondsApart, end) => {
     let now = 0
     const errors = watchStreamErrors(() => now)

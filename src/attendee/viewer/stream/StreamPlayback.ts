@@ -15,7 +15,7 @@ export interface PlaybackState {
   isBuffering: boolean
   isSilent: boolean
   isNative: boolean
-  end: StreamEnd | 'unsupported' | null
+  end: StreamEnd | null
 }
 
 /** Plays one stream in a video element, and decides when it is over for good. */

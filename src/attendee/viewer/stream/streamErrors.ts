@@ -1,8 +1,8 @@
 const STREAM_MANIFEST_GONE_LIMIT = 2
 const STREAM_ERROR_WINDOW_MS = 15_000
 
-/** Why a stream counts as over. */
-export type StreamEnd = 'media-ended' | 'manifest-removed' | 'extended-error-window'
+/** Why a stream counts as over; "unsupported" if this browser cannot play it at all. */
+export type StreamEnd = 'media-ended' | 'manifest-removed' | 'extended-error-window' | 'unsupported'
 
 /** An error as the player library reports it. */
 export interface StreamError {
@@ -26,6 +26,7 @@ export function watchStreamErrors(now = Date.now) {
     },
     /** Answers the stream's end when this error means that. */
     failed(error: StreamError): StreamEnd | null {
+      if (error.details === 'manifestIncompatibleCodecsError') return 'unsupported'
       since ??= now()
       goneCount += Number(isPlaylistGone(error))
       if (goneCount >= STREAM_MANIFEST_GONE_LIMIT) return 'manifest-removed'
