@@ -1,5 +1,9 @@
-import { expect, it } from 'vitest'
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { findObstacle } from './captures'
+import { findBrowser } from './findBrowser'
 
 it.each([
   ['the last place, while nobody else is there', 'ada', ['ada', 'ada', 'ada'], ['ada'], true],
@@ -10,4 +14,17 @@ it.each([
   ['one more than there are', 'bob', ['ada', 'ada', 'ada', 'ada'], ['bob'], false],
 ])('a host gets %s', (_, ownerId, holders, meeting, isGiven) => {
   expect(findObstacle(ownerId, holders, meeting) === null).toBe(isGiven)
+})
+
+it('captures with the full Chromium where CHROMIUM_PATH names one without windows, which has no tab to capture', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'browsers-'))
+  onTestFinished(() => {
+    vi.unstubAllEnvs()
+    rmSync(folder, { recursive: true })
+  })
+  const [full, shell] = ['chromium', 'chromium-headless-shell'].map((name) => join(folder, name))
+  for (const path of [full, shell]) symlinkSync(process.execPath, path ?? '')
+  vi.stubEnv('PATH', folder)
+  vi.stubEnv('CHROMIUM_PATH', shell)
+  expect(findBrowser()).toBe(full)
 })

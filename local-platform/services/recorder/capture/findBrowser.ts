@@ -32,8 +32,12 @@ export function onPath(names = NAMES): string | undefined {
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable)
 }
 
-/** The program that captures rooms: the one in `CHROMIUM_PATH`, else an installed one. */
+/**
+ * The program that captures rooms: the one in `CHROMIUM_PATH`, else an installed one. Chromium without its windows, which
+ * tests like to name there, has no tab to capture.
+ */
 export function findBrowser(): string | undefined {
   const wanted = process.env.CHROMIUM_PATH
-  return wanted ? [wanted].find(isExecutable) : (onPath() ?? USUAL_PLACES.find(isExecutable))
+  if (wanted && !/headless[-_]shell/i.test(wanted)) return [wanted].find(isExecutable)
+  return onPath() ?? USUAL_PLACES.find(isExecutable)
 }
