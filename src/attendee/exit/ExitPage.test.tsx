@@ -3,11 +3,16 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { appParams } from '@/lib/settings/appParams'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { rememberAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { rememberRemovalHold } from '@/realtime/room/credentials/removalHold'
 import ExitPage from './ExitPage'
 
+vi.mock('@/lib/settings/appParams', async (importActual) => {
+  const actual = await importActual<{ appParams: object }>()
+  return { ...actual, appParams: { ...actual.appParams } }
+})
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null, isLoadingAuth: false }) }))
 beforeEach(() => sessionStorage.clear())
 afterEach(() => {
@@ -187,6 +192,17 @@ it.each([
     expect(register.getAttribute('href')).toBe(href)
   },
 )
+
+it.each([
+  ['', ['/SignUp']],
+  ['/SignUp', []],
+  ['https://halvo.example/join', ['https://halvo.example/join']],
+])('leads guests who want to host to where accounts are made, here %j', async (closedFor, addresses) => {
+  Object.assign(appParams, { studioSignupDisabled: closedFor !== '', signupUrl: closedFor })
+  open({ reason: 'ended', room: 'demo' })
+  const links = screen.queryAllByText('Host Your Own Halvo Event')
+  expect(links.map((link) => link.closest('a')?.getAttribute('href'))).toEqual(addresses)
+})
 
 it('keeps rating and comment when feedback is refused', async () => {
   const answers = [refusal(200, { success: false, message: 'Not now' }), { success: true }]

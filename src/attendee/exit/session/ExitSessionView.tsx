@@ -1,10 +1,9 @@
 import { ArrowRight } from 'lucide-react'
-import { Link } from 'react-router'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { toExitReason } from '@/entry/links/exit/exitReasons'
 import { useTranslation } from '@/lib/language/translate'
-import { createPageUrl } from '@/lib/links/pageUrl'
+import { signUpAddress } from '@/lib/links/signUpAddress'
 import { cn } from '@/lib/look/classNames'
 import { readStorageItem } from '@/lib/platform/storage'
 import { useAuth } from '@/lib/session/AuthProvider'
@@ -111,16 +110,19 @@ function Headline({ badge, heading: [first, second], explanation, isWarning }: E
   )
 }
 
+/** For strangers: the Studio's page would ask them for the room that somebody has invited them to. */
 function HostYourOwn({ isHidden }: { isHidden: boolean }) {
   const t = useTranslation()
+  const address = signUpAddress('')
+  if (!address) return null
   return (
     <Button asChild variant="ghost" size="lg" wrap className={cn(isHidden && 'invisible')}>
-      <Link to={createPageUrl('Studio')}>
+      <a href={address}>
         <span className="text-balance">
           {t('Host Your Own Halvo Event')}{' '}
           <ArrowRight aria-hidden className="ml-1 inline align-text-bottom" />
         </span>
-      </Link>
+      </a>
     </Button>
   )
 }
