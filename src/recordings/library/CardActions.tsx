@@ -144,12 +144,16 @@ export function CardMenu(props: CardProps) {
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="max-w-72">
-        <DropdownMenuItem disabled={move.isBusy} onSelect={() => void move.run(null)}>
+        <DropdownMenuItem disabled={move.isBusy || !recording.folder_id} onSelect={() => void move.run(null)}>
           <Library aria-hidden />
           {t('Move to All Recordings')}
         </DropdownMenuItem>
         {folders.map((folder) => (
-          <DropdownMenuItem key={folder.id} disabled={move.isBusy} onSelect={() => void move.run(folder)}>
+          <DropdownMenuItem
+            key={folder.id}
+            disabled={move.isBusy || folder.id === recording.folder_id}
+            onSelect={() => void move.run(folder)}
+          >
             <FolderMark color={folder.color} />
             <span className="truncate">{t('Move to {folder}', { folder: folder.name })}</span>
           </DropdownMenuItem>
