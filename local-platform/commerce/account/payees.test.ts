@@ -51,6 +51,13 @@ it('lets only those who manage sales say whom a checkout pays; the rest stays ev
   expect(await store('host@example.com', { data: paying(EVIL) })).toEqual([200, 201])
   // Once: the second checkout pays whom the first one does.
   expect((await tellsOwner()).filter((text) => text.includes('now goes to cole@example.com'))).toHaveLength(1)
+  // Whom one checkout pays can't have the next one pay them as well.
+  const next = await createCheckout()
+  const toCole = { ...next, data: paying(EVIL) }
+  expect((await call('cole@example.com', 'PUT', `/entities/element/${next.id}`, toCole)).status).toBe(403)
+  const cole = await test.page('Cole', { token: await test.platform.signIn('cole@example.com') }).enter()
+  const show = (element: object) => cole.ask('meeting-state:element-add', { element })
+  expect([(await show(toCole)).ok, (await show(next)).ok]).toEqual([false, true])
   // Quotes are allowed in an address: it is the same mailbox.
   await store('host@example.com', { data: paying({ paypalEmail: '"cole"@example.com' }) })
   expect((await tellsOwner())[0]).toContain('now goes to "cole"@example.com')

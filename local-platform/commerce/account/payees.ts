@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '@protocol/fields'
+import { type AnyRecord, isRecord, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { isWebAddress } from '@/lib/links/parseUrl'
@@ -88,10 +88,22 @@ function tellOfNewAccounts(platform: Platform, ownerId: string, payees: readonly
   })
 }
 
-/** Lets nobody else say whom a stored checkout pays. */
-export function needPayeesToStore(platform: Platform, caller: Caller, element: unknown): void {
-  const added = newPayeesIn(element, () => checkoutsOf(platform, caller.accountId))
-  if (added.length > 0 && !managesSelling(caller)) throw forSellers(MAY_NOT_NAME)
+/**
+ * Lets nobody else say whom a stored checkout pays, not even somebody whom the next one pays. A new one, and its own maker's
+ * changes of it, may pay whom another one does.
+ */
+export function needPayeesToStore(
+  platform: Platform,
+  caller: Caller,
+  element: unknown,
+  stored: Stored<AnyRecord> | null,
+): void {
+  const isSeller = managesSelling(caller)
+  const isOwn = !stored || stored.createdBy === caller.user.id
+  const added = newPayeesIn(element, () =>
+    isSeller || isOwn ? checkoutsOf(platform, caller.accountId) : [stored],
+  )
+  if (added.length > 0 && !isSeller) throw forSellers(MAY_NOT_NAME)
   tellOfNewAccounts(platform, caller.accountId, added)
 }
 
@@ -141,6 +153,9 @@ export function needPayeesToShow(seat: Seat, element: Pick<StageElement, 'id' | 
     tellOfNewAccounts(live.platform, room.ownerId, added)
     return
   }
-  const isFromHere = element.type !== 'checkout' || checkouts().some(({ id }) => id === element.id)
-  if (!isFromHere || newPayeesIn(element, checkouts).length > 0) throw new Denied('not_allowed', MAY_NOT_NAME)
+  const isCheckout = element.type === 'checkout'
+  const known = checkouts().filter(({ id }) => !isCheckout || id === element.id)
+  const isFromHere = !isCheckout || known.length > 0
+  if (!isFromHere || newPayeesIn(element, () => known).length > 0)
+    throw new Denied('not_allowed', MAY_NOT_NAME)
 }

@@ -20,7 +20,7 @@ export function reviseElement(write: EntityWrite): AnyRecord {
   const { stored, platform, caller } = write
   const { type, ...rest } = underOneName(['type', 'name', 'data', 'settings'], write.content)
   const content = stored || type === undefined ? rest : { ...rest, type }
-  needPayeesToStore(platform, caller, content)
+  needPayeesToStore(platform, caller, content, stored)
   needOfferToStore(platform, caller, content, stored)
   needWebhookToStore(write, content)
   return isContract(stored ? stored.type : type) ? reviseContract({ ...write, content }) : content
