@@ -1,6 +1,7 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { VIEWER_ID_PREFIX } from '@protocol/room/viewers'
 import { afterEach, expect, it } from 'vitest'
+import { PASSWORD } from '../startTestPlatform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askForClient, LOUD, TestLine } from './media/TestLine'
 import { startLiveTest } from './startLiveTest'
@@ -113,6 +114,32 @@ it('brings everybody’s sound back after a restart, but nobody who was put out'
   await atHana.join(doors[0], LOUD)
   await atGus.join(doors[2], LOUD)
   expect(await atGus.overhears(atHana)).toBe(true)
+})
+
+it('ends the ears of whoever knew the password, and came under the id of the host’s page, once it is changed', async () => {
+  const door = { registrationDevice: 'browser of Hana' }
+  const hana = await test.host({ door }).enter()
+  const [atHana, speaker] = [await onAir(hana), await onAir(await test.page('Gus').enter())]
+  const { participantId, uid } = hana
+  const thief = test.page('Hana', { token: await test.platform.signIn(), participantId })
+  thief.uid = uid
+  await doorOf(thief)
+  const { token } = thief.settings
+  const { call } = test.platform
+  const voice = await call('POST', '/api/agora/rtc-token/voice', {
+    token,
+    body: { admissionGrant: thief.grant },
+  })
+  const ear = newLine()
+  expect([await ear.join(voice.body), await ear.overhears(speaker)]).toEqual([true, true])
+  const passwords = { oldPassword: PASSWORD, newPassword: 'another horse battery 9' }
+  await call('POST', '/api/auth/change-password', {
+    token: hana.settings.token,
+    body: { ...passwords, ...door },
+  })
+  await expect.poll(() => ear.isPutOut).toBe(true)
+  expect(await newLine().join(voice.body)).toBe(false)
+  expect([atHana.isPutOut, await atHana.overhears(speaker)]).toEqual([false, true])
 })
 
 it('gives no two people one uid for their shared screens', async () => {

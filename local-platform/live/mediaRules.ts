@@ -2,7 +2,7 @@ import type { SendState } from '@protocol/mediaSignalling'
 import { isScreenShareUid } from '@protocol/mediaUids'
 import { breakoutChannelName } from '@protocol/room/records'
 import { breakoutOf, isBreakoutOpenTo } from './breakouts/breakoutPlaces'
-import { isGrantGood } from './doors/isGrantGood'
+import { hasSignedOut, isGrantGood } from './doors/isGrantGood'
 import { hasUid } from './doors/mediaUidOwners'
 import type { Live } from './live'
 import { mediaNetworkOf } from './media/mediaNetwork'
@@ -104,6 +104,8 @@ function isChannelOpenTo(
 
 function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holder: Member): MediaVerdict {
   const { participantId, agoraUid } = holder
+  // Whoever knew an account's old password may have come under the id and the uid of its owner's page.
+  if (holder.is === 'person' && hasSignedOut(live, room, holder)) return 'out'
   const place = room.places.get(agoraUid)
   if (room.state && place?.person.participantId === participantId)
     return judgePerson(live, room, room.state, place, token)

@@ -1,4 +1,5 @@
 import type { AdmissionGrant } from '../doors/admissionGrants'
+import { hasSignedOut } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -6,13 +7,13 @@ import { attendeeIdOf } from './admissionTokens'
 
 /**
  * The place in the room of somebody with a grant, also in its audience while their page is open. Whoever was only let in,
- * or has left, has none: no host sees them, or could put them out.
+ * or has left, has none: no host sees them, or could put them out. Nor has whoever knew an account's old password, though its
+ * owner is there under the same id.
  */
-export function placeByGrant(
-  { platform }: Live,
-  room: LiveRoom,
-  { participantId }: Pick<AdmissionGrant, 'participantId'>,
-): Place | null {
+export function placeByGrant(live: Live, room: LiveRoom, grant: AdmissionGrant): Place | null {
+  if (hasSignedOut(live, room, grant)) return null
+  const { platform } = live
+  const { participantId } = grant
   const attendeeId = attendeeIdOf(platform, participantId)
   const watching = room.audience.isPresent(attendeeId) ? room.placeOfAnybody(attendeeId) : null
   return room.placeOf(participantId) ?? watching

@@ -355,6 +355,36 @@ it.each([
   expect((await back.join()) === 'in').toBe(goesOn)
 })
 
+it('leaves a thief no connection by which to act as the host, who is back on the same page', async () => {
+  const hana = await test.host().enter()
+  const { participantId, clientSessionId, uid } = hana
+  const stolen = await test.platform.signIn()
+  const thief = test.page('Hana', { token: stolen, participantId, clientSessionId })
+  thief.uid = uid
+  await thief.askDoor()
+  const { grant } = thief
+  const beside = test.page('Hana', {
+    participantId,
+    clientSessionId,
+    grant: grant!,
+    join: { authToken: stolen },
+  })
+  beside.uid = uid
+  await beside.connect()
+  expect(await beside.join({ retainRoomState: true })).toBe('in')
+  const asks = () => beside.ask('meeting-state:meeting-guests')
+  expect(await asks()).toMatchObject({ guests: [{}] })
+
+  const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
+  const { token } = (
+    await test.platform.call('POST', '/api/auth/change-password', { token: hana.settings.token, body })
+  ).body
+  const back = test.page('Hana', { token, participantId, clientSessionId })
+  back.uid = uid
+  await back.enter()
+  expect(await asks()).toMatchObject({ reason: 'not_joined' })
+})
+
 it('takes the running room from a thief once the password is changed, whatever grant they hold', async () => {
   const { signIn } = test.platform
   const [token, stolen] = [await signIn(), await signIn()]

@@ -21,13 +21,17 @@ export function endWithSignIn(live: Live) {
           leaveRoom(live, room, place, 'left')
     }
   }
+  const roomsWith = (userId: string) =>
+    live.rooms.all().filter(({ state }) => state && Object.values(state.identities).includes(userId))
+  /** Whoever knew the password may hear by the media or see the board of a page that stays: these look who may. */
+  const review = (userId: string) => {
+    for (const room of roomsWith(userId)) room.changed()
+  }
   /** Whoever knew the password may have handed the room to a page without an account: its own people have it back. */
   const takeRoomsBack = (userId: string) => {
-    for (const room of live.rooms.all()) {
+    for (const room of roomsWith(userId)) {
       const { state } = room
-      const hasBeenThere = state !== null && Object.values(state.identities).includes(userId)
-      if (!hasBeenThere || !standingOfAccount(live, room, userId) || room.placeOf(state.hostId)?.standing)
-        continue
+      if (!state || !standingOfAccount(live, room, userId) || room.placeOf(state.hostId)?.standing) continue
       state.isHostChosen = false
       const own = [...room.places.values()].filter((place) => place.standing && runsRoom(state, place))
       // Without one of them the place stays empty: whoever of them comes first takes it.
@@ -43,6 +47,7 @@ export function endWithSignIn(live: Live) {
   }
   events.on('sign-in.ended', ({ ownerId, data }) => {
     putOut(listOf(data.signInIds), () => true)
+    review(ownerId)
     if (data.reason !== 'revoked') return
     takeRoomsBack(ownerId)
     withdrawGivenBy(listOf(data.signInIds), () => true)
@@ -50,6 +55,7 @@ export function endWithSignIn(live: Live) {
 
   // The meeting goes on in the browser in which the password was changed.
   events.on('sign-in.renewed', ({ ownerId, data }) => {
+    review(ownerId)
     takeRoomsBack(ownerId)
     const { renewedIn } = records.of(SIGN_INS).need(textOf(data.signInId))
     if (!renewedIn) return

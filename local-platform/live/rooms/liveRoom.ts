@@ -207,6 +207,10 @@ export class LiveRoom {
 
   isHeardBy = (socket: Socket): boolean => socket.rooms.has(this.#group('all'))
 
+  /** Whether a connection belongs to this place, and not to an earlier one of the same id. */
+  isConnected = (place: Place, socket: Socket): boolean =>
+    place.socket === socket || socket.rooms.has(this.#personGroup(place))
+
   /** A person hears the room no more, on none of their connections. */
   deafen(place: Place) {
     const person = this.#personGroup(place)

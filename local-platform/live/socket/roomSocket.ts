@@ -32,7 +32,8 @@ export function seatOf(live: Live, socket: Socket, meetingId?: unknown): Seat | 
   if (!seated) return null
   const { room, askedAs } = seated
   const place = room.placeOf(seated.place.person.participantId)
-  if (!place || !room.state || place.clientSessionId !== seated.place.clientSessionId) return null
+  if (!place || !room.state || !room.isConnected(place, socket)) return null
+  if (place.clientSessionId !== seated.place.clientSessionId) return null
   if (meetingId !== undefined && meetingId !== askedAs && meetingId !== room.key && meetingId !== room.id)
     return null
   return { live, room, state: room.state, place, id: place.person.participantId }
