@@ -1,6 +1,7 @@
 import { pagesLetInAs } from '../../live/doors/registrationSeats'
 import { liveOf } from '../../live/live'
 import { leaveRoom } from '../../live/people/leaveRoom'
+import { dropRole } from '../../live/rooms/roles'
 import { forgetGuest } from '../../live/waiting-room/keptGuests'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import type { Platform } from '../../platform'
@@ -43,8 +44,7 @@ export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
     state.seats[id] = { ...seat, participantId: '' }
     const pages = [participantId, ...(seat.heldBy ?? [])]
     state.admittedIds = state.admittedIds.filter((other) => !pages.includes(other))
-    state.cohostIds = state.cohostIds.filter((other) => other !== participantId)
-    delete state.roleAssignments[participantId]
+    for (const page of pages) dropRole(state, page)
     room.changed()
   }
 }

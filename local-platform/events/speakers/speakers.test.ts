@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
+import { sessionsIn } from '../eventRecords'
 
 const test = startLiveTest()
 const room = 'show'
@@ -50,6 +51,19 @@ it('brings one person on stage before the start, until the host removes them', a
 
   await call('DELETE', `/${id}`)
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_NOT_APPROVED')
+})
+
+it('leaves a removed speaker no other page that leads on stage', async () => {
+  sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  const { id, link } = (await call('POST', '', SAM)).body.speaker
+  const [phone, laptop] = [onLink(link), onLink(link)]
+  expect((await phone.askDoor()).body).toMatchObject({ rtcRole: 'publisher' })
+  await laptop.enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await call('DELETE', `/${id}`)
+  for (const page of [phone, laptop])
+    expect((await page.askDoor({ registrationToken: '' })).body).toMatchObject({ rtcRole: 'subscriber' })
 })
 
 it('brings nobody on stage by a link of a co-host who was banned', async () => {
