@@ -46,5 +46,11 @@ it('imports names in one column or two, and nobody without an e-mail column', ()
   expect(parseRegistrantCsv('Last,First,Email\nEze,Bo,')).toMatchObject([
     { firstName: 'Bo', lastName: 'Eze', email: '' },
   ])
+  expect(parseRegistrantCsv('Nombre;Apellidos;Correo electrónico\nMaría José;Peña;mj@x.org')).toMatchObject([
+    { firstName: 'María José', lastName: 'Peña', email: 'mj@x.org' },
+  ])
+  expect(parseRegistrantCsv('Nome,E-mail\nAna Souza,ana@x.org')).toMatchObject([
+    { firstName: 'Ana', lastName: 'Souza' },
+  ])
   expect(parseRegistrantCsv('Name\nAda')).toEqual([])
 })

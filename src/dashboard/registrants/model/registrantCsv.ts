@@ -13,7 +13,11 @@ export interface ImportRow {
   rowNumber: number
 }
 
-const EMAIL_HEADERS = ['email', 'email address', 'e-mail']
+/** The names of each column, in all languages of the interface. */
+const EMAIL_HEADERS = ['email', 'email address', 'e-mail', 'correo electrónico', 'correo']
+const LAST_NAME_HEADERS = ['lastname', 'last name', 'last', 'apellidos', 'apellido', 'sobrenome']
+const FULL_NAME_HEADERS = ['name', 'full name', 'nombre completo', 'nome completo', 'nombre', 'nome']
+const PHONE_HEADERS = ['phone', 'phone number', 'mobile', 'teléfono', 'telefone', 'celular']
 
 /** The people of a CSV text; none without an e-mail column. Rows without an address stay: the server judges them. */
 export function parseRegistrantCsv(csv: string): ImportRow[] {
@@ -22,11 +26,10 @@ export function parseRegistrantCsv(csv: string): ImportRow[] {
   if (!EMAIL_HEADERS.some((name) => headers.includes(name))) return []
   return rows.map(({ cells, line }) => {
     const read = (...names: string[]) => names.map((name) => cells[headers.indexOf(name)]).find(Boolean) ?? ''
-    const [firstName, lastName] = [
-      read('firstname', 'first name', 'first'),
-      read('lastname', 'last name', 'last'),
-    ]
-    const [firstWord = '', ...otherWords] = read('name', 'full name').split(' ')
+    const lastName = read(...LAST_NAME_HEADERS)
+    // "Nombre" and "Nome" head the first name where the last one has a column, and else the whole name.
+    const firstName = read('firstname', 'first name', 'first') || (lastName && read('nombre', 'nome'))
+    const [firstWord = '', ...otherWords] = read(...FULL_NAME_HEADERS).split(' ')
     const name =
       firstName || !firstWord
         ? { firstName, lastName }
@@ -34,7 +37,7 @@ export function parseRegistrantCsv(csv: string): ImportRow[] {
     return {
       ...name,
       email: read(...EMAIL_HEADERS),
-      phone: read('phone', 'phone number', 'mobile'),
+      phone: read(...PHONE_HEADERS),
       rowNumber: line,
     }
   })
