@@ -116,7 +116,8 @@ describe('people', () => {
     const sameTab = room.guest('Dan', { device: 'another', participantId: dan.participantId })
     sameTab.grant = dan.grant
     await sameTab.enters()
-    await hana.until('another guest', ({ roleAssignments }) => !(dan.participantId in roleAssignments))
+    // Pages know people by their media uid, too.
+    await hana.until('another guest', ({ roleAssignments }) => Object.keys(roleAssignments).length === 0)
   })
 
   it('are told that they have become the host, and in whose place', async () => {

@@ -1,8 +1,7 @@
 import { idText, numberOrNull } from '@protocol/fields'
-import { isManagerRole, normalizePermissionRole } from '@protocol/roles'
 import type { RoomNotices } from '@protocol/room/events'
 import type { RoomParticipant } from '@protocol/room/records'
-import { textOrNull, toggleListMember } from '../../records/fields'
+import { textOrNull } from '../../records/fields'
 import { applyParticipantRename } from '../../records/participants/mergeParticipants'
 import type { Room } from '../Room'
 import { without } from '../state/without'
@@ -39,19 +38,8 @@ export function followPeople(room: Room, roster: Roster): void {
     if (!notice.agoraUid || !notice.name) return
     const person = readPerson(notice)
     roster.change({ kind: 'joined', person })
-    const { participantId, agoraUid, name, role, isHost } = person
-    // Whoever comes back may not be what they were before, and hosts could not give it to them again.
-    if (participantId && role)
-      store.change('snapshot', (held) => {
-        const { [participantId]: assigned } = held.roleAssignments
-        const isSame = normalizePermissionRole(assigned, held) === role
-        return {
-          ...held,
-          cohostIds: toggleListMember(held.cohostIds, participantId, isManagerRole(role)) as string[],
-          roleAssignments: isSame ? held.roleAssignments : without(held.roleAssignments, participantId),
-        }
-      })
-    if (!isHost) return
+    if (!person.isHost) return
+    const { participantId, agoraUid, name } = person
     store.change('snapshot', (held) => ({
       ...held,
       hostId: participantId ?? held.hostId,

@@ -1,5 +1,5 @@
 import { idText } from '@protocol/fields'
-import { normalizePermissionRole } from '@protocol/roles'
+import { isManagerRole, normalizePermissionRole } from '@protocol/roles'
 import type { RoomParticipant } from '@protocol/room/records'
 import { textOrNull, toggleListMember } from '../../records/fields'
 import { PRESENTER_INVITE_WINDOW_MS } from '../../records/session/sessionStart'
@@ -17,6 +17,9 @@ const idsOf = ({ participantId, agoraUid, accountUserId }: Named): string[] =>
 
 const without = (record: Readonly<Record<string, string>>, ids: readonly string[]) =>
   Object.fromEntries(Object.entries(record).filter(([id]) => !ids.includes(id)))
+
+const toggleAll = (list: readonly string[], ids: readonly string[], isPresent: boolean) =>
+  ids.reduce((toggled, id) => toggleListMember(toggled, id, isPresent), list) as string[]
 
 /** Changes the entries of whoever goes by one of the ids. */
 function changeNamed(
@@ -50,16 +53,26 @@ export function followRoles(room: Room): void {
     if (room.isOwn({ participantId, agoraUid })) invitedAt = performance.now()
   })
 
+  // Whoever comes back may not be what they were before, and hosts could not give it to them again.
+  socket.on('meeting-state:participant-joined', (notice) => {
+    const { participantId, role } = notice
+    if (!participantId || !role) return
+    const ids = idsOf(notice)
+    change((held) => ({
+      cohostIds: toggleAll(held.cohostIds, ids, isManagerRole(role)),
+      ...(normalizePermissionRole(held.roleAssignments[participantId], held) !== role && {
+        roleAssignments: without(held.roleAssignments, ids),
+      }),
+    }))
+  })
+
   socket.on('meeting-state:cohost-changed', (notice) => {
     const { isCohost, screenShareBlocked } = notice
     const ids = idsOf(notice)
     if (room.isOwn(notice) && (isCohost || screenShareBlocked))
       store.set({ localScreenShareBlocked: !isCohost })
     change((held) => ({
-      cohostIds: ids.reduce<readonly string[]>(
-        (list, id) => toggleListMember(list, id, isCohost),
-        held.cohostIds,
-      ) as string[],
+      cohostIds: toggleAll(held.cohostIds, ids, isCohost),
       roleAssignments: without(held.roleAssignments, ids),
       participants: changeNamed(held.participants, ids, withRole(isCohost ? 'admin' : 'attendee')),
     }))
