@@ -1,7 +1,7 @@
 import { patientOf } from '../clinic/handoffs'
 import { isWithAnother } from '../clinic/visitDoor'
 import type { Live } from '../live'
-import { type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
+import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
 import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
@@ -60,6 +60,10 @@ export function listRemovals(
   return state?.removals.filter((one) => isRunning(one) && isMeantBy(one, state, page)) ?? []
 }
 
+/** Whether somebody was inside on another page, such as a tab that they have closed. Several people may share a browser. */
+const wasInsideElsewhere = ({ state }: LiveRoom, keys: readonly PersonKey[]) =>
+  state?.admittedIds.some((id) => isSamePerson(state.personKeys[id], keys)) ?? false
+
 /** The person as the room knows them, whichever way they come: media token or room socket. */
 export function describeEntrant(
   live: Live,
@@ -78,7 +82,7 @@ export function describeEntrant(
     removedForMs: Math.max(0, ...removals.map((removal) => heldForMs(removal, now))),
     isManager: standing !== null || role === 'owner' || role === 'admin',
     isAdmitted: !ended && wasInside,
-    isBackLate: ended === 'talk' && wasInside,
+    mayKnock: ended !== 'event' && (wasInside || wasInsideElsewhere(room, personKeysOf(person))),
     isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
   }
 }

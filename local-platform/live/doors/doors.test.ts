@@ -171,6 +171,17 @@ it('keeps newcomers out of a locked room, but not those who were inside', async 
   await gus.enter()
 })
 
+it('lets whoever has closed their tab of a locked meeting knock in a new one', async () => {
+  const hana = await test.host().enter()
+  const open = (name: string) => test.page(name, { door: { registrationDevice: `browser of ${name}` } })
+  const [gus, ada] = [await open('Gus').enter(), await open('Ada').enter()]
+  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
+  await gus.closeTab()
+  expect(await open('Gus').askDoor()).toMatchObject(refusal('WAITING_ROOM_REQUIRED'))
+  for (const name of ['Ada', 'Nia']) expect(await open(name).askDoor()).toMatchObject(refusal('MEETING_LOCKED'))
+})
+
 it('takes whoever had left before the door was shut for a newcomer', async () => {
   const hana = await test.host().enter()
   const [gus, mallory] = [await test.page('Gus').enter(), await test.page('Mallory').enter()]

@@ -11,8 +11,8 @@ export interface Entrant {
   isManager: boolean
   /** Was inside during this sitting, or was let in from the waiting room. */
   isAdmitted: boolean
-  /** Was inside, and away for too long to come back by themselves: a host decides, also while the room is locked. */
-  isBackLate?: boolean
+  /** Was inside, and is back after too long or in a new tab: a host decides, also while the room is locked. */
+  mayKnock?: boolean
   knowsPassword: boolean
   /** Is signed out before a private room. */
   lacksAccount?: boolean
@@ -51,7 +51,7 @@ export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null 
   if (!door.isOpen) return entrant.knowsPassword ? 'ROOM_NOT_STARTED' : 'ROOM_PASSWORD_REQUIRED'
   if (entrant.isAdmitted) return null
   if (!entrant.knowsPassword) return 'ROOM_PASSWORD_REQUIRED'
-  if (door.isLocked) return entrant.isBackLate ? 'WAITING_ROOM_REQUIRED' : 'MEETING_LOCKED'
+  if (door.isLocked) return entrant.mayKnock ? 'WAITING_ROOM_REQUIRED' : 'MEETING_LOCKED'
   if (entrant.isSpeaker) return null
   if (door.isBeforeBroadcast) return 'WEBINAR_BROADCAST_NOT_LIVE'
   if (door.hasWaitingRoom) return 'WAITING_ROOM_REQUIRED'

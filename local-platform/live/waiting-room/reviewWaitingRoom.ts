@@ -52,7 +52,7 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
     if ((decision && !isOnTheWay) || guest.requiresHostDecision) continue
     const person = { ...personOfGuest(live.platform, calledId(entry), entry.proofs), standing: null }
     // Anybody can wait under the id of somebody who is inside: what the room knows of that one opens no door for them.
-    const ofNobodyInside = { isManager: false, isAdmitted: false, isBackLate: false, isIdentityInUse: false }
+    const ofNobodyInside = { isManager: false, isAdmitted: false, mayKnock: false, isIdentityInUse: false }
     const facts = { ...describeEntrant(live, room, person), ...ofNobodyInside, knowsPassword: true }
     const refusal = entryRefusal(facts, door)
     const isRegistered =
