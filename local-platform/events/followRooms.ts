@@ -1,11 +1,14 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
 import { liveOf } from '../live/live'
-import { isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
+import type { RoomState } from '../live/rooms/roomState'
+import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
 import type { Platform } from '../platform'
+import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
+import { needsRegistration, readSchedule } from './eventSettings'
 import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
@@ -105,6 +108,39 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
   })
 }
 
+/** Whether somebody has got something of a session, and not only its hosts have waited there, or tried out the room. */
+function wasHeld(platform: Platform, session: EventRecord, state: RoomState, isDue: boolean): boolean {
+  const { attendance = {}, identities, seats, converters, hasOwnStream, sessionId } = state
+  const hasGuests =
+    Object.values(attendance).some(({ isHostOf }) => !isHostOf) || Object.keys(seats).length > 0
+  if (hasGuests || hasHadAudience(state) || converters || hasOwnStream) return true
+  if (!isDue) return false
+  // Whoever has registered and not come to a host who waited has missed it.
+  if (needsRegistration(platform, session)) return true
+  const hosts = new Set(Object.keys(attendance).map((id) => identities[id] ?? id))
+  return hosts.size > 1 || platform.records.of(RECORDINGS).find({ sessionId }) !== null
+}
+
+/**
+ * A session to which nobody has come is still ahead when its host leaves the room, or ends it before its time: whoever is
+ * invited would read that it is over.
+ */
+function takeBackStart(platform: Platform, { data }: PlatformEvent) {
+  const roomId = textOf(data.roomId)
+  const state = liveOf(platform).rooms.byId(roomId)?.state
+  const session = findHeldSession(platform, roomId)
+  if (!state || session?.heldInRoomId !== roomId) return
+  const isDue = platform.clock.now() >= (readSchedule(session).startMs ?? 0)
+  const wasOpenBefore = listOf(session.earlierRuns).length > 0
+  if (wasOpenBefore || (data.isForAll && isDue) || wasHeld(platform, session, state, isDue)) return
+  const runStarts = listOf(session.runStarts).slice(0, -1)
+  // Of a series, the meeting before this one is the last that was held.
+  const { earlierEndedAt: endedAt = null } = session
+  const startedAt = endedAt && runStarts.at(-1)
+  const before = { currentStatus: 'scheduled', startedAt, endedAt, runStarts, heldInRoomId: undefined }
+  changeSession(platform, session, before)
+}
+
 /** When a stay or a session was over: that may be told later. */
 const endOf = ({ clock }: Platform, { lastSeenAt }: PlatformEvent['data']): number =>
   numberOrNull(lastSeenAt) ?? clock.now()
@@ -156,6 +192,7 @@ function endStaysBeforeRestart(platform: Platform) {
 export function followRooms(platform: Platform) {
   const { events } = platform
   endStaysBeforeRestart(platform)
+  events.on('room.ending', (event) => takeBackStart(platform, event))
   events.on(['room.event-changed', 'room.ended'], (event) => followRoom(platform, event))
   events.on(['participant.joined', 'participant.left'], ({ name, data }) =>
     followPerson(platform, data, name === 'participant.joined'),

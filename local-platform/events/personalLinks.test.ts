@@ -81,6 +81,34 @@ it('tells those who wait outside how it stands with their event, not with anothe
   expect([await statusOf('Product tour'), await statusOf('Studio basics')]).toEqual(['live', 'ended'])
 })
 
+it('calls no event over that its host has only tried out, alone or with a colleague', async () => {
+  const { platform } = test
+  const token = await platform.signIn()
+  const { body: workshop } = await platform.call('POST', '/api/entities/scheduled-meeting', {
+    token,
+    body: {
+      title: 'Workshop',
+      room_id: 'demo',
+      scheduled_start: new Date(Date.now() + 30 * 60_000).toISOString(),
+      require_registration: true,
+    },
+  })
+  const statusOf = async () =>
+    (await platform.call('GET', `/api/webinar-viewer/demo/status?webinarId=${workshop.id}`)).body.status
+  const meet = async (end: string, minutesAhead: number) => {
+    await test.moveClock(minutesAhead * 60_000)
+    const join = { scheduledMeetingId: workshop.id }
+    const hana = await test.host({ join }).enter()
+    const ada = await test.page('Ada', { token: await platform.signIn('ada@example.com'), join }).enter()
+    for (const page of [ada, hana]) await page.ask(end)
+    await test.moveClock((minutesAhead + 2) * 60_000)
+    return statusOf()
+  }
+  expect(await meet('meeting-state:leave', 0)).toBe('waiting')
+  expect(await meet('meeting-state:end', 10)).toBe('waiting')
+  expect(await meet('meeting-state:leave', 31), 'held among colleagues').toBe('ended')
+})
+
 describe('a personal link', () => {
   const SEAT_IN_USE = { status: 403, body: { code: 'REGISTRATION_SEAT_IN_USE' } }
 

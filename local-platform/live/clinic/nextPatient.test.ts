@@ -159,6 +159,17 @@ it('has a patient wait again by their mail once the doctor, who had ended the vi
   expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
+it('has a patient wait on whose doctor has left the room before anybody was let in', async () => {
+  const token = await test.platform.signIn('dorian@example.com')
+  const { scheduledMeetingId, invite } = await planAppointment('Check-up')
+  const doctor = await test.page('Dorian', { room, token, join: { scheduledMeetingId } }).enter()
+  const pia = test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
+  expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  await doctor.ask('meeting-state:leave')
+  await test.moveClock(3 * 60_000)
+  expect((await pia.askDoor()).body.code).toBe('ROOM_NOT_STARTED')
+})
+
 it('lets nobody into the next visit as the co-host that they were in their own', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
