@@ -13,7 +13,7 @@ import type { Live } from '../../live/live'
 import { deviceMarkOf, personKeysOf } from '../../live/people/personKey'
 import { provedEmailOf } from '../../live/people/provedEmail'
 import { type Standing, standingOf } from '../../live/rooms/roomRecords'
-import { calledId, findAdmission } from '../../live/waiting-room/findAdmission'
+import { calledId, findAdmission, wasInsideAs } from '../../live/waiting-room/findAdmission'
 import { proofsIn } from '../../live/waiting-room/guestProofs'
 import { arrived } from '../../live/waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
@@ -121,7 +121,7 @@ function passDoor(asking: Asking) {
 
   // An old token opens nothing: only the running session says who has been inside.
   const { isAdmitted, isByRule, spend } = findDecision(asking)
-  const isKnown = !!standing || !!room.state?.admittedIds.includes(id)
+  const isKnown = !!standing || (room.state !== null && wasInsideAs(room.state, id, accountUserId))
   if (record.privacyMode && !accountUserId && !isKnown)
     throw refusal(asking, 403, 'PRIVACY_AUTH_REQUIRED', REFUSAL_TEXTS.PRIVACY_AUTH_REQUIRED)
   if (!isKnown && !opensWithPassword(live.platform, record, body.text('roomPasswordToken')))

@@ -4,10 +4,11 @@ import type { ViewerJoinAck } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
 import { isSentAway } from '../breakouts/breakoutPlaces'
 import { readableMessages, shownOnStage } from '../chat/readableMessages'
-import { readGrant } from '../doors/admissionGrants'
+import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
 import { standingIn } from '../doors/identifyAsker'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
+import { callerOfGrant } from '../people/identifyEntrant'
 import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, type Standing } from '../rooms/roomRecords'
@@ -47,15 +48,14 @@ interface Joining {
   room: LiveRoom
   state: RoomState
   payload: AnyRecord
-  /** Of an account, as long as its sign-in comes along. */
-  standingOf: (accountUserId: unknown) => Standing
+  standingOf: (known: Pick<AdmissionGrant, 'accountUserId' | 'signInId'>) => Standing
 }
 
 /** A meeting has no admission of its own for attendees: the grant of its door seats them. */
 function seatByGrant(live: Live, { room, state, payload, standingOf }: Joining, id: string): ViewerSeat {
   const grant = readGrant(live.platform, payload.admissionGrant)
   if (!grant || grant.participantId !== payload.viewerSessionId) throw new Denied('admission_required')
-  const standing = standingOf(grant.accountUserId)
+  const standing = standingOf(grant)
   if (!isGrantGood(live, room, grant, standing)) throw new Denied('door_changed')
   const { seats } = room.audience
   if (!seats.has(id) && seats.size >= MOST_SEATS) throw new Denied('admission_unavailable')
@@ -112,13 +112,13 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   // A patient's visit has no audience, and nobody in it would see one.
   if (!found || !state || found.record.kind === 'visit') throw new Denied('door_changed')
   const { room } = found
-  const caller = callerOfToken(live.platform, payload.authToken)
-  // Whom the door has seated as a guest is one: an account is known by its seat, or the loss of its rights would miss it.
-  const standingOf = (accountUserId: unknown) =>
-    accountUserId === caller?.user.id ? standingIn(live, found, caller) : null
+  const signedIn = callerOfToken(live.platform, payload.authToken)
+  const standingOf: Joining['standingOf'] = (known) =>
+    standingIn(live, found, callerOfGrant(live, known, signedIn))
   const joining = { room, state, payload, standingOf }
   const seat = findSeat(live, joining)
-  const standing = standingOf(seat.place.person.accountUserId)
+  const { signInId, person } = seat.place
+  const standing = standingOf({ accountUserId: person.accountUserId ?? null, signInId })
   if (!standing && isSentAway(room, state.personKeys[seat.id])) {
     goAway(room, seat)
     // The page asks again, and is in once its person is back.

@@ -90,15 +90,29 @@ it('shows those who watch what is drawn on a shared screen, and nothing that is 
   expect((await watch()).seat.surface.annotation).toEqual({ shareId: null, strokes: [] })
 })
 
-it('takes whoever was let in as a guest for one, whatever sign-in their page brings along', async () => {
+it('knows by which account somebody was let in, whatever sign-in their page brings along or leaves out', async () => {
   const { token } = (await test.host().enter()).settings
-  const watch = async (settings: PageSettings) => {
+  const watch = async (settings: PageSettings, authToken = token) => {
     const page = await test.page('Hana', settings).connect()
     await page.askDoor()
-    const own = { viewerSessionId: page.participantId, admissionGrant: page.grant, authToken: token }
+    const own = { viewerSessionId: page.participantId, admissionGrant: page.grant, authToken }
     return page.ask('meeting-state:viewer-join', own)
   }
   // A co-host who was let go would else stay with the host's next guests: nobody knows whose seat it is.
   expect(await watch({})).toMatchObject({ ok: true, canModerateChat: false })
   expect(await watch({ token })).toMatchObject({ ok: true, canModerateChat: true })
+  expect(await watch({ token }, '')).toMatchObject({ ok: true, canModerateChat: true })
+})
+
+it('has a colleague wait like any guest who watched by their account, and comes back without it', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const token = await test.platform.signIn('ada@example.com')
+  const watch = async (account: { token?: string }) => {
+    const body = { viewerSessionId: 'ada', name: 'Ada', registrationDevice: 'hers' }
+    return (await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { ...account, body })).status
+  }
+  expect(await watch({ token })).toBe(200)
+  await test.platform.call('POST', '/api/auth/logout', { token, body: {} })
+  expect(await watch({})).toBe(403)
 })

@@ -22,6 +22,20 @@ export interface Entrant {
   standing: Standing
 }
 
+/**
+ * The account by which the door has let somebody in. Its page may leave out the sign-in: it would keep what it had, and nobody
+ * could take that back. Whom the door has let in as a guest is one until they ask it again, or a ban and a changed password
+ * would miss their account.
+ */
+export function callerOfGrant(
+  { platform }: Live,
+  { accountUserId, signInId }: Pick<AdmissionGrant, 'accountUserId' | 'signInId'>,
+  signedIn: Caller | null,
+): Caller | null {
+  if (!accountUserId) return null
+  return signedIn?.user.id === accountUserId ? signedIn : findCaller(platform, signInId ?? undefined)
+}
+
 /** Checks everything that a page says of itself. Throws `Denied` with the reason for the page. */
 export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload): Entrant {
   if (live.isPaused) throw new Denied('state_unavailable')
@@ -40,12 +54,7 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
     throw new Denied('socket_session_identity_mismatch')
   if (signedIn && grant.accountUserId && grant.accountUserId !== signedIn.user.id)
     throw new Denied('admission_identity_mismatch')
-  // Whom the door has let in as a guest is one until they ask it again: an account is known by its grant, or a ban and a
-  // changed password would miss it. Its page may leave out the sign-in: it would keep the role, and nobody could take it back.
-  const caller = grant.accountUserId
-    ? (signedIn ?? findCaller(live.platform, grant.signInId ?? undefined))
-    : null
-
+  const caller = callerOfGrant(live, grant, signedIn)
   const standing = standingOf(caller, record)
   needOpenDoor(live, { room, grant, caller, standing }, socket, payload.seenRemovalIds)
   const { state } = room

@@ -2,6 +2,7 @@ import { idTimeOf } from '../../ground/storage/ids'
 import { endedFor, hasMissedEntry } from '../doors/endedFor'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { RoomState } from '../rooms/roomState'
 import { hasSameSeat, isSameBrowser } from './guestProofs'
 import type { GuestProofs, WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
@@ -13,6 +14,16 @@ interface Admission {
   /** Call it when the door opens: from then on the admission lets nobody else in. */
   spend: () => void
 }
+
+/**
+ * Whether somebody has been inside under an id. Under that of an account only its person was: whoever ran the room by it, and
+ * comes without it now, is a guest whom no host has let in.
+ */
+export const wasInsideAs = (
+  { admittedIds, identities }: Pick<RoomState, 'admittedIds' | 'identities'>,
+  id: string,
+  accountUserId: string | null,
+): boolean => admittedIds.includes(id) && (identities[id] ?? accountUserId) === accountUserId
 
 /** Whether somebody at the door was let in from the waiting room, or has been inside before. */
 export function findAdmission(
@@ -32,8 +43,8 @@ export function findAdmission(
     namesakes.find(({ proofs }) => isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown)) ??
     (namesakes.length === 0 && admitted.find((one) => !one.enteredAs && isKnownByProofs(one, shown)))
   if (!state || !entry) {
-    const wasInside = !isLate && namesakes.length === 0 && !!state?.admittedIds.includes(participantId)
-    return { isAdmitted: wasInside, isByRule: false, spend: () => {} }
+    const isKnown = state !== null && wasInsideAs(state, participantId, shown.accountUserId)
+    return { isAdmitted: isKnown && !isLate && namesakes.length === 0, isByRule: false, spend: () => {} }
   }
   const spend = () => {
     entry.enteredAs = participantId
