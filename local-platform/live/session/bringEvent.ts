@@ -69,10 +69,11 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
   const { room, grant, standing } = entrant
   const isOthers = (place: Place) =>
     place.person.accountUserId !== grant.accountUserId && runsRoom(state, place)
-  // An audience may still wait for the host of an earlier webinar, who has closed the laptop instead of ending it.
-  if (isOnAir(state)) return room.places.size > 0 || !isDue(next, live.platform.clock.now())
-  if (standing === 'owner' || ![...room.places.values()].some(isOthers)) return false
   const now = live.platform.clock.now()
+  const places = [...room.places.values()]
+  // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
+  if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
+  if (standing === 'owner' || !places.some(isOthers)) return false
   const held = sessionsIn(live.platform).get(state.eventId ?? '')
   const isAwaited = held !== null && isDue(held, now) && !state.talks?.length && !hasHadAudience(state)
   const isCall = isWithGuests(live, entrant, state) || !areGuestsGone(live, room, state)

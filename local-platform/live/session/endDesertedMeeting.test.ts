@@ -155,6 +155,7 @@ it('puts a host who comes for the next guest before no audience that still waits
   hana.cut()
   const byMistake = await open('Next week', 'meeting', 7)
   expect(await isOnAir(byMistake)).toBe(true)
-  await byMistake.ask('meeting-state:leave')
+  await byMistake.closeTab()
+  await test.moveClock(10_000)
   expect(await isOnAir(await open('Talk with Bea', 'meeting'))).toBe(false)
 })
