@@ -8,12 +8,14 @@ import { recordingDetailRequest, recordingPath } from '../record/recordingReques
 
 const CLEANUP_NOTICE_MS = 15_000
 
-const confirmDeleteRecording = (t: Translate, title?: string): Promise<boolean> =>
-  confirmDialog({
+function confirmDeleteRecording(t: Translate, { title, isRegistrantsReplay }: Recording): Promise<boolean> {
+  const description = t(
+    "This recording leaves your account right away and you can't undo this. Once its files are removed, our storage keeps a protected backup copy for about 30 days, then erases it for good.",
+  )
+  const loss = t('People who registered for the event can watch this recording as its replay. They lose it too.')
+  return confirmDialog({
     title: t('Delete this recording?'),
-    description: t(
-      "This recording leaves your account right away and you can't undo this. Once its files are removed, our storage keeps a protected backup copy for about 30 days, then erases it for good.",
-    ),
+    description: isRegistrantsReplay === true ? `${loss} ${description}` : description,
     subject: title || t('Untitled Recording'),
     badge: t('Quick check'),
     confirmLabel: t('Delete recording'),
@@ -21,6 +23,7 @@ const confirmDeleteRecording = (t: Translate, title?: string): Promise<boolean> 
     tone: 'danger',
     icon: 'trash',
   })
+}
 
 /** Says so when the answer to a delete leaves files to be removed later. */
 function showRecordingCleanupNotice(t: Translate, result?: AnyRecord | null): void {
@@ -34,10 +37,10 @@ function showRecordingCleanupNotice(t: Translate, result?: AnyRecord | null): vo
 }
 
 /** Asks, deletes and says how it went. Answers whether the recording is gone. */
-export async function deleteRecording(t: Translate, { id, title }: Recording): Promise<boolean> {
-  if (!(await confirmDeleteRecording(t, title))) return false
+export async function deleteRecording(t: Translate, recording: Recording): Promise<boolean> {
+  if (!(await confirmDeleteRecording(t, recording))) return false
   try {
-    const result = await recordingDetailRequest(recordingPath(id), { method: 'DELETE' })
+    const result = await recordingDetailRequest(recordingPath(recording.id), { method: 'DELETE' })
     toast.success(t('Recording deleted.'))
     showRecordingCleanupNotice(t, result)
     return true
