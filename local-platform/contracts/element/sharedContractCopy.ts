@@ -7,6 +7,7 @@ import { forbidden, Refusal } from '../../ground/refusal'
 import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { ELEMENTS, sharedWith } from '../../workspace/elements/libraryRecords'
+import { withoutPatients } from '../../workspace/elements/withoutPatients'
 import { reachOf } from '../../workspace/entities/entityReach'
 import { LIBRARY } from '../../workspace/entities/entityRules'
 import { withOwnFile } from './storedContracts'
@@ -36,7 +37,12 @@ export async function copySharedContract(platform: Platform, request: FastifyReq
   if (own) {
     const original = !own.sharedSourceElementId
     const isForReview = !original && (own.roomId !== room.id || own.data?.status === 'completed')
-    return { original, element: own, preview: isForReview, readOnly: isForReview }
+    return {
+      original,
+      element: withoutPatients(platform, caller, own),
+      preview: isForReview,
+      readOnly: isForReview,
+    }
   }
 
   const source = sharedWith(platform, ownerId)

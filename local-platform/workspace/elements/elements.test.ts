@@ -131,12 +131,15 @@ it('tells colleagues who has signed a contract of all rooms only where they work
     const answers = await Promise.all(
       paths.map((path) => test.platform.call('GET', `/api${path}`, { token })),
     )
-    return answers.map(({ body }) => JSON.stringify(body).includes('Augustus'))
+    const body = { sourceElementId: id, roomId: 'lobby' }
+    answers.push(await test.platform.call('POST', '/api/element/shared-contract-copy', { token, body }))
+    expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200])
+    return answers.map((answer) => JSON.stringify(answer.body).includes('Augustus'))
   }
-  expect(await reads()).toEqual([false, false, false])
+  expect(await reads()).toEqual([false, false, false, false])
   expect(await cole.ask('meeting-state:element-add', { element })).toMatchObject({ reason: 'not_allowed' })
   members.update(memberId, { roomIds: [roomId('lobby')!, roomId('demo')!] })
-  expect(await reads()).toEqual([true, true, true])
+  expect(await reads()).toEqual([true, true, true, true])
   expect(await cole.ask('meeting-state:element-add', { element })).toMatchObject({ ok: true })
 })
 
