@@ -3,7 +3,7 @@ import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
-import { NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
+import { isEventEnded, NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import type { EventLike } from '@/public/model/eventFields'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import {
@@ -73,10 +73,11 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
 
   // Kept here, so that what somebody has begun to write outlives whatever happens to the chat.
   const [draft, setDraft] = useState('')
-  const { status, settled, isHostHere } = useCalmView(
-    guest,
-    props.isNotStarted ? 'waiting-for-session' : 'idle',
-  )
+  const calm = useCalmView(guest, props.isNotStarted ? 'waiting-for-session' : 'idle')
+  const { settled, isHostHere } = calm
+  // An event that has ended can't be started again: there is nothing left to wait for.
+  const isOverForGood = calm.status === 'waiting-for-session' && !clinicVisit && isEventEnded(props.event)
+  const status = isOverForGood ? 'closed' : calm.status
   const startLabel = useStartLabel(props.event)
   const notice = describeWaiting({ ...guest, status, clinicVisit, isSpecialist: !!warmHandoff })
   const refusal = status === 'denied' ? registrationRefusalScreen(guest.deniedCode) : null

@@ -1,0 +1,31 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { INITIAL_GUEST_STATE } from '../guest/GuestStay'
+import { GuestWaitingRoom } from './GuestWaitingRoom'
+
+vi.mock('../guest/useWaitingRoomGuest', () => ({
+  useWaitingRoomGuest: () => ({ ...INITIAL_GUEST_STATE, status: 'waiting-for-session' }),
+}))
+
+afterEach(cleanup)
+
+it('tells whoever waits for an event that its host has ended it', () => {
+  const page = (status: string) => (
+    <GuestWaitingRoom
+      {...{
+        meetingId: 'm1',
+        odId: 'g1',
+        odName: 'Gus',
+        cameraOn: false,
+        micOn: false,
+        onAdmitted: vi.fn<() => void>(),
+      }}
+      event={{ status, scheduled_start: '2099-01-05T15:00:00Z' }}
+    />
+  )
+  const { rerender } = render(page('scheduled'))
+  expect(screen.getByText("You'll continue automatically")).toBeDefined()
+  rerender(page('ended'))
+  expect(screen.queryByText("You'll continue automatically")).toBeNull()
+  expect(screen.getByText('The host has ended this session. You can close this page.')).toBeDefined()
+})
