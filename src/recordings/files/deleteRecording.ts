@@ -12,7 +12,9 @@ function confirmDeleteRecording(t: Translate, { title, isRegistrantsReplay }: Re
   const description = t(
     "This recording leaves your account right away and you can't undo this. Once its files are removed, our storage keeps a protected backup copy for about 30 days, then erases it for good.",
   )
-  const loss = t('People who registered for the event can watch this recording as its replay. They lose it too.')
+  const loss = t(
+    'People who registered for the event can watch this recording as its replay. They lose it too.',
+  )
   return confirmDialog({
     title: t('Delete this recording?'),
     description: isRegistrantsReplay === true ? `${loss} ${description}` : description,
