@@ -22,10 +22,17 @@ const pageOf = (token: string | null) => ({
 })
 
 function guestComes(name: string, place: { odId?: string } = {}) {
+  const page = pageOf(null)
+  let joins = 0
+  const open = () => {
+    const connection = page.open()
+    connection.onAnyOutgoing((event) => void (joins += event === 'join-waiting-room' ? 1 : 0))
+    return connection
+  }
   const guest = new WaitingRoomGuest(
     { meetingId, odId: `guest-${name}`, ...place },
     { odName: name },
-    pageOf(null),
+    { ...page, open },
   )
   const statuses: string[] = []
   guest.store.subscribe(() => {
@@ -37,6 +44,7 @@ function guestComes(name: string, place: { odId?: string } = {}) {
   return Object.assign(guest, {
     statuses,
     leaves,
+    countJoins: () => joins,
     sees: () => guest.store.get(),
     readChat: () => guest.store.get().messages.map(({ message }) => message),
     becomes: (status: string) =>
@@ -135,6 +143,16 @@ it('brings in whoever came before the host', async () => {
   expect(host.consumeWaitingRoomArrivals()).toMatchObject([{ odName: 'Gus' }])
   await gus.becomes('waiting')
   await vi.waitFor(() => expect(gus.sees().hostOnline).toBe(true))
+})
+
+it('has somebody who was inside wait before a locked room, without asking on and on', async () => {
+  const hana = await room.host('Hana', { room: meetingId }).enters()
+  await hana.client.actions.emitHostControlsUpdate({ meetingLocked: true })
+  // From the browser that is inside already.
+  const gus = guestComes('Gus')
+  await gus.becomes('waiting')
+  await wait(500)
+  expect(gus.countJoins()).toBeLessThan(4)
 })
 
 it('lets a refused guest ask again, once in a while', async () => {

@@ -13,7 +13,7 @@ export function followHostPresence(stay: GuestStay, joinOnceMore: () => void): v
   // A notice that comes after a question is newer than the answer to it.
   const questions = createStillWanted(life)
 
-  const ask = () => {
+  const ask = (hasJustJoined: boolean) => {
     const question = questions.begin()
     socket
       .timeout(HOST_STATUS_TIMEOUT_MS)
@@ -21,17 +21,18 @@ export function followHostPresence(stay: GuestStay, joinOnceMore: () => void): v
         if (question.aborted || error || answer?.meetingId !== meetingId) return
         if (typeof answer.online !== 'boolean') return
         store.set({ hostOnline: answer.online })
-        if (answer.meetingLocked) joinOnceMore()
+        // Who has just been given a place before a locked room keeps it: joining again would go on without end.
+        if (answer.meetingLocked && !hasJustJoined) joinOnceMore()
       })
     return false
   }
 
   socket.on('connect', () => {
-    ask()
-    poll.repeat(HOST_STATUS_EVERY_MS, ask)
+    ask(false)
+    poll.repeat(HOST_STATUS_EVERY_MS, () => ask(false))
   })
   // Whoever waited for the session learns at once that somebody has opened it.
-  socket.on('waiting-room-join-complete', ask)
+  socket.on('waiting-room-join-complete', () => ask(true))
   socket.on('disconnect', () => {
     questions.end()
     poll.stop()
