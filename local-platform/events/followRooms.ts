@@ -109,16 +109,20 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
 }
 
 /** Whether somebody has got something of a session, and not only its hosts have waited there, or tried out the room. */
-function wasHeld(platform: Platform, session: EventRecord, state: RoomState, isDue: boolean): boolean {
+function wasHeld(platform: Platform, session: EventRecord, state: RoomState, isForAll: boolean): boolean {
   const { attendance = {}, identities, seats, converters, hasOwnStream, sessionId } = state
   const hasGuests =
     Object.values(attendance).some(({ isHostOf }) => !isHostOf) || Object.keys(seats).length > 0
-  if (hasGuests || hasHadAudience(state) || converters || hasOwnStream) return true
+  const wasOnAir = state.sessionType !== 'meeting' || hasHadAudience(state) || converters || hasOwnStream
+  if (hasGuests || wasOnAir) return true
+  const isDue = platform.clock.now() >= (readSchedule(session).startMs ?? 0)
+  // Hosts may have recorded it for those who could not come.
+  const isRecorded = platform.records.of(RECORDINGS).find({ sessionId }) !== null
+  if (isForAll) return isDue || isRecorded
   if (!isDue) return false
   // Whoever has registered and not come to a host who waited has missed it.
-  if (needsRegistration(platform, session)) return true
   const hosts = new Set(Object.keys(attendance).map((id) => identities[id] ?? id))
-  return hosts.size > 1 || platform.records.of(RECORDINGS).find({ sessionId }) !== null
+  return isRecorded || hosts.size > 1 || needsRegistration(platform, session)
 }
 
 /**
@@ -130,9 +134,8 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const state = liveOf(platform).rooms.byId(roomId)?.state
   const session = findHeldSession(platform, roomId)
   if (!state || session?.heldInRoomId !== roomId) return
-  const isDue = platform.clock.now() >= (readSchedule(session).startMs ?? 0)
   const wasOpenBefore = listOf(session.earlierRuns).length > 0
-  if (wasOpenBefore || (data.isForAll && isDue) || wasHeld(platform, session, state, isDue)) return
+  if (wasOpenBefore || wasHeld(platform, session, state, data.isForAll === true)) return
   const runStarts = listOf(session.runStarts).slice(0, -1)
   // Of a series, the meeting before this one is the last that was held.
   const { earlierEndedAt: endedAt = null } = session
