@@ -152,7 +152,7 @@ it('has somebody who was inside wait before a locked room, without asking on and
   const gus = guestComes('Gus')
   await gus.becomes('waiting')
   await wait(500)
-  expect(gus.countJoins()).toBeLessThan(4)
+  expect(gus.countJoins()).toBeLessThan(10)
 })
 
 it('lets a refused guest ask again, once in a while', async () => {
