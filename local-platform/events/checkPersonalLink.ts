@@ -5,6 +5,7 @@ import { USERS } from '../accounts/users/users'
 import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import type { Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
+import type { RoomState } from '../live/rooms/roomState'
 import { isEventOver } from '../live/session/isEventOver'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
@@ -66,7 +67,14 @@ export function isOnNow(
 /** How early people come, and how late a session begins when the one before it takes longer. */
 export const NEXT_WITHIN_MS = 3_600_000
 
-/** Whether the room is to hold another session about now: the link of an ordinary meeting does not say which one it means. */
+/** Whether only hosts have been in a meeting so far. */
+const isAmongHosts = ({ sessionType, attendance = {} }: RoomState): boolean =>
+  sessionType === 'meeting' && Object.values(attendance).every(({ isHostOf }) => isHostOf)
+
+/**
+ * Whether the room is to hold another session about now: the link of an ordinary meeting does not say which one it means.
+ * A meeting that its hosts have only tried out before its time is still ahead, too.
+ */
 export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveRoom): boolean {
   const now = platform.clock.now()
   return startingWithin({ from: now - NEXT_WITHIN_MS, before: now + NEXT_WITHIN_MS })
@@ -74,7 +82,8 @@ export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveR
     .some((session) => {
       const startMs = nextStartOf(session, now)
       const isDue = startMs !== null && Math.abs(startMs - now) < NEXT_WITHIN_MS
-      if (!isDue || session.id === state?.eventId || !isSessionOf(platform, session, id)) return false
+      if (!isDue || !isSessionOf(platform, session, id)) return false
+      if (session.id === state?.eventId) return startMs > now && isAmongHosts(state)
       return isToBeHeld(platform, session)
     })
 }

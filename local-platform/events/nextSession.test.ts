@@ -5,14 +5,17 @@ const test = startLiveTest()
 const MINUTE = 60_000
 
 /** What somebody in the lobby hears when the host ends the session that runs, `startsInMs` before another one. */
-async function endBefore(startsInMs: number | null, { isUnplanned = false, isCancelled = false } = {}) {
+async function endBefore(
+  startsInMs: number | null,
+  { isUnplanned = false, isCancelled = false, ownStartInMs = -10 * MINUTE } = {},
+) {
   const token = await test.platform.signIn()
   const plan = async (title: string, inMs: number) => {
     const start = new Date(Date.now() + inMs).toISOString()
     const body = { title, session_type: 'meeting', room_id: 'lobby', scheduled_start: start }
     return (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
   }
-  const join = isUnplanned ? {} : { scheduledMeetingId: (await plan('Coaching', -10 * MINUTE)).id }
+  const join = isUnplanned ? {} : { scheduledMeetingId: (await plan('Coaching', ownStartInMs)).id }
   const next = startsInMs !== null && (await plan('The next one', startsInMs))
   if (isCancelled) {
     const body = { status: 'cancelled' }
@@ -37,6 +40,7 @@ it.each([
   ['the next one was cancelled', 5 * MINUTE, { isCancelled: true }, 'closed'],
   ['the next one begins soon', 5 * MINUTE, {}, 'session-pending'],
   ['the next one is late', -5 * MINUTE, {}, 'session-pending'],
+  ['its host has only tried the room out', null, { ownStartInMs: 10 * MINUTE }, 'session-pending'],
   ['the host sees people without a plan', null, { isUnplanned: true }, 'session-pending'],
 ])('tells those who wait at the end of a session, when %s', async (_, startsInMs, more, told) => {
   expect(await endBefore(startsInMs, more)).toBe(told)
