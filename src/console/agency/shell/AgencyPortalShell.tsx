@@ -116,7 +116,7 @@ function NotificationsButton() {
       variant="ghost"
       size="icon"
       aria-label={t('Notifications')}
-      onClick={() => toast.info(t('News about your agency come by email. Choose which under Settings.'))}
+      onClick={() => toast.info(t('News about your agency comes by email. Choose which under Settings.'))}
     >
       <Bell />
       <span className="absolute top-0.5 right-0.5 grid size-4 place-items-center rounded-full bg-secondary text-[10px]">
