@@ -159,8 +159,10 @@ it('plays for nobody with the address of somebody who was put out, or of a guest
   const startAsLea = { body: { admissionGrant: lea.grant } }
   const ofLea = (await test.platform.call('POST', '/api/webinar-broadcast/demo/start', startAsLea)).body
 
-  const admit = async (viewerSessionId: string) =>
-    (await ask('/webinar-viewer/demo/admit', { viewerSessionId, registrationDevice: viewerSessionId })).body
+  const admit = async (viewerSessionId: string) => {
+    const body = { viewerSessionId, registrationDevice: viewerSessionId }
+    return (await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body
+  }
   for (const early of ['1', '2', '3', '4', '5'])
     expect(await admit(early)).toMatchObject({ playbackUrl: null })
   const [ann, sam] = [await admit('ann'), await admit('sam')]
