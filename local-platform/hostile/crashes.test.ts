@@ -2,12 +2,16 @@ import { randomUUID } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { textOf } from '@protocol/fields'
+import { payoutOffer } from '@protocol/partners/payoutOffer'
+import { PNG } from 'pngjs'
 import { afterEach, expect, it, vi } from 'vitest'
+import { contractSignatureList, readContract } from '@/elements/records/contract'
 import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import { OFFERS } from '../commerce/orders/offeredCheckouts'
 import { ORDERS } from '../commerce/orders/orders'
 import { PRODUCTS } from '../commerce/products/products'
 import { COPIES } from '../contracts/copies/copyRecord'
+import { UPLOADED_CONTRACTS } from '../contracts/earlier/uploadedContracts'
 import {
   saveTestTemplate,
   sendTestContract,
@@ -19,11 +23,15 @@ import { oneOf } from '../ground/storage/conditions'
 import { recordKind } from '../ground/storage/records'
 import { RUNS } from '../live/recap/runs'
 import { type PageSettings, TestPage } from '../live/TestPage'
-import { LEDGER_ENTRIES } from '../partners/ledger/ledger'
+import { BALANCES, LEDGER_ENTRIES } from '../partners/ledger/ledger'
+import { REFERRALS } from '../partners/referrals/commissions'
+import { fakeBrowsers } from '../services/recorder/testing/fakeBrowsers'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../testMailbox'
 import { CLIPS } from '../workspace/clips/clipRecords'
-import { RECORDINGS } from '../workspace/recordings/recordingRecords'
+import { ELEMENTS } from '../workspace/elements/libraryRecords'
+import { RECORDING_WORDS, RECORDINGS } from '../workspace/recordings/recordingRecords'
+import { entityKind } from '../workspace/entities/entityRules'
 import { crashBeforeEachWrite } from './crashBeforeEachWrite'
 
 type Facts = Record<string, unknown>
@@ -43,6 +51,7 @@ interface Deed {
 const HOST = 'host@example.com'
 const MEMBER = 'ada@example.com'
 const GUEST = 'gus@example.com'
+const REFERRER = 'petra@example.com'
 const SIGNERS = Array.from({ length: 25 }, (_, index) => `signer${index}@example.com`)
 const SETTINGS = { STUDIO_SIGNUP_DISABLED: '' }
 /** Clips and PDFs are made by programs of their own, which a busy machine takes ten seconds to start. */
@@ -67,6 +76,10 @@ function enter(platform: TestPlatform, name: string, settings: PageSettings): Pr
   return page.enter()
 }
 
+/** The same page after a restart. */
+const comeBack = (left: TestPlatform, { name, participantId, clientSessionId, grant }: TestPage) =>
+  enter(left, name, { participantId, clientSessionId, grant: grant ?? '' })
+
 const mailsTo = async (platform: TestPlatform, to: string, words = '') =>
   (await readMessages(platform, to)).filter(({ subject = '' }) => subject.includes(words)).length
 
@@ -81,8 +94,8 @@ const planWebinar = ({ post }: Host) =>
     scheduled_start: new Date(Date.now() + 3_600_000).toISOString(),
   })
 
-/** Two courses of $10 in a shop that has five, ordered and not paid. */
-async function order({ platform, post }: Host) {
+/** A shop that has five courses, and a cart with two. */
+async function openShop({ platform, post }: Host) {
   const { data: product } = await post('/commerce/products', {
     name: 'Course',
     price: 10,
@@ -96,14 +109,18 @@ async function order({ platform, post }: Host) {
     data: {
       products: [{ id: 'line', productId: product._id, name: 'Course', price: 10 }],
       paymentMethods: [{ type: 'stripe', enabled: true }],
+      pricing: { discountCodesEnabled: true },
+      discountCodes: [{ code: 'GIFT', value: 100 }],
     },
   })
   platform.records.of(OFFERS).create({ elementId: element.id, seenAt: Date.now() })
-  const { data } = await post('/commerce/public/create-checkout-session', {
-    elementId: element.id,
-    items: [{ id: 'line', quantity: 2 }],
-    customer: { name: 'Gus', email: GUEST },
-  })
+  const customer = { name: 'Gus', email: GUEST }
+  return { elementId: element.id, items: [{ id: 'line', quantity: 2 }], customer }
+}
+
+/** The cart, ordered and not paid. */
+async function order(host: Host) {
+  const { data } = await host.post('/commerce/public/create-checkout-session', await openShop(host))
   const { pathname } = new URL(data.checkoutUrl)
   return {
     id: data.orderId as string,
@@ -114,6 +131,18 @@ async function order({ platform, post }: Host) {
 
 const latestOrder = ({ records }: TestPlatform) =>
   records.of(ORDERS).list({}, { descending: true, limit: 1 })[0]
+
+const newestElement = ({ records }: TestPlatform) =>
+  records.of(ELEMENTS).list({}, { descending: true, limit: 1 })[0]
+
+const ordersOf = ({ records }: TestPlatform, email: string) =>
+  records
+    .of(ORDERS)
+    .list()
+    .filter(({ customerEmail }) => customerEmail === email)
+
+const newestRecording = ({ records }: TestPlatform) =>
+  records.of(RECORDINGS).list({}, { descending: true, limit: 1 })[0]
 
 /** Each video that somebody can open is there, and no other. */
 async function findLostVideos({ records, dataFolder }: TestPlatform) {
@@ -160,6 +189,90 @@ const DEEDS: Record<string, Deed> = {
     all: { refunded: 500, mails: 1 },
   },
 
+  'what costs nothing is ordered': {
+    async prepare(host) {
+      const cart = await openShop(host)
+      const body = { ...cart, discountCode: 'GIFT', requestId: 'once' }
+      return (left) => left.call('POST', '/api/commerce/public/create-manual-order', { body })
+    },
+    look: async (platform) => ({
+      orders: ordersOf(platform, GUEST).length,
+      stock: platform.records.of(PRODUCTS).list({}, { descending: true, limit: 1 })[0]?.stockCount,
+      receipts: await mailsTo(platform, GUEST),
+    }),
+    nothing: { orders: 0, stock: 5, receipts: 0 },
+    all: { orders: 1, stock: 3, receipts: 1 },
+  },
+
+  'a payout is requested': {
+    async prepare({ platform }) {
+      const token = await platform.signIn(REFERRER)
+      return async (left) => {
+        const { data } = (await left.call('GET', '/api/affiliate/program', { token })).body
+        const body = payoutOffer('referral', data).request ?? {}
+        return left.call('POST', '/api/affiliate/payouts', { token, body })
+      }
+    },
+    look({ records }) {
+      const { id: ownerId } = records.of(USERS).find({ email: REFERRER }) ?? {}
+      const { available, reserved } = records.of(BALANCES).find({ ownerId, program: 'referral' }) ?? {}
+      const news = records.of(entityKind('notification')).count({ ownerId, type: 'withdrawal_pending' })
+      return { available, reserved, news }
+    },
+    nothing: { available: 15_000, reserved: 0, news: 1 },
+    all: { available: 0, reserved: 15_000, news: 2 },
+  },
+
+  'an uploaded contract is signed': {
+    async prepare({ platform, token, post }) {
+      const body = new FormData()
+      const picture = PNG.sync.write(new PNG({ width: 2, height: 1 }))
+      body.append('file', new Blob([new Uint8Array(picture)]), 'lease.png')
+      const { file_url: fileUrl } = (await platform.call('POST', '/api/upload/single', { token, body })).body
+      const signers = [{ name: 'Gus', email: GUEST }]
+      const contract = { name: 'Lease', status: 'sent', fileUrl, signers }
+      const { id: contractId } = await post('/entities/contract', contract)
+      const link = { contractId, signerName: 'Gus', signerEmail: GUEST }
+      const { data } = await post('/contract/local-signature/send', link)
+      const path = `/api/contract/public-sign/${data.signerUrl.split('/').at(-1)}`
+      const { documentDigest } = (await platform.call('GET', path)).body.data
+      const signature = { signerName: 'Gus', signatureData: 'Gus', signatureType: 'typed', documentDigest }
+      return (left) => left.call('POST', `${path}/submit`, { body: signature })
+    },
+    look: async (platform) => ({
+      status: platform.records.of(UPLOADED_CONTRACTS).list({}, { descending: true, limit: 1 })[0]?.status,
+      copies: await mailsTo(platform, GUEST, 'Signed: Lease'),
+      news: await mailsTo(platform, HOST, 'Contract Signed: Lease'),
+    }),
+    nothing: { status: 'sent', copies: 0, news: 0 },
+    all: { status: 'signed', copies: 1, news: 1 },
+  },
+
+  'a guest signs a contract on stage': {
+    async prepare({ platform, token, post }) {
+      const contract = { content: 'Terms', signatures: { enabled: true } }
+      const element = await post('/entities/element', { type: 'contract', name: 'NDA', data: contract })
+      const hana = await enter(platform, 'Hana', { token })
+      const gus = await enter(platform, 'Gus', { participantId: 'guest-gus' })
+      await hana.ask('meeting-state:element-add', { element })
+      const typed = { party: 'participant', signature_type: 'typed', signature_data: 'Gus' }
+      return async (left) => {
+        const page = left === platform ? gus : await comeBack(left, gus)
+        const [shown] = (await page.ask('meeting-state:stage-sync')).elements
+        const signature = { ...typed, document_digest: shown.data._documentDigest }
+        expect(
+          await page.ask('meeting-state:contract-signature', { contractId: element.id, signature }),
+        ).toMatchObject({ ok: true })
+      }
+    },
+    look: async (platform) => ({
+      signed: contractSignatureList(readContract(newestElement(platform)?.data)).length,
+      mails: await mailsTo(platform, HOST, 'NDA'),
+    }),
+    nothing: { signed: 0, mails: 0 },
+    all: { signed: 1, mails: 1 },
+  },
+
   'somebody registers': {
     async prepare(host) {
       const { id } = await planWebinar(host)
@@ -196,6 +309,7 @@ const DEEDS: Record<string, Deed> = {
         password: PASSWORD,
         acceptedTerms: true,
         ageConfirmed: true,
+        refCode: 'petra-lindqvist',
       }
       return (platform) => platform.call('POST', '/api/auth/register', { body })
     },
@@ -205,10 +319,11 @@ const DEEDS: Record<string, Deed> = {
       return {
         accounts: Number(!!user),
         rewards: entries.filter(({ reason }) => reason === 'signup').length,
+        referrals: user ? records.of(REFERRALS).count({ customerId: user.id }) : 0,
       }
     },
-    nothing: { accounts: 0, rewards: 0 },
-    all: { accounts: 1, rewards: 1 },
+    nothing: { accounts: 0, rewards: 0, referrals: 0 },
+    all: { accounts: 1, rewards: 1, referrals: 1 },
   },
 
   'a newcomer accepts an invite': {
@@ -281,6 +396,34 @@ const DEEDS: Record<string, Deed> = {
     all: { copies: SIGNERS.length, invitations: [1] },
   },
 
+  'a recording with captions is finished': {
+    async prepare({ platform, token, post }) {
+      const browsers = fakeBrowsers()
+      await enter(platform, 'Hana', { token })
+      const gus = await enter(platform, 'Gus', {})
+      const { sid } = await post('/recording/start', { meetingId: 'demo' })
+      await post('/recording/ready', { meetingId: 'demo', readyToken: browsers[0]?.readyToken })
+      browsers[0]?.captures(3)
+      const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: false })
+      const segment = { id: `${gus.uid}|1`, speakerUid: gus.uid, text: 'Hello' }
+      await gus.ask('meeting-state:transcript-segment', { sessionId, segment })
+      return async () => {
+        await post('/recording/stop', { meetingId: 'demo', sid })
+        await vi.waitUntil(() => newestRecording(platform)?.status === 'completed', PATIENCE)
+      }
+    },
+    async look(platform) {
+      const { records } = platform
+      await vi.waitUntil(() => newestRecording(platform)?.status !== 'processing', PATIENCE)
+      const { id, status, transcriptStatus, file } = newestRecording(platform)!
+      const { segments = [] } = records.of(RECORDING_WORDS).find({ recordingId: id }) ?? {}
+      return { status, transcriptStatus, hasVideo: !!file, words: segments.length }
+    },
+    nothing: { status: 'recording', transcriptStatus: 'recording', hasVideo: false, words: 1 },
+    all: { status: 'completed', transcriptStatus: 'completed', hasVideo: true, words: 1 },
+    isOver: true,
+  },
+
   'a clip is cut anew': {
     async prepare({ platform, token }) {
       const clip = await vi.waitUntil(() => platform.records.of(CLIPS).find({ status: 'ready' }))
@@ -337,9 +480,7 @@ const DEEDS: Record<string, Deed> = {
       const gus = await enter(platform, 'Gus', { participantId: 'guest-gus' })
       const vote = { elementId: 'poll', optionIndices: [1], actionDelivery: { id: 'press' } }
       return async (left) => {
-        const { grant, clientSessionId } = gus
-        const again = { participantId: 'guest-gus', clientSessionId, grant: grant ?? '' }
-        const page = left === platform ? gus : await enter(left, 'Gus', again)
+        const page = left === platform ? gus : await comeBack(left, gus)
         expect(await page.ask('meeting-state:poll-vote', vote)).toMatchObject({ ok: true })
       }
     },
@@ -398,6 +539,7 @@ const DEEDS: Record<string, Deed> = {
 let platform: TestPlatform
 afterEach(async () => {
   pages.splice(0).forEach((page) => page.close())
+  vi.unstubAllEnvs()
   await platform.stop()
 })
 
