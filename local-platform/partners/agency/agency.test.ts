@@ -425,6 +425,17 @@ it('reads in its log what its owner has done on the page of client members', asy
   ])
 })
 
+it('reads in its log whether its brand or another setting was changed', async () => {
+  const changes = [{ companyName: 'Northlight' }, { fontFamily: 'Inter' }, { timezone: 'Europe/Berlin' }]
+  for (const change of changes) await alma('PATCH', '/agency/settings', change)
+  const { activity } = await read(alma, 'activity-log')
+  expect(activity.slice(0, 3).map(({ actionLabel }: { actionLabel: string }) => actionLabel)).toEqual([
+    'Settings updated',
+    'Branding updated',
+    'Branding updated',
+  ])
+})
+
 it('reads in its log who has an account without it, though it had offered them one', async () => {
   const email = 'zed@clients.example.org'
   await alma('POST', '/agency/bulk-onboard/commit', { rows: [{ firstName: 'Zed', email }] })

@@ -114,9 +114,12 @@ function saveTimezone({ records }: Platform, { ownerId }: StoredAgency, name: st
   workspaces.update((workspaces.find({ ownerId }) ?? workspaces.create({ ownerId })).id, { timezone })
 }
 
+const BRAND_FIELDS = ['companyName', 'logoUrl', 'faviconUrl', 'fontFamily', 'colors']
+
 function describeSave({ all }: Fields, { name, domain }: Agency) {
   if ('domain' in all) return { actionLabel: text('Domain saved'), summary: domain }
-  if ('colors' in all) return { actionLabel: text('Branding updated'), summary: name }
+  if (BRAND_FIELDS.some((field) => field in all))
+    return { actionLabel: text('Branding updated'), summary: name }
   if ('telehealthHandoff' in all)
     return {
       actionLabel: text('Handoff email updated'),

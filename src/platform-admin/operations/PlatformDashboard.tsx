@@ -48,8 +48,8 @@ function MainFigures({ users = {}, studio = {} }: PlatformAdminStats) {
         value={formatAdminNumber(studio.liveRooms)}
         sublabel={
           studio.rooms === 1
-            ? t('1 room total')
-            : t('{count} rooms total', { count: formatAdminNumber(studio.rooms) })
+            ? t('1 room with its own link')
+            : t('{count} rooms with their own link', { count: formatAdminNumber(studio.rooms) })
         }
       />
       <PlatformMetricCard

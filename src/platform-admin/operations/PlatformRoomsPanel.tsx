@@ -70,7 +70,7 @@ function describeCount(t: Translate, total: number, search: string): string {
     : t('{count} rooms matching "{search}"', { count, search })
 }
 
-/** Every persistent room with its owner, for tracking down lost or doubled links. */
+/** Every room with a link of its own and its owner, for tracking down lost or doubled links. */
 export default function PlatformRoomsPanel() {
   const t = useTranslation()
   const [search, setSearch] = useState('')
@@ -90,7 +90,7 @@ export default function PlatformRoomsPanel() {
       />
       <p className="text-sm text-pretty text-muted-foreground">
         {t(
-          'All persistent rooms across the platform with owner name and email. Filter by room name or owner email to troubleshoot lost or duplicated room links.',
+          'All rooms with a link of their own, with owner name and email. Filter by room name or owner email to troubleshoot lost or duplicated room links.',
         )}
       </p>
       <div className="flex flex-wrap gap-2">
