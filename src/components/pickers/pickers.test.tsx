@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen, within } from '@testing-library/rea
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { LocaleScope } from '@/lib/language/LocaleScope'
 import { DateTimeField, type DateTimeFieldProps } from './DateTimeField'
 import { TimePicker } from './TimePicker'
 import { TimezonePicker } from './TimezonePicker'
@@ -64,6 +65,22 @@ it('moves through a column of hours by keys, past what cannot be chosen', async 
     focused.push(document.activeElement?.textContent)
   }
   expect(focused).toEqual(['11', '9', '11', '9', '11'])
+})
+
+it('counts to 24 wherever the chosen time is shown so, and to 12 in English', async () => {
+  const onChange = vi.fn()
+  render(
+    <LocaleScope locale="es">
+      <TimePicker value="10:30" min="09:00" max="17:00" onChange={onChange} />
+    </LocaleScope>,
+  )
+  await open(/10:30/)
+  const [hours] = screen.getAllByRole('group')
+  const hour = (name: string) => within(hours!).getByRole<HTMLButtonElement>('button', { name })
+  expect([hour('8').disabled, hour('17').disabled, hour('18').disabled]).toEqual([true, false, true])
+  await userEvent.click(hour('15'))
+  expect(onChange).toHaveBeenCalledWith('15:30')
+  expect(screen.queryByRole('button', { name: /PM|p\. m\./ })).toBeNull()
 })
 
 it('uses the system’s time input on touch devices, and ignores its cleared field', () => {

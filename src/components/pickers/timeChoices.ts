@@ -10,6 +10,9 @@ const DEFAULT_HOUR = 9
 /** The hours of a 12-hour clock, in the order they pass. */
 export const HOURS = [12, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11] as const
 
+/** The half of the day that an hour of a 24-hour clock lies in. */
+export const periodOf = (hour: number): Period => (hour < 12 ? 'AM' : 'PM')
+
 /** What a time picker works with; all but `step` in minutes of the day. */
 export interface TimeWindow {
   value?: number
@@ -52,8 +55,8 @@ export function listMinutes({ value, step }: TimeWindow): number[] {
   return minutes.includes(current) ? minutes : [...minutes, current].sort((a, b) => a - b)
 }
 
-export function isHourDisabled(window: TimeWindow, hour: number): boolean {
-  const start = toHour24(hour, getPeriod(window)) * 60
+export function isHourDisabled(window: TimeWindow, hour: number, period = getPeriod(window)): boolean {
+  const start = toHour24(hour, period) * 60
   return start + 59 < (window.min ?? 0) || start > (window.max ?? MINUTES_PER_DAY)
 }
 

@@ -1,5 +1,5 @@
 import { type AnyRecord, isRecord, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
-import { text } from '@/lib/language/translate'
+import { text, translate } from '@/lib/language/translate'
 import {
   BRAND_KIT_DEFAULTS,
   type BrandKit,
@@ -24,9 +24,31 @@ function inShapeOf(shape: unknown, value: unknown): unknown {
   )
 }
 
+/** What the previewed overlays say until somebody writes their own words. */
+const SAMPLE_TEXTS: ReadonlySet<unknown> = new Set([
+  text('Your Name'),
+  text('Your Role'),
+  text('Live updates and announcements appear here'),
+  text('Featured Product'),
+  text('Ready to take the next step?'),
+  text('Learn More'),
+])
+
+function withTranslatedSamples(value: unknown): unknown {
+  if (isRecord(value))
+    return Object.fromEntries(Object.entries(value).map(([key, own]) => [key, withTranslatedSamples(own)]))
+  return typeof value === 'string' && SAMPLE_TEXTS.has(value) ? translate(value) : value
+}
+
 /** A complete kit with the fields that a person edits, and no others. */
-export const editableKit = (record?: unknown): BrandKit =>
-  inShapeOf({ ...BRAND_KIT_DEFAULTS, source_preview_url: '' }, normalizeBrandKit(record)) as BrandKit
+export function editableKit(record?: unknown): BrandKit {
+  const shape = { ...BRAND_KIT_DEFAULTS, source_preview_url: '' }
+  const kit = inShapeOf(shape, normalizeBrandKit(record)) as BrandKit
+  return {
+    ...kit,
+    overlay_defaults: withTranslatedSamples(kit.overlay_defaults) as BrandKit['overlay_defaults'],
+  }
+}
 
 const setEntries = (group: unknown, keys: readonly string[]) =>
   keys.map((key) => [key, textOf(recordOf(group)[key])] as const).filter(([, value]) => value)

@@ -44,7 +44,7 @@ const OVERLAYS: readonly Overlay[] = [
     title: text('Name tag'),
     group: 'overlay_defaults.name_tag',
     rows: [
-      ['style', text('Style'), { filled: text('Filled'), minimal: text('Minimal') }],
+      ['style', text('Style'), { filled: text('Filled{#style}'), minimal: text('Minimal') }],
       [
         'position',
         text('Position'),
@@ -69,7 +69,7 @@ const OVERLAYS: readonly Overlay[] = [
   },
   {
     id: 'ticker',
-    title: text('Ticker'),
+    title: text('Ticker{#news}'),
     group: 'overlay_defaults.ticker',
     rows: [
       EDGE,

@@ -52,7 +52,7 @@ const joined = (...sentences: string[]) => sentences.filter(Boolean).join(' ')
 export function approveLabel(status: string, group: RegistrantGroup, isManual: boolean): string {
   if (group !== 'waiting') return translate(isManual ? 'Re-approve' : 'Register again')
   if (isManual) return translate('Approve')
-  return translate(status === 'waitlisted' ? 'Promote from waitlist' : 'Register')
+  return translate(status === 'waitlisted' ? 'Promote from waitlist' : 'Register{#others}')
 }
 
 export function turnAwayConsequences(who: string, group: RegistrantGroup, isManual: boolean): Consequences {
