@@ -204,6 +204,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         previousSessionEnded: isOver,
         // Hosts may have gone on to their next event: its guests' links still name the one before.
         isStillIn,
+        isLocked: !standing && !isStillIn && room.state?.hostControls.meetingLocked === true,
         ...(!standing && !authRequired && room.state === null && describePlan(live, record, query)),
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
         // Where the host keeps people muted, as by a preset, newcomers start muted too.

@@ -29,7 +29,13 @@ it('tells a watcher of the end of a run, and the totals to its host alone', asyn
   await hana.ask('meeting-state:end')
 
   expect(await exitPage.next('session-recap:ended')).toEqual({ runStartMs: run.runStartMs })
-  const forGuests = { status: 'ready', liveSinceMs: run.runStartMs, durationMinutes: 125, endedByYou: false }
+  const forGuests = {
+    status: 'ready',
+    liveSinceMs: run.runStartMs,
+    durationMinutes: 125,
+    endedByYou: false,
+    endedByNobody: false,
+  }
   expect((await ask()).body.recap).toEqual(forGuests)
   expect((await ask(await test.platform.signIn())).body.recap).toMatchObject({
     endedByYou: true,
@@ -50,6 +56,14 @@ it('tells a guest who was made host that they ended the meeting, and nobody else
   expect(await isTold(undefined, {}, ida.grant ?? '')).toBe(false)
   expect(await isTold(await test.platform.signIn())).toBe(false)
   expect(await isTold()).toBe(false)
+})
+
+it('says that nobody has ended a meeting that ran empty', async () => {
+  const { hana, gus, ask } = await meet()
+  for (const page of [gus, hana]) await page.closeTab()
+  // Their places are kept for a while, and then the room.
+  for (const minutes of [2, 4]) await test.moveClock(minutes * 60_000)
+  expect((await ask()).body.recap).toMatchObject({ status: 'ready', endedByYou: false, endedByNobody: true })
 })
 
 it('sums up a webinar for a host who leaves it while a colleague stays in the room', async () => {

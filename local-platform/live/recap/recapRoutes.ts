@@ -78,6 +78,7 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
       liveSinceMs: run.startedAt,
       durationMinutes: minutesOf(run),
       endedByYou: isOwnEnd,
+      endedByNobody: !run.endedByUserId && !run.endedByParticipantId,
     }
     return { recap: standingOf(caller, record) ? { ...recap, forHost: true, audience, chatMessages } : recap }
   })

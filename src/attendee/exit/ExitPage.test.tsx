@@ -52,8 +52,23 @@ it.each([
 })
 
 it.each([
+  [true, 'Live stream ended'],
+  [false, 'The host ended this live stream'],
+])('says that the host ended it only if somebody did', async (endedByNobody, heading) => {
+  open(
+    { reason: 'webinar-ended', room: 'demo', session: 'live-stream', sessionId: 's1' },
+    {
+      'GET /meeting/session-recap': () => ({ recap: { status: 'ready', durationMinutes: 5, endedByNobody } }),
+    },
+  )
+  await screen.findAllByText(/5 min/)
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toContain(heading)
+})
+
+it.each([
   ['its own room', '/demo', room(), 'Rejoin session'],
   ['a room between two sessions', '/demo', room({ previousSessionEnded: true }), 'Return to room'],
+  ['a room that its host has locked', '/demo', room({ isLocked: true }), 'Return to room'],
 ])('offers the way back into %s', async (_, inviteUrl, answer, label) => {
   open({ reason: 'left', room: 'demo', inviteUrl }, { 'GET /element/meeting-by-name': () => answer })
   expect((await screen.findByRole('link', { name: label })).getAttribute('href')).toBe('/demo')

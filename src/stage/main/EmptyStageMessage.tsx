@@ -3,12 +3,16 @@ import { useTranslation } from '@/lib/language/translate'
 import { useRealtimeSession } from '@/realtime/engine/useRealtimeSession'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 
-/** The stage while nobody is on it. Before the page has joined it knows of nobody, and says nothing. */
-export function EmptyStageMessage() {
+/**
+ * The stage while nobody is on it, perhaps because the host is cut off. Before the page has joined it knows of nobody, and says
+ * nothing.
+ */
+export function EmptyStageMessage({ wasTaken = false }: { wasTaken?: boolean }) {
   const t = useTranslation()
   const room = useMeetingState(({ breakoutChannel }) => breakoutChannel?.roomName)
   const isJoined = useRealtimeSession(({ joined }) => joined)
   if (!room && !isJoined) return null
+  const nobody = wasTaken ? t('Nobody is on stage right now') : t('Nobody is on stage yet')
   return (
     <div
       role="status"
@@ -21,9 +25,7 @@ export function EmptyStageMessage() {
           <Users aria-hidden className="size-6" />
         )}
       </div>
-      <p className="max-w-full text-base font-medium">
-        {room ? t("You're in {room}", { room }) : t('Nobody is on stage yet')}
-      </p>
+      <p className="max-w-full text-base font-medium">{room ? t("You're in {room}", { room }) : nobody}</p>
       {room && (
         <p className="max-w-xs text-sm text-muted-foreground">
           {t("Nobody here is on camera yet. You'll see them as soon as they are.")}

@@ -1,6 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
+import { createLive } from '@/lib/live/Live'
+import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'
 import { getSubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
+import { RealtimeSessionContext } from '@/realtime/engine/useRealtimeSession'
 import { contentRoom } from '../contentRoom'
 import { sceneCanvasTemplate } from '../rules/scenes/canvasTemplates'
 import { MainStage } from './MainStage'
@@ -37,4 +40,19 @@ it.each([
   screen.getByRole('group', { name: 'Ada' })
   act(() => contentRoom.patch({ isWanted: false }))
   expect(contentRoom.get().box).toBeNull()
+})
+
+it('speaks of a stage that nobody has entered yet only until somebody was on it', () => {
+  const ada = { id: 'ada', rawUid: 'ada', name: 'Ada', isCameraOn: false }
+  const session = createLive({ ...DEFAULT_SESSION, joined: true })
+  const stageOf = (...participants: (typeof ada)[]) => (
+    <RealtimeSessionContext value={session}>
+      <MainStage layout="gallery" participants={participants} />
+    </RealtimeSessionContext>
+  )
+  const { rerender } = render(stageOf())
+  screen.getByText('Nobody is on stage yet')
+  rerender(stageOf(ada))
+  rerender(stageOf())
+  screen.getByText('Nobody is on stage right now')
 })

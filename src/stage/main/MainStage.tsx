@@ -220,6 +220,9 @@ export function MainStage({ children, ...props }: MainStageProps) {
     whiteboardActive: !!(props.whiteboardSurface ?? (!isInScene && onKeptPlace)),
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
+  const isEmpty = resolution.stageKind === 'EMPTY'
+  const [wasTaken, setWasTaken] = useState(!isEmpty)
+  if (!isEmpty && !wasTaken) setWasTaken(true)
   const content = contentOf(resolution, props) ?? (isInScene ? KEPT_PLACE : null)
   const pictureFoot = footOf(content, { hasSlides, isPhoneStage: screen.isPhoneStage, ...resolution }, props)
   const backdropRef = useStageDockRef('backdrop')
@@ -251,7 +254,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
           onPin={togglePin}
           onVisibleVideoUidsChange={props.onVisibleVideoUidsChange}
         />
-        {resolution.stageKind === 'EMPTY' && <EmptyStageMessage />}
+        {isEmpty && <EmptyStageMessage wasTaken={wasTaken} />}
         {children}
       </StageSurroundingsContext>
     </div>

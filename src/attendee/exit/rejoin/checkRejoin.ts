@@ -21,7 +21,7 @@ const RETRY_WAITS_MS = [800, 1_600]
 /** Whether the invite leads to the session's room, and what that room is doing. */
 export interface RejoinCheckState {
   identity: 'pending' | 'proven' | 'unproven'
-  lifecycle: 'checking' | 'live' | 'ended' | 'previous-ended' | 'stalled'
+  lifecycle: 'checking' | 'live' | 'locked' | 'ended' | 'previous-ended' | 'stalled'
 }
 
 export const CHECKING: RejoinCheckState = { identity: 'pending', lifecycle: 'checking' }
@@ -30,9 +30,11 @@ const NO_WAY_BACK: RejoinCheckState = { identity: 'unproven', lifecycle: 'checki
 function lifecycleOf({
   meetingEnded,
   previousSessionEnded,
+  isLocked,
 }: RoomLookupResult): RejoinCheckState['lifecycle'] {
   if (meetingEnded) return 'ended'
-  return previousSessionEnded ? 'previous-ended' : 'live'
+  if (previousSessionEnded) return 'previous-ended'
+  return isLocked ? 'locked' : 'live'
 }
 
 /** Looks the room up. A server that takes too long reads as one that could not say. */

@@ -10,7 +10,7 @@ import { useRemovalHold } from './useRemovalHold'
 export type WayBack =
   | { at: 'none' | 'checking' | 'ended' }
   /** "over": the session that they left has ended since, and the room may be open to them. */
-  | { at: 'live' | 'previous-ended' | 'over'; path: string }
+  | { at: 'live' | 'locked' | 'previous-ended' | 'over'; path: string }
   | { at: 'stalled'; checkAgain: () => void }
   /** The host removed them, and the room does not let them in before this time of day. */
   | { at: 'held'; endsAt: string }

@@ -26,9 +26,10 @@ import '../exit.css'
 const SUMMED_UP_REASONS = ['ended', 'webinar-ended', 'left']
 
 /** A guest may have ended it too, as the host whom the meeting was handed to: only the recap says so. */
-function whoEnded({ endedByYou, status }: SessionRecapState, hasRecap: boolean): ExitFacts['endedBy'] {
-  if (endedByYou) return 'you'
-  return hasRecap && endedByYou === null && status !== 'unavailable' ? 'unknown' : 'host'
+function whoEnded(state: SessionRecapState, hasRecap: boolean): ExitFacts['endedBy'] {
+  if (state.endedByYou) return 'you'
+  if (state.status === 'ready' && state.recap.endedByNobody) return 'unknown'
+  return hasRecap && state.endedByYou === null && state.status !== 'unavailable' ? 'unknown' : 'host'
 }
 
 /** The exit page of somebody who took part: what happened, the way back, the numbers, and what comes next. */

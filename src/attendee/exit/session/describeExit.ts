@@ -8,7 +8,7 @@ export interface ExitFacts {
   wayBack: WayBack['at']
   isClinicVisit: boolean
   kind: SessionKind
-  /** Who ended the meeting; "unknown" while the recap may still say. */
+  /** Who ended the meeting; "unknown" while the recap may still say, and when nobody did. */
   endedBy: 'you' | 'host' | 'unknown'
 }
 
@@ -77,7 +77,7 @@ function headlineOf(facts: ExitFacts): Headline {
     return says(text('Specialist request ended'), text('Specialist request ended'), SESSION_COMPLETE)
   if (reason === 'webinar-ended') {
     const { unknown, host } = ENDED_HEADINGS[kind === 'liveStream' ? kind : 'webinar']
-    return says(unknown, host, text('Thanks for coming'))
+    return says(unknown, endedBy === 'unknown' ? unknown : host, text('Thanks for coming'))
   }
   if (reason === 'ended' && !isClinicVisit)
     return says(ended.unknown, ended[endedBy], text('See you next time'))
@@ -100,6 +100,8 @@ function explanationOf(facts: ExitFacts): string | null {
     )
   if (reason === 'left') {
     // The lines under it say how it stands.
+    if (wayBack === 'locked')
+      return text('The host has locked this room, so no one new can come in right now.')
     if (wayBack === 'checking' || wayBack === 'stalled' || wayBack === 'held') return null
     return wayBack === 'live'
       ? text('Use the same link to rejoin.')

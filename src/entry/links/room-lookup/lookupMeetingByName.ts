@@ -17,6 +17,8 @@ export interface RoomLookupResult {
   isNow: boolean
   meetingEnded: boolean
   previousSessionEnded: boolean
+  /** The host lets nobody in for now. */
+  isLocked: boolean
 }
 
 export interface RoomLookupOptions extends Pick<JsonRequest, 'headers' | 'timeoutMs'> {
@@ -36,6 +38,7 @@ const NOTHING: RoomLookupResult = {
   isNow: false,
   meetingEnded: false,
   previousSessionEnded: false,
+  isLocked: false,
 }
 
 /** Whether a text can stand for a room in an address. */
@@ -60,6 +63,7 @@ function readMeeting(meeting: Readonly<Record<string, unknown>>, name: string): 
     isNow: meeting.isNow === true,
     meetingEnded: meeting.meetingEnded === true,
     previousSessionEnded: meeting.previousSessionEnded === true,
+    isLocked: meeting.isLocked === true,
   }
 }
 

@@ -12,6 +12,8 @@ export interface SessionRecap {
   liveStateUnknown?: boolean
   retryAfterMs?: number
   endedByYou?: boolean
+  /** The room ran empty, as when its host was cut off for long, or the next event took its place. */
+  endedByNobody?: boolean
   liveElapsedMs?: number
   liveMinutes?: number
   durationMinutes?: number
