@@ -78,6 +78,7 @@ function OpenPrompt({ session, onClose }: { session: SessionRecord; onClose: () 
           </Prompt.AlertDialogTitle>
           <Prompt.AlertDialogDescription>
             {session.recurringEvent ? `${t('Every date of the series is cancelled.')} ` : ''}
+            {session.recurring_rule_id ? `${t('Only this date of the series is cancelled.')} ` : ''}
             {t('Everyone who is invited or registered is told by email. This cannot be undone.')}
           </Prompt.AlertDialogDescription>
         </Prompt.AlertDialogHeader>
