@@ -42,6 +42,21 @@ const selectMedia = (session: RealtimeSession) => ({
   onVisibleVideoUidsChange: session.setDesiredVideoUids,
 })
 
+/** Their screen does not arrive. Attendees are not told who is backstage: for them these people are not there. */
+function isSharerBackstage({
+  screenShareState,
+  greenRoomParticipants,
+  snapshot,
+}: MeetingStateValue): boolean {
+  const { isSharing, presenterId } = screenShareState
+  if (!isSharing || !presenterId) return false
+  const people = Object.values(snapshot?.participants ?? {})
+  return (
+    greenRoomParticipants.includes(presenterId) ||
+    !people.some(({ participantId }) => participantId === presenterId)
+  )
+}
+
 const selectRoom = (room: MeetingStateValue) => ({
   participantId: room.participantId,
   sharedRaisedHands: room.raisedHands,
@@ -52,6 +67,7 @@ const selectRoom = (room: MeetingStateValue) => ({
   cohostIds: room.cohostIds,
   roleAssignments: room.roleAssignments,
   share: room.screenShareState,
+  isSharerAway: isSharerBackstage(room),
   branding: room.liveBrandKit,
   sceneCanvasItems: room.activeSceneCanvasItems,
   sceneBackgroundUrl: room.activeSceneBackgroundUrl,
@@ -80,6 +96,7 @@ function useStageInputs({
   const {
     participantId,
     share,
+    isSharerAway,
     rename,
     hostAgoraUid,
     hostParticipantId,
@@ -120,7 +137,8 @@ function useStageInputs({
     isRecorder: isRecorderMode,
   }
   const shown = isAudienceOnly ? tilesForAudience(marked, roles) : marked
-  const awaitsPicture = share.isSharing && !share.audioOnly && share.presenterAgoraUid !== String(localUid)
+  const isOwnShare = share.presenterAgoraUid === String(localUid)
+  const awaitsPicture = share.isSharing && !share.audioOnly && !isOwnShare && !isSharerAway
   return {
     ...media,
     participants: awaitsPicture ? withAnnouncedScreenShare(shown, share) : shown,
