@@ -10,6 +10,7 @@ import {
 } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { DRAWING_IS_HIDDEN } from './canReadDrawings'
 import { SignaturePad } from './SignaturePad'
 import { PAD } from './trimDrawing'
 
@@ -54,6 +55,16 @@ function KeyboardPoint({ pad }: { pad: SignaturePad }) {
       className="pointer-events-none absolute hidden size-2 -translate-1/2 border border-brand-purple peer-focus-visible:block"
       style={{ left: `${(x / PAD.width) * 100}%`, top: `${(y / PAD.height) * 100}%` }}
     />
+  )
+}
+
+function HiddenNote({ pad }: { pad: SignaturePad }) {
+  const t = useTranslation()
+  if (!useLive(pad.isHidden)) return null
+  return (
+    <p role="alert" className="text-xs font-medium text-destructive">
+      {t(DRAWING_IS_HIDDEN)}
+    </p>
   )
 }
 
@@ -120,6 +131,7 @@ export function DrawingArea({ label, help, readyNote, png, onChange, disabled, i
       <p aria-live="polite" className="text-xs font-medium text-success">
         <span className={png ? undefined : 'invisible'}>{readyNote}</span>
       </p>
+      {pad && <HiddenNote pad={pad} />}
     </div>
   )
 }

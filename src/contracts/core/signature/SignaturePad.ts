@@ -1,6 +1,7 @@
 import { CONTRACT_SIGNATURE_PNG_MAX_BYTES } from '@protocol/contracts/formats'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { createLive } from '@/lib/live/Live'
+import { canReadDrawings } from './canReadDrawings'
 import { fitOnPad, PAD, trimDrawing } from './trimDrawing'
 
 export const INK_COLOR = '#172033'
@@ -19,6 +20,8 @@ const within = (value: number, length: number) =>
 
 /** The strokes on a signature's canvas, in pad pixels. It reports null while one is drawn, and then the whole as a PNG. */
 export class SignaturePad {
+  /** The browser hides from the page what was drawn last: there is nothing to report. */
+  readonly isHidden = createLive(false)
   readonly keyboardPoint = createLive<Point>({ x: PAD.width / 2, y: PAD.height / 2 })
   readonly #pen: CanvasRenderingContext2D | null
   readonly #report: (png: Blob | null) => void
@@ -130,6 +133,8 @@ export class SignaturePad {
 
   #export(): void {
     if (!this.#pen) return
+    this.isHidden.set(!canReadDrawings())
+    if (this.isHidden.get()) return
     const wanted = this.#pictures.begin()
     trimDrawing(this.#pen).toBlob((png) => {
       if (wanted.aborted || !png || png.size > CONTRACT_SIGNATURE_PNG_MAX_BYTES) return

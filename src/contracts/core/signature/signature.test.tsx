@@ -1,5 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { canReadDrawings } from './canReadDrawings'
 import { ContractConsentText } from './ContractConsentText'
 import { SignatureInput } from './SignatureInput'
 import { SignaturePad } from './SignaturePad'
@@ -35,6 +36,17 @@ it.each<[string, (pad: SignaturePad) => unknown, boolean]>([
   const png = new Blob(['png'])
   encodings[0]?.(png)
   expect(report).toHaveBeenLastCalledWith(isReported ? png : null)
+})
+
+it.each<[string, (at: number) => number, boolean]>([
+  ['the truth, a little changed', (at) => (at < 512 ? 254 : 1), true],
+  ['noise', (at) => (at * 37) % 256, false],
+  ['white', () => 255, false],
+])('of a browser that answers %s, a drawing is taken: %s', (_, coverAt, isTaken) => {
+  const data = Uint8ClampedArray.from({ length: 1024 }, (_none, at) => coverAt(at))
+  const pen = new Proxy({}, { get: () => () => ({ data }) }) as CanvasRenderingContext2D
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(pen as never)
+  expect(canReadDrawings()).toBe(isTaken)
 })
 
 it('offers only the mode that the contract allows', () => {

@@ -7,6 +7,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import type { SignatureMethod } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
+import { canReadDrawings, DRAWING_IS_HIDDEN } from '../../core/signature/canReadDrawings'
 import { getSignatureFontFamily } from '../../core/signature/signatureFonts'
 import { wholeName } from '../../core/signature/wholeName'
 import { SignaturePad } from '../../stage-element/parts/SignaturePad'
@@ -83,6 +84,7 @@ export function RecipientSignatureForm({ token, contract, onSigned }: RecipientS
     if (!name.trim()) toast.error(t('Add your name before signing.'))
     else if (isTyped && !typed.trim()) toast.error(t('Type your signature first.'))
     else if (!isTyped && pad.isEmpty()) toast.error(t('Draw your signature first.'))
+    else if (!isTyped && !canReadDrawings()) toast.error(t(DRAWING_IS_HIDDEN))
     else void submitting.run()
   }
   const startTyping = () => {

@@ -8,6 +8,7 @@ import { Tabs, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import type { SignatureMethod } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
+import { canReadDrawings, DRAWING_IS_HIDDEN } from '../../core/signature/canReadDrawings'
 import { getSignatureFontFamily } from '../../core/signature/signatureFonts'
 import type { SignatureMark } from '../contractChanges'
 import { SignaturePad } from './SignaturePad'
@@ -34,6 +35,7 @@ export function SigningForm({ methods, onSign, onDone }: SigningFormProps) {
     const isTyped = method === 'typed'
     if (isTyped && !typed.trim()) toast.error(t('Please type your signature'))
     else if (!isTyped && pad.isEmpty()) toast.error(t('Please provide a signature'))
+    else if (!isTyped && !canReadDrawings()) toast.error(t(DRAWING_IS_HIDDEN))
     else if (await onSign({ method, data: isTyped ? typed.trim() : pad.toDataURL() })) onDone()
   })
   return (

@@ -1,0 +1,22 @@
+import { text } from '@/lib/language/text'
+
+const SIDE_PX = 16
+/** By so much, of 255, browsers may change what they answer without anybody seeing it. */
+const MOST_CHANGE = 32
+
+/** What a signer reads then. */
+export const DRAWING_IS_HIDDEN = text(
+  'Your browser hides from this page what you draw. Type your signature if you can, or sign in another browser.',
+)
+
+/**
+ * Whether the page can read what is drawn on it. Some browsers answer with noise or white, so that no site knows them again:
+ * that would be stored as somebody's signature.
+ */
+export function canReadDrawings(): boolean {
+  const canvas = Object.assign(document.createElement('canvas'), { width: SIDE_PX, height: SIDE_PX })
+  const pen = canvas.getContext('2d')
+  pen?.fillRect(0, 0, SIDE_PX, SIDE_PX / 2)
+  const covers = pen?.getImageData(0, 0, SIDE_PX, SIDE_PX).data.filter((_, at) => at % 4 === 3)
+  return !covers?.some((cover, at) => Math.abs(cover - (at < covers.length / 2 ? 255 : 0)) > MOST_CHANGE)
+}
