@@ -106,11 +106,15 @@ async function carryOut(
 const OFFLINE = 'Waiting room connection is offline. Try again in a moment.'
 const refuse = (code: string, message: string) => ({ ok: false, code, message })
 
+function notWaiting(): Denied {
+  const message = text('This guest is not waiting any more.')
+  return new Denied('not_waiting', message, { message })
+}
+
 function needEntry({ waiting, payload }: Command): WaitingEntry {
   const entry = waiting.entries.get(shortText(payload.odId, 320))
   if (entry) return entry
-  const message = text('This guest is not waiting any more.')
-  throw new Denied('not_waiting', message, { message })
+  throw notWaiting()
 }
 
 function admitThose(
@@ -127,6 +131,8 @@ function admitThose(
 const COMMANDS: Record<string, (command: Command) => object> = {
   'admit-participant': (command) => {
     const wanted = needEntry(command)
+    // Another host has turned them away meanwhile.
+    if (wanted.decision?.admitted === false) throw notWaiting()
     return admitThose(command, (entry) => entry === wanted)
   },
 
