@@ -103,45 +103,55 @@ it("opens a room's library to a guest only while they help to run it, and no mor
   expect((await ask(gus, 'demo')).status).toBe(403)
 })
 
-it('tells colleagues who has signed a contract of all rooms only where they work in the one of that meeting', async () => {
-  const { create } = await asHost()
-  const data = { content: 'Terms', signatures: { enabled: true } }
-  const { id } = await create('element', { type: 'contract', name: 'NDA', data })
-  const element = { id, type: 'contract', name: 'NDA', data }
-  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
-  await hana.ask('meeting-state:element-add', { element })
-  const { elements } = await hana.ask('meeting-state:stage-sync')
-  const signature = {
-    party: 'participant',
-    signature_type: 'typed',
-    signature_data: 'Augustus',
-    document_digest: elements[0].data._documentDigest,
-  }
-  expect(await gus.ask('meeting-state:contract-signature', { contractId: id, signature })).toMatchObject({
-    ok: true,
-  })
+it.each([
+  ['of all rooms', ''],
+  ['of that room in a folder of all rooms', 'demo'],
+  ['of their own room in a folder of all rooms', 'lobby'],
+])(
+  'tells colleagues who has signed a contract %s only where they work in the one of that meeting',
+  async (_, room) => {
+    const { create } = await asHost()
+    const data = { content: 'Terms', signatures: { enabled: true } }
+    const { id: folderId } = await create('element-folder', { name: 'Contracts' })
+    const place = { folderId, roomId: room ? roomId(room) : null }
+    const { id } = await create('element', { type: 'contract', name: 'NDA', data, ...place })
+    const element = { id, type: 'contract', name: 'NDA', data }
+    const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+    await hana.ask('meeting-state:element-add', { element })
+    const { elements } = await hana.ask('meeting-state:stage-sync')
+    const signature = {
+      party: 'participant',
+      signature_type: 'typed',
+      signature_data: 'Augustus',
+      document_digest: elements[0].data._documentDigest,
+    }
+    expect(await gus.ask('meeting-state:contract-signature', { contractId: id, signature })).toMatchObject({
+      ok: true,
+    })
 
-  const members = test.platform.records.of(TEAM_MEMBERS)
-  const { id: memberId } = members.find({ email: 'cole@example.com' })!
-  members.update(memberId, { roomIds: [roomId('lobby')!] })
-  const token = await test.platform.signIn('cole@example.com')
-  const cole = await test.page('Cole', { room: 'lobby', token }).enter()
-  const reads = async () => {
-    const paths = [`/entities/element/${id}`, '/entities/element', '/element/all-elements?meetingId=lobby']
-    const answers = await Promise.all(
-      paths.map((path) => test.platform.call('GET', `/api${path}`, { token })),
-    )
-    const body = { sourceElementId: id, roomId: 'lobby' }
-    answers.push(await test.platform.call('POST', '/api/element/shared-contract-copy', { token, body }))
-    expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200])
-    return answers.map((answer) => JSON.stringify(answer.body).includes('Augustus'))
-  }
-  expect(await reads()).toEqual([false, false, false, false])
-  expect(await cole.ask('meeting-state:element-add', { element })).toMatchObject({ reason: 'not_allowed' })
-  members.update(memberId, { roomIds: [roomId('lobby')!, roomId('demo')!] })
-  expect(await reads()).toEqual([true, true, true, true])
-  expect(await cole.ask('meeting-state:element-add', { element })).toMatchObject({ ok: true })
-})
+    const members = test.platform.records.of(TEAM_MEMBERS)
+    const { id: memberId } = members.find({ email: 'cole@example.com' })!
+    members.update(memberId, { roomIds: [roomId('lobby')!] })
+    const token = await test.platform.signIn('cole@example.com')
+    const cole = await test.page('Cole', { room: 'lobby', token }).enter()
+    const reads = async (statuses = [200, 200, 200, 200]) => {
+      const paths = [`/entities/element/${id}`, '/entities/element', '/element/all-elements?meetingId=lobby']
+      const answers = await Promise.all(
+        paths.map((path) => test.platform.call('GET', `/api${path}`, { token })),
+      )
+      const body = { sourceElementId: id, roomId: 'lobby' }
+      answers.push(await test.platform.call('POST', '/api/element/shared-contract-copy', { token, body }))
+      expect(answers.map(({ status }) => status)).toEqual(statuses)
+      return answers.map((answer) => JSON.stringify(answer.body).includes('Augustus'))
+    }
+    const isElsewhere = room === 'demo'
+    expect(await reads(isElsewhere ? [404, 200, 200, 409] : undefined)).toEqual([false, false, false, false])
+    expect(await cole.ask('meeting-state:element-add', { element })).toMatchObject({ reason: 'not_allowed' })
+    members.update(memberId, { roomIds: [roomId('lobby')!, roomId('demo')!] })
+    expect(await reads()).toEqual([true, true, true, true])
+    expect(await cole.ask('meeting-state:element-add', { element })).toMatchObject({ ok: true })
+  },
+)
 
 it('shows a co-host of another account the library of their room alone, and nothing once they are banned', async () => {
   const { create } = await asHost()

@@ -1,19 +1,25 @@
-import { type AnyRecord, isRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, idText, isRecord, recordOf } from '@protocol/fields'
 import { signatureOfParty } from '@/elements/records/contract'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { SAVED_SESSIONS } from '../history/savedSessions'
-import { type Colleague, isKeptFromVisits, pastMeetingsInReach } from '../rooms/pastMeetings'
+import { type Colleague, isKeptFromVisits, mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { dataForOthers } from './libraryRecords'
 
 type Ground = Pick<Platform, 'records'>
 
-/** Whether a colleague may look into the meeting in which a guest has signed: a contract of no room can be shown in every one. */
+/**
+ * Whether a colleague may look into the meeting in which a guest has signed. The contract itself may belong to another room, or
+ * to none: whatever lies in a folder of all rooms can be shown in each.
+ */
 export function isSignedInReach(ground: Ground, colleague: Colleague, { roomId, data }: AnyRecord): boolean {
   const reach = pastMeetingsInReach(ground, colleague)
-  // Earlier versions did not note the meeting.
+  if (!reach.roomId) return true
   const { session_id: sessionId } = signatureOfParty(recordOf(data), 'participant') ?? {}
-  if (!reach.roomId || roomId || !sessionId) return true
-  return ground.records.of(SAVED_SESSIONS).find({ sessionId, ...reach }) !== null
+  const session = sessionId ? ground.records.of(SAVED_SESSIONS).find({ sessionId }) : null
+  // Earlier versions did not note the meeting, and hosts delete some.
+  const signedIn = session?.roomId ?? findRoomRecord(ground, idText(roomId))?.id
+  return signedIn ? mayLookInto(ground, colleague, signedIn) : !sessionId
 }
 
 /**
