@@ -86,14 +86,14 @@ test('a hand that stays up is told once, in its own words', async () => {
   expect(show.mock.calls).toMatchObject([[{ title: 'Could not lower the hand' }]])
 })
 
-const STAGE_ACTIONS = ['Spotlight', 'Move to stage', 'Remove from stage', 'Invite to speak']
+const STAGE_ACTIONS = ['Spotlight{#action}', 'Move to stage', 'Remove from stage', 'Invite to speak']
 
 test.each([
   ['owner', {}, {}, ['Invite to speak', 'Move to stage']],
   ['admin', {}, {}, ['Invite to speak', 'Move to stage']],
   ['admin', { cohostStageOff: true }, {}, []],
   ['admin', { cohostStageOff: true }, { p0: 'presenter' }, []],
-  ['owner', { cohostStageOff: true }, { p0: 'presenter' }, ['Spotlight', 'Remove from stage']],
+  ['owner', { cohostStageOff: true }, { p0: 'presenter' }, ['Spotlight{#action}', 'Remove from stage']],
   ['owner', { stageAccessOff: true }, {}, []],
   ['owner', { stageAccessOff: true }, { p0: 'viewer' }, ['Invite to speak', 'Move to stage']],
 ] as const)('to a person an %s with %j and the roles %j offers %j', (role, controls, assigned, expected) => {

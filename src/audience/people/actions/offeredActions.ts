@@ -98,7 +98,7 @@ function attentionActions({
 }: PeopleListRow): OfferedAction[] {
   const spotlight = isSpotlighted
     ? offer(text('Remove spotlight'), StarOff, ACTIONS.toggleSpotlight)
-    : offer(text('Spotlight'), Star, ACTIONS.toggleSpotlight)
+    : offer(text('Spotlight{#action}'), Star, ACTIONS.toggleSpotlight)
   return [
     ...(isAudience || !canBeStaged ? [] : [spotlight]),
     ...(raisedHandParticipantId ? [offer(text('Lower hand'), Hand, ACTIONS.lowerHand)] : []),
