@@ -368,12 +368,13 @@ const DEEDS: Record<string, Deed> = {
       await signByTestLink(platform.origin, signers[0])
       return ({ origin }) => signAsTestHost({ origin, token }, copyId).catch(() => {})
     },
-    look({ records }) {
-      const [copy] = records.of(COPIES).list({}, { descending: true, limit: 1 })
-      return { signatures: copy?.signatures.length, pdf: copy?.artifact.status }
+    async look(platform) {
+      const [copy] = platform.records.of(COPIES).list({}, { descending: true, limit: 1 })
+      const mails = await mailsTo(platform, copy?.parties[0]?.email ?? '', 'Signed: ')
+      return { signatures: copy?.signatures.length, pdf: copy?.artifact.status, mails }
     },
-    nothing: { signatures: 1, pdf: 'none' },
-    all: { signatures: 2, pdf: 'ready' },
+    nothing: { signatures: 1, pdf: 'none', mails: 0 },
+    all: { signatures: 2, pdf: 'ready', mails: 1 },
   },
 
   'a contract is sent to more people than one round of mails reaches': {
@@ -519,7 +520,13 @@ const DEEDS: Record<string, Deed> = {
       await hana.ask('meeting-state:session-update', { webinarStarted: true })
       const [mail] = await readMessages(platform, GUEST)
       const registrationToken = /&r=(\S+)/.exec(mail?.text ?? '')?.[1]
-      await enter(platform, 'Gus', { room, door: { registrationToken, registrationDevice: 'gus' } })
+      const door = { registrationToken, registrationDevice: 'gus' }
+      const gus = await enter(platform, 'Gus', { room, door })
+      const element = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
+      await hana.ask('meeting-state:element-add', { element })
+      const { elements } = await hana.ask('meeting-state:stage-sync')
+      await hana.ask('auction:start', { sessionId: elements[0].data._auctionSession.id })
+      await gus.ask('meeting-state:auction-bid', { amount: 100 })
       await hana.ask('oxa:invite')
       await hana.ask('oxa:edit', { op: 'todos_update', args: { add: [{ text: 'Send the slides' }] } })
       return () => hana.ask('meeting-state:end')
@@ -528,10 +535,12 @@ const DEEDS: Record<string, Deed> = {
       runs: platform.records.of(RUNS).count(),
       status: registrationsIn(platform).find({ email: GUEST })?.status,
       recaps: await mailsTo(platform, HOST, 'Recap from Oxa'),
+      orders: ordersOf(platform, GUEST).length,
+      bills: await mailsTo(platform, GUEST, 'Payment Reminder'),
     }),
-    nothing: { runs: 0, status: 'active', recaps: 0 },
+    nothing: { runs: 0, status: 'active', recaps: 0, orders: 0, bills: 0 },
     // The webinar, and the meeting around it.
-    all: { runs: 2, status: 'attended', recaps: 1 },
+    all: { runs: 2, status: 'attended', recaps: 1, orders: 1, bills: 1 },
     isOver: true,
   },
 }
