@@ -1,4 +1,5 @@
 import type { ContractFieldType, ContractPageSize } from '@protocol/contracts/records'
+import { text } from '@/lib/language/text'
 import { clamp } from '@/lib/numbers'
 import { type ContractField, newContractId } from './contractDraft'
 
@@ -8,12 +9,12 @@ export type FieldBox = Pick<ContractField, 'x' | 'y' | 'width' | 'height'>
 /** The kinds of field, in the order of the editor's palette, with what a new one starts as. */
 export const CONTRACT_FIELD_TYPES: readonly { type: ContractFieldType; label: string; required: boolean }[] =
   [
-    { type: 'signature', label: 'Signature', required: true },
-    { type: 'initials', label: 'Initials', required: true },
-    { type: 'date', label: 'Date', required: true },
-    { type: 'email', label: 'Email', required: false },
-    { type: 'text', label: 'Text Field', required: false },
-    { type: 'checkbox', label: 'Checkbox', required: false },
+    { type: 'signature', label: text('Signature'), required: true },
+    { type: 'initials', label: text('Initials'), required: true },
+    { type: 'date', label: text('Date'), required: true },
+    { type: 'email', label: text('Email'), required: false },
+    { type: 'text', label: text('Text Field'), required: false },
+    { type: 'checkbox', label: text('Checkbox'), required: false },
   ]
 
 /** Whether a value names one of the kinds of field. */

@@ -67,6 +67,7 @@ function RoleChips({ recipients, activeRoleId, onRoleChange }: ContractFieldPale
 }
 
 function KindButtons({ activeType, onChoose, disabled }: ContractFieldPaletteProps) {
+  const t = useTranslation()
   return (
     <div className="hv-editor-strip grid grid-cols-2 gap-1.5">
       {CONTRACT_FIELD_TYPES.map(({ type, label }) => {
@@ -87,7 +88,7 @@ function KindButtons({ activeType, onChoose, disabled }: ContractFieldPalettePro
             }}
           >
             <Icon aria-hidden className="size-4 shrink-0 text-highlight" />
-            {label}
+            {t(label)}
           </button>
         )
       })}

@@ -1,5 +1,6 @@
 import { CONTRACT_MAX_ROLES } from '@protocol/contracts/formats'
 import type { ContractTemplateRole } from '@protocol/contracts/records'
+import { translate } from '@/lib/language/translate'
 import { CONTRACT_ROLE_COLORS, type ContractDraft, newContractId } from '../../core/document/contractDraft'
 import type { DraftUpdate } from '../../core/document/editHistory'
 
@@ -13,8 +14,9 @@ function newRole({ recipients }: ContractDraft, kind: 'host' | 'signer', name: s
 }
 
 function freeSignerName({ recipients }: ContractDraft): string {
+  const signer = translate('Signer')
   for (let number = 1; ; number++) {
-    const name = number === 1 ? 'Signer' : `Signer ${number}`
+    const name = number === 1 ? signer : `${signer} ${number}`
     if (!recipients.some((role) => role.name === name)) return name
   }
 }
@@ -28,7 +30,7 @@ export const addSigner: DraftUpdate = (draft) =>
 /** Puts the host first, unless the host signs already. */
 export const addHost: DraftUpdate = (draft) =>
   hasRoomForRole(draft) && !draft.recipients.some(({ kind }) => kind === 'host')
-    ? { ...draft, recipients: [newRole(draft, 'host', 'Host'), ...draft.recipients] }
+    ? { ...draft, recipients: [newRole(draft, 'host', translate('Host')), ...draft.recipients] }
     : draft
 
 /** Removes roles together with their fields. */

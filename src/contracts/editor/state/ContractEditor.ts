@@ -1,7 +1,7 @@
 import type { ContractFieldType, ContractFolder } from '@protocol/contracts/records'
 import { isRecord, trimmedTextOf } from '@protocol/fields'
 import { createStillWanted } from '@/lib/async/stillWanted'
-import { text } from '@/lib/language/text'
+import { text, translate } from '@/lib/language/translate'
 import { createLiveRecord, type LiveRecord } from '@/lib/live/Live'
 import {
   type ContractDraft,
@@ -71,6 +71,8 @@ export class ContractEditor {
 
   constructor(inputs: EditorInputs) {
     const draft = createContractDraft(inputs.initialTemplate ?? null, inputs.host)
+    // A new contract speaks its host's language: signers and the signed record have its roles and labels as they are.
+    if (!inputs.initialTemplate) for (const role of draft.recipients) role.name = translate(role.name)
     const firstStep = draft.document ? STEP.fields : STEP.document
     this.#inputs = inputs
     this.isCopy = inputs.editingCopy === true
@@ -163,7 +165,8 @@ export class ContractEditor {
     const size = this.draft.document?.pages[page]
     if (!size) return
     const { x, y } = point ?? findFreeFieldSpot(this.draft.fields, page, type, size)
-    this.#add(createContractField(type, this.state.get().activeRoleId, page, x, y, size))
+    const field = createContractField(type, this.state.get().activeRoleId, page, x, y, size)
+    this.#add({ ...field, label: translate(field.label ?? '') })
   }
 
   readonly editField = (fieldId: string, patch: Partial<ContractField>): void =>
