@@ -1,6 +1,6 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { RoomRequestName } from '@protocol/room/events'
-import type { ViewerJoinAck } from '@protocol/room/viewers'
+import { isViewerId, type ViewerJoinAck } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
 import { isSentAway } from '../breakouts/breakoutPlaces'
 import { readableMessages, shownOnStage } from '../chat/readableMessages'
@@ -54,7 +54,10 @@ interface Joining {
 /** A meeting has no admission of its own for attendees: the grant of its door seats them. */
 function seatByGrant(live: Live, { room, state, payload, standingOf }: Joining, id: string): ViewerSeat {
   const grant = readGrant(live.platform, payload.admissionGrant)
-  if (!grant || grant.participantId !== payload.viewerSessionId) throw new Denied('admission_required')
+  // Whoever has a seat gets a grant for its media, which seats nobody else.
+  const isOfSeat = grant !== null && isViewerId(grant.participantId)
+  if (!grant || isOfSeat || grant.participantId !== payload.viewerSessionId)
+    throw new Denied('admission_required')
   const standing = standingOf(grant)
   if (!isGrantGood(live, room, grant, standing)) throw new Denied('door_changed')
   const { seats } = room.audience
