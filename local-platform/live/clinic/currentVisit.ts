@@ -104,6 +104,16 @@ export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state:
   for (const id of Object.keys(state.identities)) if (isGone(id)) dropRole(state, id)
 }
 
+/** A patient is with the doctor: nobody who waits already comes in on them because the doctor opens the door. */
+function holdThoseWaiting(room: LiveRoom) {
+  const waiting = waitingRoomOf(room)
+  for (const { guest, decision } of waiting.entries.values()) {
+    if (decision || guest.isHandoffClaimant || guest.requiresHostDecision) continue
+    guest.requiresHostDecision = true
+    waiting.changed()
+  }
+}
+
 /**
  * Somebody has come into a clinic's room. Unless they come back, or find all who belong to the patient there, a visit
  * begins: an interpreter or a relative may stay from one patient to the next. So does one for another appointment.
@@ -117,6 +127,7 @@ export function noteVisitor(
 ): Place[] {
   const patients = listPatients(platform, room)
   if (!patients.includes(place)) return []
+  holdThoseWaiting(room)
   const { currentVisit: before } = state
   const { participantId, name } = place.person
   const keysOf = (id: string) => state.personKeys[id] ?? []
