@@ -91,18 +91,16 @@ describe('users', () => {
       [now - 10 * 60_000, now],
       [now - 8 * 60_000, now - 60_000],
     ] as const)
-      platform.records
-        .of(RUNS)
-        .create({
-          ownerId,
-          roomId: 'r',
-          sessionIds: [],
-          startedAt,
-          endedAt,
-          endedByUserId: null,
-          audience: 2,
-          chatMessages: 0,
-        })
+      platform.records.of(RUNS).create({
+        ownerId,
+        roomId: 'r',
+        sessionIds: [],
+        startedAt,
+        endedAt,
+        endedByUserId: null,
+        audience: 2,
+        chatMessages: 0,
+      })
     const { featureUsage } = await read(`/users/${ownerId}`)
     expect(featureUsage).toContainEqual(
       expect.objectContaining({ feature: 'live_minutes', monthly_count: 10, events: 1 }),
@@ -232,6 +230,13 @@ it('shows a customer the new status of a ticket, and never its notes', async () 
     expect.objectContaining({ id: items[0].id, status: 'resolved', resolvedAt: expect.any(String) }),
   )
   expect(JSON.stringify(own)).not.toContain('difficult')
+  // Two colleagues press at once: the log tells of one change.
+  await admin('PATCH', `/support-tickets/${items[0].id}`, { status: 'resolved' })
+  const { logs } = await read('/audit-log?action=platform.ticket.update')
+  expect(logs.map(({ summary }: { summary: string }) => summary)).toEqual([
+    'Status: in_progress → resolved',
+    'Added an internal note',
+  ])
 })
 
 it('publishes announcements with web links only, and takes one down without touching the rest', async () => {

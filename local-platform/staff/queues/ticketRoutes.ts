@@ -61,7 +61,8 @@ function readChange({ clock, records }: Platform, { body, staff }: StaffCall, ti
   const resolvedAt = status === 'resolved' || status === 'closed' ? (ticket.resolvedAt ?? solvedAt) : null
   return {
     changes: { status, resolvedAt, changedAt: clock.isoNow() },
-    summary: `Status: ${ticket.status} → ${status}`,
+    // A colleague may have set it already.
+    summary: status === ticket.status ? null : `Status: ${ticket.status} → ${status}`,
   }
 }
 
@@ -77,7 +78,7 @@ export function ticketRoutes(routes: StaffRoutes, platform: Platform) {
     const { changes, summary } = readChange(platform, call, ticket)
     return {
       data: showToStaff(tickets.update(ticket.id, changes)),
-      audit: { entityType: 'ticket', entityLabel: ticket.reference, summary },
+      audit: summary ? { entityType: 'ticket', entityLabel: ticket.reference, summary } : null,
     }
   })
 }
