@@ -81,20 +81,28 @@ const toggleActive: Change = (platform, affiliate, { body }) => {
   return isActive ? 'Activated the affiliate' : 'Deactivated the affiliate'
 }
 
+/** What new payments earn a referrer whose type was changed, and from whom. */
+function describeNewPayer(affiliate: Affiliate) {
+  if (belongsToOrvane(affiliate))
+    return text(
+      'Orvane pays you for new payments by people you refer. What you have earned here stays yours.',
+    )
+  return commissionPercentOf(affiliate) > 0
+    ? text('Halvo Studio pays you for new payments by people you refer, and Orvane no longer does.')
+    : text('New payments by people you refer earn you nothing. Questions? Contact support.')
+}
+
 const changeType: Change = (platform, { id, userId, affiliateType: oldType }, { body }) => {
   const newType = typeOf(body.text('newType'))
   if (!newType) throw badRequest('Choose a type and enter an audit reason.')
   const reason = needReason(body)
   if (newType === oldType) return null
-  platform.records.of(AFFILIATES).update(id, { affiliateType: newType })
+  const after = platform.records.of(AFFILIATES).update(id, { affiliateType: newType })
   platform.records.of(TYPE_CHANGES).create({ ownerId: userId, oldType, newType, reason })
   notify(platform, userId, {
     type: 'referral_commission',
     title: text('Your referral rewards have changed'),
-    message:
-      newType === AFFILIATE_TYPES.GENEALOGY_MEMBER
-        ? text('Orvane pays you for new payments by people you refer. What you have earned here stays yours.')
-        : text('Halvo Studio pays you for new payments by people you refer, and Orvane no longer does.'),
+    message: describeNewPayer(after),
     actionUrl: '/Dashboard?tab=referrals-rewards',
   })
   const change = newType === AFFILIATE_TYPES.GENEALOGY_MEMBER ? 'Regular to Orvane' : 'Orvane to Regular'
