@@ -131,6 +131,30 @@ it('keeps a patient whose phone has slept out of the next visit, also where nobo
   expect(await pia.join()).not.toBe('in')
 })
 
+it('keeps whoever has waited since before a visit out of it when the doctor opens the door', async () => {
+  const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
+  const own = { registrationDevice: 'browser of Peter', visitInvite: inviteOfSitting }
+  const peter = await test.page('Peter', { room }).connect()
+  peter.tell('join-waiting-room', { odId: peter.participantId, odName: 'Peter', ...own })
+  await peter.next('waiting-room-join-complete')
+  const pia = await seePatient('Pia')
+  await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  expect(await peter.all('admission-response')).toEqual([])
+  expect((await pia.askDoor()).status).toBe(200)
+})
+
+it('gives the next patient nothing of what the one before was, to whom the doctor had handed the visit', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia')
+  doctor.tell('meeting-state:host-transfer', { newHostParticipantId: pia.participantId })
+  await pia.next('meeting-state:host-changed')
+  pia.close()
+  await doctor.next('meeting-state:participant-connection')
+  const peter = await seePatient('Peter')
+  expect((await peter.snapshot()).body.snapshot.hostId).toBe(doctor.participantId)
+  expect(await peter.ask('meeting-state:end')).toMatchObject({ ok: false })
+})
+
 it('has a patient wait again who was let in and did not come, once the doctor sees another one', async () => {
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const [pia, paul] = [await admitPatient('Pia'), await admitPatient('Paul')]

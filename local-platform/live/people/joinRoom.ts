@@ -100,7 +100,9 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     tellSession(room, state)
   }
   room.listen(place)
-  if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
+  // Somebody else may have become the host, because the one before has had to make room for this guest.
+  const wasMovedHere = state.hostId === participantId && hostBefore !== participantId
+  if (isHostNow(room, state, place) || wasMovedHere) changeHost(room, place)
 
   arrived(live, room, participantId)
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
