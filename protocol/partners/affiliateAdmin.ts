@@ -82,6 +82,8 @@ export interface RallyPayout {
   suggestedRallyAmount?: number
   walletAddress?: string
   status?: string
+  /** Its payee's account is paused or disabled. */
+  isHeld?: boolean
   createdAt?: string
 }
 

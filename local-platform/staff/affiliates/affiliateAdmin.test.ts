@@ -106,6 +106,18 @@ describe('a payout is made once', () => {
     await review(id, 'reject', { reason: 'Refund' })
     expect((await summaryOf('hollis')).commissions.available).toBe(3 * 2_990)
   })
+
+  it('and never by hand without a word on an account that a colleague has closed', async () => {
+    const users = platform.records.of(USERS)
+    users.update(users.find({ email: 'ravi@example.com' })!.id, { staffBlock: 'disabled' })
+    const queue = await read('/rally-payouts?status=pending')
+    expect(queue).toContainEqual(
+      expect.objectContaining({ affiliateEmail: 'ravi@example.com', isHeld: true }),
+    )
+    expect(queue).toContainEqual(
+      expect.objectContaining({ affiliateEmail: 'wanda@example.com', isHeld: false }),
+    )
+  })
 })
 
 describe('a payout that the payment service left unconfirmed', () => {
@@ -228,6 +240,10 @@ it('lets super admins alone correct an affiliate, and claws a commission back on
   })
   expect([commissionEvents[0].payoutStatus, typeChanges[0].reason]).toEqual(['clawed_back', 'Joined Orvane'])
   expect((await stella('GET', '?type_filter=genealogy_member')).body.total).toBe(2)
+  // Her commission is still switched off.
+  await stella('POST', `/${id}/type`, { newType: 'organic_affiliate', reason: 'Left Orvane' })
+  const [news] = (await petra('GET', '/entities/notification?sort=-created_date')).body
+  expect(news.message).toMatch(/earn you nothing/)
 })
 
 it('counts all months that a customer has paid, since each of them earns commission', async () => {

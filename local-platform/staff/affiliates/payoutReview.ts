@@ -92,6 +92,7 @@ function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout 
     suggestedRallyAmount: rallyAmountOf(platform, payout),
     walletAddress: payout.destination,
     status: queueStatusOf(payout),
+    isHeld: isHeld(platform, payout),
     createdAt: payout.requestedAt,
   }
 }

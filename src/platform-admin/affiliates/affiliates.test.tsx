@@ -34,9 +34,10 @@ const fill = async (label: string, value: string) =>
 
 it('completes a Rally payout with an amount above 0 only, once, and says why the server refused', async () => {
   const changes = open(<RallyPayoutQueue />, {
-    'GET /rally-payouts': () => ({ data: [{ _id: 'p', status: 'pending' }] }),
+    'GET /rally-payouts': () => ({ data: [{ _id: 'p', status: 'pending', isHeld: true }] }),
     'POST /rally-payouts/p/complete': () => refusal(409, { message: 'This payout is already on its way.' }),
   })
+  await screen.findByText('The account is paused or disabled')
   await fill('Transaction ID', ' 0xabc ')
   await fill('Rally Amount Sent', '-5')
   const complete = await button('Complete')
