@@ -5,7 +5,6 @@ import { USERS } from '../accounts/users/users'
 import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import type { Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
-import type { RoomState } from '../live/rooms/roomState'
 import { isEventOver } from '../live/session/isEventOver'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
@@ -67,27 +66,19 @@ export function isOnNow(
 /** How early people come, and how late a session begins when the one before it takes longer. */
 export const NEXT_WITHIN_MS = 3_600_000
 
-/** Whether only hosts have been in a meeting so far. */
-const isAmongHosts = ({ sessionType, attendance = {} }: RoomState): boolean =>
-  sessionType === 'meeting' && Object.values(attendance).every(({ isHostOf }) => isHostOf)
-
-/**
- * Whether the room is to hold another session about now: the link of an ordinary meeting does not say which one it means.
- * A meeting that its hosts have only tried out before its time is still ahead, too.
- */
-export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveRoom): boolean {
+/** Whether the room is to hold a session about now: the link of an ordinary meeting does not say which one it means. */
+export function isSessionAhead(platform: Platform, { id, ownerId }: LiveRoom): boolean {
   const now = platform.clock.now()
   return startingWithin({ from: now - NEXT_WITHIN_MS, before: now + NEXT_WITHIN_MS })
     .flatMap((time) => sessionsIn(platform).list({ ownerId, ...time }))
     .some((session) => {
       const startMs = nextStartOf(session, now)
       const isDue = startMs !== null && Math.abs(startMs - now) < NEXT_WITHIN_MS
-      if (!isDue || !isSessionOf(platform, session, id)) return false
-      if (session.id === state?.eventId) return startMs > now && isAmongHosts(state)
-      return isToBeHeld(platform, session)
+      // The one that has just ended is still noted as held here.
+      const isOther = session.heldInRoomId !== id && isSessionOf(platform, session, id)
+      return isDue && isOther && isToBeHeld(platform, session)
     })
 }
-
 /** Whether somebody will run an event's room, once its host has come. */
 function isCoHostOf({ records }: Platform, event: EventRecord, userId: string | null): boolean {
   const user = userId && records.of(USERS).get(userId)

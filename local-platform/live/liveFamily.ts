@@ -129,7 +129,8 @@ export const liveFamily: Family = {
       }
       restoreWaitingRoom(live, room)
       if (room.state?.breakouts?.status === 'active') runTimers(live, room, room.state.breakouts)
-      closeWhenEmpty(live, room)
+      // Nobody has stored why the host was gone. An audience takes its seats again, and may still wait.
+      closeWhenEmpty(live, room, true)
     }
     live.rooms.restoreAll()
     storeQuietRooms(live)

@@ -89,7 +89,10 @@ export function describeEntrant(
 
 /** Whether all have left a meeting. A host who was alone in it has only gone to pass the link on. */
 export function isDeserted({ state, places, audience }: LiveRoom): boolean {
-  if (!state || state.webinarLaunchedAt !== null || audience.present().length > 0) return false
+  // A live stream's audience may be at other places.
+  const isBroadcast =
+    state?.sessionType === 'livestream' ? state.isLiveStreaming : state?.webinarLaunchedAt !== null
+  if (!state || isBroadcast || audience.present().length > 0) return false
   const isSomebodyThere = [...places.values()].some(({ socket }) => socket !== null)
   return !isSomebodyThere && new Set(peopleOf(state).values()).size > 1
 }

@@ -117,15 +117,23 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   closeWhenEmpty(live, room, reason === 'connection_lost' && !place.isPageClosed)
 }
 
-/** An audience is not sent home because the line or the computer of a host who is alone has failed. */
+/**
+ * An audience, here or at other places, is not sent home because the line or the computer of a host who is alone has failed.
+ */
 export function closeWhenEmpty(live: Live, room: LiveRoom, wasCutOff = false) {
   const { state } = room
   if (!state || room.places.size > 0) return
-  const isAwaited = wasCutOff && !isOffAir(state) && room.audience.present().length > 0
-  room.stopClosing?.()
-  room.stopClosing = live.platform.clock.after(isAwaited ? BACK_WITHIN_MS : EMPTY_ROOM_MS, () => {
-    if (room.places.size > 0 || room.state !== state) return
-    endSession(live, room)
-    closeWaitingRoom(live, room, 'waiting-room-session-pending')
-  })
+  const { clock } = live.platform
+  const backUntil = clock.now() + (wasCutOff ? BACK_WITHIN_MS : 0)
+  const isWatched = () => !isOffAir(state) && (state.isLiveStreaming || room.audience.present().length > 0)
+  const lookAgain = () => {
+    room.stopClosing?.()
+    room.stopClosing = clock.after(EMPTY_ROOM_MS, () => {
+      if (room.places.size > 0 || room.state !== state) return
+      if (clock.now() < backUntil && isWatched()) return lookAgain()
+      endSession(live, room)
+      closeWaitingRoom(room, 'waiting-room-session-pending')
+    })
+  }
+  lookAgain()
 }

@@ -139,6 +139,33 @@ it('keeps a webinar for its audience while the host who holds it alone is cut of
   expect(await watches()).not.toBe('live')
 })
 
+it('goes on with a webinar whose host is cut off while the platform starts anew', async () => {
+  const hana = await test.host({ join: { sessionType: 'webinar' } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const watchesAfter = async (minutes: number) => {
+    await test.moveClock(minutes * 60_000)
+    const body = { viewerSessionId: 'vera', name: 'Vera', registrationDevice: 'vera' }
+    return (await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body.status
+  }
+  hana.cut()
+  for (const minutes of [0, 0.6]) expect(await watchesAfter(minutes)).toBe('live')
+  await test.platform.restart()
+  for (const minutes of [0, 0.9, 1.8, 2.7]) expect(await watchesAfter(minutes)).toBe('live')
+})
+
+it('goes on with a live stream to other places when its host is back on another device', async () => {
+  const join = { sessionType: 'livestream' }
+  const hana = await test.host({ join }).enter()
+  const { token } = hana.settings
+  const body = { channelName: 'demo', platforms: [{ rtmpUrl: 'rtmp://a.example/live', streamKey: 'key' }] }
+  await test.platform.call('POST', '/api/agora/streaming/start', { token, body })
+  await leave(await test.page('Gus').enter())
+  hana.cut()
+  for (const minutes of [0.1, 1, 2, 3]) await test.moveClock(minutes * 60_000)
+  const { body: found } = await (await test.host({ door, join }).enter()).snapshot()
+  expect(found.snapshot.isLiveStreaming).toBe(true)
+})
+
 it('puts a host who comes for the next guest before no audience that still waits in the empty room', async () => {
   const token = await test.platform.signIn()
   const open = async (title: string, session_type: string, inDays = 0) => {

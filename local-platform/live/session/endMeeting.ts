@@ -7,6 +7,8 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied } from '../socket/denied'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import { isEventOver } from './isEventOver'
 import { endSession } from './runSession'
 import { releaseSeat } from '../audience/seats'
 
@@ -26,8 +28,13 @@ export function endMeeting(
   const { state } = room
   if (!state) return { ok: true, ended: true }
   needThisRun(state.webinarLaunchedAt, launchedAt)
-  closeWaitingRoom(live, room, 'waiting-room-closed')
+  const isAnybodyWaiting = waitingRoomOf(room).entries.size > 0
+  // Without a plan, or once it is over, hosts see one guest after the other: nobody can tell who waits for the next talk.
+  const isPlanned = state.eventId !== null && !isEventOver(live.platform, room)
   endSession(live, room, endedBy)
+  // Whoever is early for another session waits on, also for this one if its hosts have only tried out the room.
+  const isForNext = isAnybodyWaiting && (!isPlanned || live.isSessionAhead(room))
+  closeWaitingRoom(room, isForNext ? 'waiting-room-session-pending' : 'waiting-room-closed')
   return { ok: true, ended: true }
 }
 
@@ -55,7 +62,7 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: 
   })
   // The audience waits outside until the next start, whoever was inside before.
   state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
-  closeWaitingRoom(live, room, 'waiting-room-session-pending')
+  closeWaitingRoom(room, 'waiting-room-session-pending')
   for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
   for (const place of room.places.values()) {
     if (!runsRoom(state, place)) leaveRoom(live, room, place, 'left')

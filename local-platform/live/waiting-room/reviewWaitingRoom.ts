@@ -100,19 +100,13 @@ export function arrived({ platform }: Live, room: LiveRoom, participantId: strin
 
 /** Nobody will be let in any more: the guests leave, or wait for the next session. */
 export function closeWaitingRoom(
-  live: Live,
   room: LiveRoom,
   notice: 'waiting-room-closed' | 'waiting-room-session-pending',
 ) {
   const waiting = waitingRoomOf(room)
-  const { state } = room
-  // Without a plan, or once it is over, hosts see one guest after the other: nobody can tell who waits for the next talk.
-  const isPlanned = !!state?.eventId && !isEventOver(live.platform, room)
-  const isForNext =
-    notice === 'waiting-room-closed' && waiting.entries.size > 0 && (!isPlanned || live.isSessionAhead(room))
   for (const { socket, decision, guest } of waiting.entries.values()) {
-    // Whoever is early for an appointment or a session of their own waits on: that this one ends is not their end.
-    const told = isForNext || guest.requiresHostDecision ? 'waiting-room-session-pending' : notice
+    // Whoever is early for an appointment of their own waits on: that this one ends is not their end.
+    const told = guest.requiresHostDecision ? 'waiting-room-session-pending' : notice
     if (!decision) socket?.emit(told, { meetingId: room.key })
   }
   waiting.entries.clear()
