@@ -1,5 +1,7 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
+import { isViewerId } from '@protocol/room/viewers'
 import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
+import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurrence'
 import { liveOf } from '../live/live'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
@@ -7,8 +9,8 @@ import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
 import type { Platform } from '../platform'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
-import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
-import { needsRegistration, readSchedule } from './eventSettings'
+import { type EventRecord, firstText, isSessionOf, isVisit, sessionsIn } from './eventRecords'
+import { needsRegistration, nextStartOf } from './eventSettings'
 import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
@@ -108,26 +110,50 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
   })
 }
 
+/** Whoever is gone sooner has waited for nobody, and may be back: their computer may only start anew. */
+const SHORTEST_WAIT_MS = 10 * 60_000
+
+/** Whether somebody has registered for a session and not come yet. */
+function isAnybodyMissing(platform: Platform, session: EventRecord): boolean {
+  if (!needsRegistration(platform, session)) return false
+  const seated = { webinarId: session.id, status: noneOf(STATUSES_WITHOUT_SEAT) }
+  const registrations = registrationsIn(platform)
+  return registrations.count(seated) > registrations.count({ ...seated, attendedLive: true })
+}
+
 /** Whether somebody has got something of a session, and not only its hosts have waited there, or tried out the room. */
-function wasHeld(platform: Platform, session: EventRecord, state: RoomState, isForAll: boolean): boolean {
+function wasHeld(
+  platform: Platform,
+  session: EventRecord,
+  state: RoomState,
+  { isForAll, endedAt }: { isForAll: boolean; endedAt: number },
+): boolean {
   const { attendance = {}, identities, seats, converters, hasOwnStream, sessionId } = state
+  const people = new Set(Object.keys(attendance).map((id) => identities[id] ?? id))
   const hasGuests =
-    Object.values(attendance).some(({ isHostOf }) => !isHostOf) || Object.keys(seats).length > 0
+    Object.values(attendance).some(({ isHostOf }) => !isHostOf) ||
+    Object.keys(identities).some((id) => isViewerId(id) && !people.has(identities[id] ?? id)) ||
+    Object.keys(seats).length > 0
   const wasOnAir = state.sessionType !== 'meeting' || hasHadAudience(state) || converters || hasOwnStream
-  if (hasGuests || wasOnAir) return true
-  const isDue = platform.clock.now() >= (readSchedule(session).startMs ?? 0)
+  if (wasOnAir) return true
+  const startMs = nextStartOf(session, endedAt) ?? 0
+  const isDue = endedAt >= startMs
+  // Hosts may have tried it out with a guest while all others are still to come. A visit has one patient.
+  const isTrial = endedAt < startMs - EARLY_START_MS || (!isDue && isAnybodyMissing(platform, session))
+  const isAhead = isTrial && !isVisit(platform, session)
+  if (hasGuests && !isAhead) return true
   // Hosts may have recorded it for those who could not come.
   const isRecorded = platform.records.of(RECORDINGS).find({ sessionId }) !== null
   if (isForAll) return isDue || isRecorded
   if (!isDue) return false
   // Whoever has registered and not come to a host who waited has missed it.
-  const hosts = new Set(Object.keys(attendance).map((id) => identities[id] ?? id))
-  return isRecorded || hosts.size > 1 || needsRegistration(platform, session)
+  const hasWaited = endedAt >= startMs + SHORTEST_WAIT_MS
+  return isRecorded || people.size > 1 || (hasWaited && needsRegistration(platform, session))
 }
 
 /**
- * A session to which nobody has come is still ahead when its host leaves the room, or ends it before its time: whoever is
- * invited would read that it is over.
+ * A session that its hosts have only tried out, or at which nobody has come yet, is still ahead: whoever is invited would
+ * read that it is over.
  */
 function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const roomId = textOf(data.roomId)
@@ -135,7 +161,8 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const session = findHeldSession(platform, roomId)
   if (!state || session?.heldInRoomId !== roomId) return
   const wasOpenBefore = listOf(session.earlierRuns).length > 0
-  if (wasOpenBefore || wasHeld(platform, session, state, data.isForAll === true)) return
+  const end = { isForAll: data.isForAll === true, endedAt: endOf(platform, data) }
+  if (wasOpenBefore || wasHeld(platform, session, state, end)) return
   const runStarts = listOf(session.runStarts).slice(0, -1)
   // Of a series, the meeting before this one is the last that was held.
   const { earlierEndedAt: endedAt = null } = session

@@ -1,6 +1,9 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { startLiveTest } from '../live/startLiveTest'
-import type { PageSettings } from '../live/TestPage'
+import type { PageSettings, TestPage } from '../live/TestPage'
+import { readMessages } from '../testMailbox'
+import { sessionsIn } from './eventRecords'
+import { nextStartOf } from './eventSettings'
 
 const test = startLiveTest()
 const room = 'show'
@@ -106,7 +109,61 @@ it('calls no event over that its host has only tried out, alone or with a collea
   }
   expect(await meet('meeting-state:leave', 0)).toBe('waiting')
   expect(await meet('meeting-state:end', 10)).toBe('waiting')
+  expect(await meet('meeting-state:leave', 29), 'the empty room is closed after the start').toBe('waiting')
   expect(await meet('meeting-state:leave', 31), 'held among colleagues').toBe('ended')
+})
+
+it('has registered people come to a meeting that its host has tried out with one of them', async () => {
+  const { platform } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Workshop', session_type: 'meeting', room_id: 'demo', require_registration: true }
+  const scheduled_start = new Date(Date.now() + 30 * 60_000)
+  const body = { ...plan, scheduled_start }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  const register = async (firstName: string) => {
+    const person = { meetingId: id, firstName, email: `${firstName}@example.com` }
+    await platform.call('POST', '/api/auth/pre-register', { body: person })
+    return /[?&]r=([^\s&]+)/.exec((await readMessages(platform, person.email))[0]?.text ?? '')?.[1]
+  }
+  const registrationToken = await register('sam')
+  await register('fred')
+  const statusAfterMeeting = async () => {
+    const hana = await test.host({ join: { scheduledMeetingId: id } }).enter()
+    await test.page('Sam', { door: { registrationToken, registrationDevice: 'sam' } }).enter()
+    await hana.ask('meeting-state:end')
+    return (await platform.call('GET', `/api/webinar-viewer/demo/status?webinarId=${id}`)).body.status
+  }
+  expect(await statusAfterMeeting()).toBe('waiting')
+  await test.moveClock(31 * 60_000)
+  expect(await statusAfterMeeting()).toBe('ended')
+})
+
+it('keeps the date of a weekly event for registered people until a host has waited for them', async () => {
+  const { platform } = test
+  const start = Math.ceil(Date.now() / 1000) * 1000 + 30 * 60_000
+  const body = {
+    title: 'Office hours',
+    session_type: 'meeting',
+    room_id: 'demo',
+    scheduled_start: new Date(start - 7 * 86_400_000).toISOString(),
+    recurringEvent: true,
+    frequency: 'weekly',
+    require_registration: true,
+  }
+  const token = await platform.signIn()
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  const moveTo = (minutes: number) => test.moveClock(start + minutes * 60_000 - Date.now())
+  const isStillAhead = async (from: number, leave: (host: TestPage) => unknown) => {
+    await moveTo(from)
+    const hana = await test.host({ join: { scheduledMeetingId: id } }).enter()
+    await moveTo(from + 1)
+    await leave(hana)
+    for (const minutes of [2, 3, 4, 5]) await moveTo(from + minutes)
+    return nextStartOf(sessionsIn(platform).need(id), start + (from + 5) * 60_000) === start
+  }
+  expect(await isStillAhead(-20, (hana) => hana.ask('meeting-state:leave')), 'tried out').toBe(true)
+  expect(await isStillAhead(0, (hana) => hana.cut()), 'the computer starts anew').toBe(true)
+  expect(await isStillAhead(12, (hana) => hana.ask('meeting-state:leave')), 'nobody came').toBe(false)
 })
 
 describe('a personal link', () => {

@@ -25,7 +25,7 @@ export type SeriesState = RecurringOccurrence | { exhausted: true }
 
 const HOUR_MS = 3_600_000
 /** Hosts open their room long before the start; such a run belongs to the occurrence that follows. */
-const EARLY_START_MS = 6 * HOUR_MS
+export const EARLY_START_MS = 6 * HOUR_MS
 
 interface Series {
   recurrence: Recurrence
