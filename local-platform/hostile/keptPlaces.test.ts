@@ -118,8 +118,7 @@ const MEMORIES: Record<string, (kept: Kept, voice: TestLine) => Promise<boolean>
     const next = answerOn(socket, () => socket.emitWithAck('board:change', {}))
     return (await Promise.race([joined, next]))?.ok === true
   },
-  'its grant': async ({ page }) =>
-    (await call(page, 'GET', `/entities/webinar-question/audience?folderId=${page.room}`)).status === 200,
+  'the meeting as it stands': async ({ page }) => Boolean((await page.snapshot()).body.snapshot),
   'a seat to watch from': async ({ seat }) => {
     const page = await test.page('Again').connect()
     return (await page.ask('meeting-state:viewer-join', seat)).ok

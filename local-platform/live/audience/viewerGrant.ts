@@ -1,11 +1,9 @@
 import { idText } from '@protocol/fields'
-import { SIGN_INS } from '../../accounts/users/signIns'
 import type { Fields } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { giveUid } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
-import { deviceIn } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 
@@ -18,7 +16,7 @@ export function grantForSeat(live: Live, room: LiveRoom, body: Fields): Admissio
     const error = 'You have no seat in this session.'
     throw new Refusal(409, error, { code: 'VIEWER_ADMISSION_REQUIRED', error })
   }
-  const { person, signInId } = seat.place
+  const { person } = seat.place
   person.agoraUid = giveUid(room, seat.id, idText(body.all.uid))
   return {
     id: platform.records.nextId(),
@@ -26,9 +24,6 @@ export function grantForSeat(live: Live, room: LiveRoom, body: Fields): Admissio
     participantId: seat.id,
     agoraUid: person.agoraUid,
     accountUserId: person.accountUserId ?? null,
-    signInId,
-    signInRenewals: platform.records.of(SIGN_INS).get(signInId ?? '')?.renewals,
-    device: deviceIn(room.state?.personKeys[seat.id]),
     sittingId: room.sittingId,
     registrationId:
       Object.entries(room.state?.seats ?? {}).find(([, one]) => one.participantId === seat.id)?.[0] ?? null,

@@ -54,7 +54,7 @@ interface Joining {
 /** A meeting has no admission of its own for attendees: the grant of its door seats them. */
 function seatByGrant(live: Live, { room, state, payload, standingOf }: Joining, id: string): ViewerSeat {
   const grant = readGrant(live.platform, payload.admissionGrant)
-  // Whoever has a seat gets a grant for its media, which seats nobody else.
+  // A seat's own grant is for its media. It knows no sign-in, and would outlast the seat.
   const isOfSeat = grant !== null && isViewerId(grant.participantId)
   if (!grant || isOfSeat || grant.participantId !== payload.viewerSessionId)
     throw new Denied('admission_required')

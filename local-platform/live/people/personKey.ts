@@ -33,10 +33,6 @@ export const ownKeysOf = (keys: readonly PersonKey[] = []): PersonKey[] =>
 export const registrationIdIn = (keys: readonly PersonKey[] = []): string | undefined =>
   keys.find((key) => key.startsWith('registration:'))?.slice('registration:'.length)
 
-/** The browser of somebody's page, as their grants name it. */
-export const deviceIn = (keys: readonly PersonKey[] = []): string | undefined =>
-  keys.find((key) => key.startsWith('device:'))?.slice('device:'.length)
-
 /** Whether two descriptions may be of one person, though one of them says less. */
 export const isSamePerson = (one: readonly PersonKey[] = [], other: readonly PersonKey[] = []): boolean =>
   one.some((key) => other.includes(key))
