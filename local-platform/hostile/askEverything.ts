@@ -3,7 +3,7 @@ import type { ListedRoute } from '../ground/controls/listRoutes'
 import type { Any, TestPage } from '../live/TestPage'
 import type { TestPlatform } from '../startTestPlatform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { filledWith, protocolEvents } from './junk'
+import { filledWith, protocolEvents, routeFields } from './junk'
 
 /** Whether an answer or a notice holds a word that nothing else on the platform holds. */
 export const isWordIn = (word: string, answer: unknown) =>
@@ -52,6 +52,21 @@ interface Session {
   ids?: readonly string[]
 }
 
+interface Subject {
+  kind: string
+  id: string
+}
+
+/** Of each kind, the newest record that holds a word. */
+function listNamed({ dataFolder }: TestPlatform, word: string): (Subject & { body: string })[] {
+  const database = new Database(`${dataFolder}/platform.db`)
+  const named = database
+    .prepare('SELECT kind, max(id) AS id, body FROM records WHERE body LIKE ? GROUP BY kind')
+    .all(`%${word}%`) as Any[]
+  database.close()
+  return named
+}
+
 /** Asks every GET route for the session and whatever record holds the word, and answers those that tell it. */
 export async function askEveryRoute(
   platform: TestPlatform,
@@ -59,15 +74,10 @@ export async function askEveryRoute(
   { room, sessionId, ids = [] }: Session,
   { token, grant }: Asker,
 ): Promise<string[]> {
-  const database = new Database(`${platform.dataFolder}/platform.db`)
-  const named = database
-    .prepare('SELECT kind, max(id) AS id, body FROM records WHERE body LIKE ? GROUP BY kind')
-    .all(`%${word}%`) as Any[]
-  database.close()
   const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: room })!
   const subjects = [
     ...[roomId, room, sessionId, ...ids].map((id) => ({ id, kind: 'room' })),
-    ...named.flatMap(({ id, kind, body }) => {
+    ...listNamed(platform, word).flatMap(({ id, kind, body }) => {
       const { shareToken } = JSON.parse(body)
       return [{ id, kind }, ...(shareToken ? [{ id: shareToken, kind }] : [])]
     }),
@@ -102,5 +112,73 @@ export async function askEveryRoute(
     if (found.includes(true)) telling.push(url)
   }
   for (const [path, body] of QUESTIONS_ASKED) if (await tellsOf('POST', path, body)) telling.push(path)
+  return telling
+}
+
+/** The fields by which a request says where it belongs. The others name what it is about. */
+const OWN_PLACES = ['room', 'roomId', 'roomDocId', 'meetingId', 'channelName', 'roomKey']
+const ID_FIELDS = [...routeFields().filter((name) => /Ids?$/.test(name)), 'linkedMeetingId', 'templateId']
+const PLAUSIBLE = {
+  ...filledWith(['name', 'title', 'question', 'text', 'body', 'content', 'prompt'], 'Taken'),
+  ...filledWith(['email', 'holderEmail', 'targetEmail'], 'rosa@example.com'),
+  message: 'Summarize this',
+  status: 'completed',
+  action: 'approve',
+  isActive: false,
+  isPublic: true,
+  endTimeSeconds: 1,
+}
+
+/** A request about a record, which stands in its address, or else in every field that takes an id. */
+function requestAbout({ kind, id }: Subject, url: string, roomId: string) {
+  if (url.includes(':')) {
+    const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
+      name === 'name' && url.includes('/entities/') ? kind.replace('entity:', '') : id,
+    )
+    return { path, body: PLAUSIBLE }
+  }
+  const about = { ...filledWith(ID_FIELDS, id), ids: [id], items: [{ id, quantity: 1 }] }
+  const place = filledWith(OWN_PLACES, /room|meeting/.test(kind) ? id : roomId)
+  return { path: url, body: { ...PLAUSIBLE, ...about, ...place } }
+}
+
+/** The routes by which people change something, other than those that are open to strangers and the ways to sign in. */
+export async function listChangingRoutes(platform: TestPlatform): Promise<ListedRoute[]> {
+  const { body } = await platform.call('GET', '/local/routes')
+  return (body as ListedRoute[]).filter(
+    ({ method, url, isOpenToVisitors }) =>
+      /^(POST|PUT|PATCH|DELETE)$/.test(method) && /^\/api\/(?!auth\/|\*)/.test(url) && !isOpenToVisitors,
+  )
+}
+
+/** What a route answers to somebody who works in a room and asks about each of these records. */
+export async function sendChange(
+  platform: TestPlatform,
+  { method, url }: ListedRoute,
+  subjects: readonly Subject[],
+  { token, roomId }: { token?: string; roomId: string },
+): Promise<unknown[]> {
+  const isNamed = ({ kind }: Subject) => ID_FIELDS.includes(`${kind.split(/[:-]/).at(-1)}Id`)
+  const named = url.includes(':') ? subjects : subjects.filter(isNamed)
+  // Staff's routes refuse everybody else, whatever they ask.
+  const asked = url.includes('/admin/') ? named.slice(0, 1) : named
+  const ask = async (subject: Subject) => {
+    const { path, body } = requestAbout(subject, url, roomId)
+    return (await platform.call(method, path, { token, body })).body
+  }
+  return Promise.all(asked.map(ask))
+}
+
+/** Sends every change of a record that holds the word, and answers the routes that tell it. */
+export async function askEveryChange(
+  platform: TestPlatform,
+  word: string,
+  asker: { token?: string; roomId: string },
+): Promise<string[]> {
+  const telling: string[] = []
+  for (const route of await listChangingRoutes(platform)) {
+    const answers = await sendChange(platform, route, listNamed(platform, word), asker)
+    if (isWordIn(word, answers)) telling.push(`${route.method} ${route.url}`)
+  }
   return telling
 }

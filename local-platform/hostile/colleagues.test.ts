@@ -2,10 +2,9 @@ import Database from 'libsql'
 import { expect, it } from 'vitest'
 import { isRecord } from '@protocol/fields'
 import { TEAM_MEMBERS } from '../accounts/users/users'
-import type { ListedRoute } from '../ground/controls/listRoutes'
 import { startLiveTest } from '../live/startLiveTest'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { askEveryRoute } from './askEverything'
+import { askEveryEvent, askEveryRoute, isWordIn, listChangingRoutes, sendChange } from './askEverything'
 
 /**
  * A colleague works in one room of a workspace. All that belongs to its other rooms has a word in it, and then the colleague
@@ -23,7 +22,7 @@ interface Row {
 
 /** The fields by which a record names a room, or something that does. */
 const PLACES = ['roomId', 'ownRoomId', 'meetingId', 'webinarId', 'linkedMeetingId', 'recordingId', 'clipId']
-const NAMES = /^(name|title|text|question|description)$/
+const NAMES = /^(name|title|text|question|description)$|Name$/
 
 const withWord = (value: unknown, field = ''): unknown => {
   if (typeof value === 'string') return NAMES.test(field) ? `${value} ${WORD}` : value
@@ -66,58 +65,78 @@ function inOtherRooms<Result>(work: (database: Database.Database, rows: Row[]) =
 /** Of each kind, the last one. */
 const samplesOf = (rows: readonly Row[]) => [...new Map(rows.map((row) => [row.kind, row])).values()]
 
-/** The routes by which somebody changes something of the other rooms. */
-async function listChanging(token: string): Promise<string[]> {
+/** The routes whose answers tell somebody of the other rooms, and those by which they change something there. */
+async function sendChanges(token: string, roomId: string, { most = Infinity } = {}) {
   const { platform } = test
-  const routes = ((await platform.call('GET', '/local/routes')).body as ListedRoute[]).filter(
-    ({ method, url, isOpenToVisitors }) =>
-      /^(POST|PUT|PATCH|DELETE)$/.test(method) &&
-      /^\/api\/(?!auth\/|\*)/.test(url) &&
-      !isOpenToVisitors &&
-      url.includes(':'),
-  )
-  const known = new Set(inOtherRooms((_, rows) => rows.map(({ id }) => id)))
   // What they make themselves belongs to rooms of their own.
-  const read = () => inOtherRooms((_, rows) => rows.filter(({ id }) => known.has(id)))
-  const body = {
-    name: 'Taken',
-    title: 'Taken',
-    status: 'completed',
-    action: 'approve',
-    isActive: false,
-    isPublic: true,
-  }
+  const known = new Set(inOtherRooms((_, rows) => rows.map(({ id }) => id)))
+  const database = new Database(`${platform.dataFolder}/platform.db`, { readonly: true })
+  const all = database.prepare('SELECT kind, id, body FROM records')
+  const read = () => (all.all() as Row[]).filter(({ id }) => known.has(id))
+  const telling: string[] = []
   const changing: string[] = []
   let before = read()
-  for (const { method, url } of routes) {
-    const paths = samplesOf(before).map(({ kind, id }) =>
-      url.replace(/:(\w+)\??/g, (_, name: string) =>
-        name === 'name' && url.includes('/entities/') ? kind.replace('entity:', '') : id,
-      ),
-    )
-    await Promise.all(paths.map((path) => platform.call(method, path, { token, body })))
+  for (const route of await listChangingRoutes(platform)) {
+    if (telling.length >= most && changing.length >= most) break
+    const answers = await sendChange(platform, route, samplesOf(before), { token, roomId })
+    if (isWordIn(WORD, answers)) telling.push(`${route.method} ${route.url}`)
     const after = read()
-    if (JSON.stringify(after) !== JSON.stringify(before)) changing.push(`${method} ${url}`)
+    if (JSON.stringify(after) !== JSON.stringify(before)) changing.push(`${route.method} ${route.url}`)
     before = after
   }
-  return changing
+  database.close()
+  return { telling, changing }
 }
 
-it('an admin of one room has nothing to do with what belongs to others', { timeout: 300_000 }, async () => {
+/** The seeds have them for all rooms, or for the colleague's. */
+const MOVED = ['entity:element', 'entity:contract', 'order', 'lead', 'contract-copy']
+
+/** Leaves the word in all that belongs to other rooms, and answers who works in one, and who owns them all. */
+async function fillOtherRooms() {
   const { platform } = test
-  const { id: roomId, ownerId } = platform.records.of(ROOMS).find({ roomPermalink: ROOM })!
+  const rooms = platform.records.of(ROOMS)
+  const { id: roomId, ownerId } = rooms.find({ roomPermalink: ROOM })!
   const members = platform.records.of(TEAM_MEMBERS)
   members.update(members.find({ email: 'rosa@example.com', ownerId })!.id, { roomIds: [roomId] })
-  const [colleague, owner] = [await platform.signIn('rosa@example.com'), await platform.signIn()]
+  const { id: otherId } = rooms.find({ roomPermalink: 'team-standup' })!
+  const moved = `json_set(body, '$.roomId', ?, '$.folderId', null)`
+  inOtherRooms((database) => {
+    const move = database.prepare(`UPDATE records SET body = ${moved} WHERE owner_id = ? AND kind = ?`)
+    for (const kind of MOVED) move.run(otherId, ownerId, kind)
+  })
   inOtherRooms((database, rows) => {
     const update = database.prepare('UPDATE records SET body = ? WHERE kind = ? AND id = ?')
     for (const { kind, id, body } of rows) update.run(JSON.stringify(withWord(JSON.parse(body))), kind, id)
   })
+  return { roomId, colleague: await platform.signIn('rosa@example.com'), owner: await platform.signIn() }
+}
+
+it('an admin of one room reads nothing of what belongs to others', { timeout: 600_000 }, async () => {
+  const { roomId, colleague, owner } = await fillOtherRooms()
   const listTelling = (token?: string) =>
-    askEveryRoute(platform, WORD, { room: ROOM, sessionId: roomId }, { token })
+    askEveryRoute(test.platform, WORD, { room: ROOM, sessionId: roomId }, { token })
   const open = await listTelling()
   expect((await listTelling(colleague)).filter((url) => !open.includes(url))).toEqual([])
   expect((await listTelling(owner)).length, 'the walk finds what there is').toBeGreaterThan(15)
-  expect(await listChanging(colleague)).toEqual([])
-  expect((await listChanging(owner)).length, 'and changes it').toBeGreaterThan(10)
+})
+
+it('no request for a change tells them of it or changes it', { timeout: 600_000 }, async () => {
+  const { roomId, colleague, owner } = await fillOtherRooms()
+  expect(await sendChanges(colleague, roomId)).toEqual({ telling: [], changing: [] })
+  const byOwner = await sendChanges(owner, roomId, { most: 10 })
+  const counts = [byOwner.telling.length, byOwner.changing.length]
+  expect(Math.min(...counts), 'the same requests do much for the owner').toBeGreaterThanOrEqual(10)
+})
+
+it('neither does any event in their own room', { timeout: 600_000 }, async () => {
+  const { colleague } = await fillOtherRooms()
+  const before = inOtherRooms((_, rows) => rows)
+  const sendAbout = async ({ kind, id }: Row) => {
+    const page = await test.page(kind, { token: colleague }).enter()
+    const telling = await askEveryEvent(WORD, page, id)
+    return { telling, heard: page.everHeard.filter(({ notice }) => isWordIn(WORD, notice)) }
+  }
+  for (const told of await Promise.all(samplesOf(before).map(sendAbout)))
+    expect(told).toEqual({ telling: [], heard: [] })
+  expect(inOtherRooms((_, rows) => rows)).toEqual(before)
 })

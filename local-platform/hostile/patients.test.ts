@@ -12,7 +12,7 @@ import { NOT_SHARED, RECORDINGS } from '../workspace/recordings/recordingRecords
 import { addWords } from '../workspace/recordings/words/recordingWords'
 import { CLIENT_MEMBERS } from '../workspace/members/clientMembers'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { type Asker, askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
+import { type Asker, askEveryChange, askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 
 /**
  * A patient with a name that nobody else has leaves everything behind that one can leave in a visit. Then everybody who
@@ -264,6 +264,7 @@ it('tells nobody of a patient who is no doctor of the clinic', { timeout: 600_00
     const mayKnow = who === 'alma' ? ['/api/agency/handoff-history'] : []
     expect([who, await walkAs({ token }, sessionId)]).toEqual([who, mayKnow])
   }
+  expect(await askEveryChange(platform, WORD, { token: tokens.silvia, roomId }), 'an admin').toEqual([])
   become({ role: 'cohost', allRooms: false, roomIds: [roomId], telehealthRole: 'sales' })
   expect(await walkAs({ token: tokens.silvia }, sessionId), 'a colleague of this room').toEqual([])
 
