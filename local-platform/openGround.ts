@@ -21,15 +21,16 @@ import { SessionParts } from './ground/storage/sessionParts'
 interface GroundOptions extends Pick<Platform, 'humanCheck' | 'hasLocalWebhooks'> {
   dataFolder: string
   settings: (origin: string) => BuildSettings
+  aheadMs: number
 }
 
 /** Opens what all families stand on, in one data folder. */
 export function openGround(
   server: Server,
-  { dataFolder, settings, humanCheck, hasLocalWebhooks }: GroundOptions,
+  { dataFolder, settings, humanCheck, hasLocalWebhooks, aheadMs }: GroundOptions,
 ) {
   const database = openDatabase(dataFolder)
-  const clock = new Clock()
+  const clock = new Clock(aheadMs)
   const records = new Records(database, clock)
   clock.around = (run) => records.lasting(run)
   const due = new DueWork(records, clock)

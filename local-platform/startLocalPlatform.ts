@@ -33,6 +33,8 @@ export interface LocalPlatformOptions {
   distFolder?: string
   /** Opens `/local/` for tests. */
   controls?: boolean
+  /** How far the clock runs ahead from the start, for tests that restart a platform whose time they have moved. */
+  aheadMs?: number
   seed?: SeedKind
   /** Forgets all data first. */
   fresh?: boolean
@@ -87,6 +89,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     dataFolder,
     settings: (origin) => completeSettings(pageSettings(origin)),
     humanCheck: options.humanCheck ?? 'off',
+    aheadMs: options.aheadMs ?? 0,
     hasLocalWebhooks: options.hasLocalWebhooks ?? false,
   })
   const { platform } = ground

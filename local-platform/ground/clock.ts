@@ -1,9 +1,13 @@
 /** The platform's time. Tests move it ahead, and everything that waits for a time then happens. */
 export class Clock {
-  #aheadMs = 0
+  #aheadMs: number
   readonly #waiting = new Set<Appointment>()
   /** What surrounds everything that has waited for its time. */
   around: (run: () => void) => void = (run) => run()
+
+  constructor(aheadMs = 0) {
+    this.#aheadMs = aheadMs
+  }
 
   get aheadMs() {
     return this.#aheadMs

@@ -1,32 +1,40 @@
 /**
- * Walks through random days of a room or of a clinic's consulting hours, and asks two questions after each step: has a
- * guest got anything that was written while they were not there, and has anybody lost what was written while they were?
- * Chat, direct messages, quotes, shared questions, Oxa's to-dos and her recaps are looked at.
- *
- *     node --import tsx local-platform/hostile/randomStays.ts 1 100 [room|clinic]
+ * Random days of a room or of a clinic's consulting hours, with several hosts: people knock, are let in, denied, put
+ * backstage, removed and banned, get the controls and lose them, fall asleep and come back. After each step the platform has
+ * to agree with what follows from their story: who may be inside, who hears whom, who reads what, and who is kept from
+ * nothing that is theirs. `randomStays.test.ts` walks through some of them, or through thousands.
  */
 import { publicationWindowOf } from '@protocol/room/questions'
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import { LOUD, TestLine } from '../live/media/TestLine'
+import type { fakeBrowsers } from '../services/recorder/testing/fakeBrowsers'
+import type { TestPlatform } from '../startTestPlatform'
+import { readMessages } from '../testMailbox'
+import { RECORDINGS } from '../workspace/recordings/recordingRecords'
+import { wordsOf } from '../workspace/recordings/words/recordingWords'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 import { drawFrom } from './drawFrom'
-import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
-const STEPS = 60
+const STEPS = 40
 const MINUTE = 60_000
-const PLACES = {
+const DESK = 'specialists@example.com'
+export const PLACES = {
   room: { room: 'demo', hosts: { Hana: 'host@example.com', Ada: 'ada@example.com' } },
-  clinic: { room: 'riverside', hosts: { Dorian: 'dorian@example.com', Klara: 'klara@example.com' } },
+  clinic: { room: 'riverside', hosts: { Klara: 'klara@example.com', Dorian: 'dorian@example.com' } },
 }
 /** Some have an account, with which they come now and then. */
 const GUESTS: Record<string, string | null> = {
-  Bea: 'other@example.com',
-  Cem: 'silvia@example.com',
-  Dan: null,
+  Quinby: 'other@example.com',
+  Zelmira: 'silvia@example.com',
+  Oswin: null,
 }
+const SPECIALIST = 'Sidony'
+
+const WORDS = ['chat', 'direct', 'question', 'todo', 'drawing', 'speech'] as const
 
 interface Word {
   text: string
-  kind: 'chat' | 'direct' | 'question' | 'todo'
+  kind: (typeof WORDS)[number] | 'knock'
   sessionId: string
   /** Who must get it, and who may. */
   saidTo: Set<string>
@@ -36,27 +44,57 @@ interface Word {
   visitId: string
 }
 
-class Day {
+interface Surroundings {
+  /** Ids never go back in time: each day is after the one before. */
+  aheadMs: number
+  /** Those that record, of which only the last one still does. */
+  browsers: ReturnType<typeof fakeBrowsers>
+}
+
+export class Day {
   readonly story: string[] = []
   readonly faults = new Set<string>()
   readonly #platform: TestPlatform
+  readonly #browsers: Surroundings['browsers']
+  readonly #seed: number
   readonly #draw: () => number
   readonly #place: (typeof PLACES)[keyof typeof PLACES]
   readonly #tokens: Record<string, string> = {}
   readonly #inside = new Map<string, TestPage>()
-  readonly #asleep = new Map<string, TestPage>()
+  readonly #waiting = new Map<string, TestPage>()
+  /** The last page of those who are gone, and since when they are. */
+  readonly #asleep = new Map<string, { page: TestPage; since: number }>()
+  /** Whom a host has let in since they were last inside; and those for whom the door was opened to all. */
+  readonly #admitted = new Map<string, number>()
+  /** Patients who were gone when a doctor let in the next one. */
+  readonly #shutOut = new Set<string>()
+  readonly #barredUntil = new Map<string, number>()
+  /** Who has been inside together with whom. */
+  readonly #met = new Map<string, Set<string>>()
+  /** The guests to whom a host has given the controls. */
+  readonly #given = new Set<string>()
   readonly #opened: TestPage[] = []
+  readonly #looked = new Map<TestPage, number>()
   readonly #words: Word[] = []
   readonly #events: string[] = []
   /** All that the door has ever given. */
   readonly #keys: { name: string; page: TestPage; key: Any }[] = []
+  /** For whom the specialist was called, who reads what that one may. */
+  #patient = ''
   #aheadMs: number
+  #sessionId = ''
+  #beganAt = ''
   #step = 0
   #invite = ''
 
-  constructor(platform: TestPlatform, seed: number, kind: keyof typeof PLACES, aheadMs: number) {
+  constructor(
+    platform: TestPlatform,
+    { seed, kind, aheadMs, browsers }: { seed: number; kind: keyof typeof PLACES } & Surroundings,
+  ) {
     this.#aheadMs = aheadMs
+    this.#browsers = browsers
     this.#platform = platform
+    this.#seed = seed
     this.#draw = drawFrom(seed)
     this.#place = PLACES[kind]
   }
@@ -71,22 +109,38 @@ class Day {
     return list[Math.floor(this.#draw() * list.length)]
   }
   #isHost = (name: string) => name in this.#place.hosts
+  #fault(text: string) {
+    this.faults.add(`${text}, step ${this.#step}`)
+  }
+  /** Days follow each other on one platform, which keeps some of their words. */
+  #newWord = () => `word-${this.#seed}-${this.#step}.`
+  #have = (one: string, other: string) => this.#met.get(one)?.has(other) ?? false
 
   #open(name: string, settings: PageSettings): TestPage {
     const { room } = this.#place
     const door = { registrationDevice: `browser of ${name}`, freshRoomEntry: true, ...settings.door }
-    const page = new TestPage(this.#platform, name, { room, ...settings, door })
+    // Pages are known by ids that say nothing of their people.
+    const participantId = `${settings.token ? 'user' : 'guest'}-${crypto.randomUUID()}`
+    const page = new TestPage(this.#platform, name, { room, participantId, ...settings, door })
     this.#opened.push(page)
     return page
-  }
-  #host() {
-    return [...this.#inside].find(([name, page]) => this.#isHost(name) && page.socket.connected)?.[1]
   }
   async #readRoom(): Promise<Any> {
     const token = Object.values(this.#tokens)[0]
     const path = `/api/agora/meeting-state/${this.#place.room}`
     return (await this.#platform.call('GET', path, { token })).body.snapshot
   }
+  /** One of those who run the room now, as its hosts see it. */
+  async #manager(): Promise<TestPage | undefined> {
+    const { hostId, cohostIds = [] } = (await this.#readRoom()) ?? {}
+    return this.#pick(
+      [...this.#inside.values()].filter(({ participantId }) =>
+        [hostId, ...cohostIds].includes(participantId),
+      ),
+    )
+  }
+  #host = () => [...this.#inside].find(([name]) => this.#isHost(name))?.[1]
+  #guestsInside = () => [...this.#inside.keys()].filter((name) => !this.#isHost(name) && name !== SPECIALIST)
 
   async #enter(page: TestPage): Promise<string> {
     const { status, body } = await page.askDoor()
@@ -94,57 +148,102 @@ class Day {
     this.#keys.push({ name: page.name, page, key: body })
     await page.connect()
     const end = await page.join()
-    if (end === 'in') await page.next('meeting-state:chat-history-sync')
+    if (end !== 'in') return end
+    await page.next('meeting-state:chat-history-sync')
+    const { name } = page
+    const state = await this.#readRoom()
+    // A clinic's doctors begin anew once the room has been empty.
+    if (this.#isClinic && state.sessionId !== this.#sessionId) this.#barredUntil.clear()
+    this.#sessionId = state.sessionId
+    this.#judgeEntry(name, state)
+    this.#inside.set(name, page)
+    for (const list of [this.#asleep, this.#admitted, this.#waiting, this.#shutOut]) list.delete(name)
+    for (const other of this.#inside.keys()) {
+      this.#meet(name, other)
+      this.#meet(other, name)
+    }
     return end
   }
 
-  async #letIn(host: TestPage, page: TestPage): Promise<string> {
-    await page.connect()
-    const { participantId: odId, name: odName, settings } = page
-    page.tell('join-waiting-room', { odId, odName, ...settings.door, ...settings.join })
-    await page.next(['waiting-room-join-complete', 'admission-response', 'waiting-room-session-pending'])
-    host.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
-    await host.next(['waiting-room-update', 'waiting-room-access-denied'])
-    const { ok } = await host.ask('admit-participant', { odId })
-    page.close()
-    return ok ? `admitted, ${await this.#enter(page)}` : 'not admitted'
+  #meet = (one: string, other: string) => this.#met.set(one, new Set([...(this.#met.get(one) ?? []), other]))
+
+  /** Somebody has come in: may they? */
+  #judgeEntry(name: string, { hostControls }: Any) {
+    if ((this.#barredUntil.get(name) ?? 0) > this.#aheadMs) this.#fault(`${name} is IN though put out`)
+    const isKnown = this.#isHost(name) || this.#admitted.has(name) || this.#inside.has(name)
+    if (isKnown) return
+    const isShut = hostControls.meetingLocked || hostControls.waitingRoomEnabled
+    if (isShut && this.#shutOut.has(name)) this.#fault(`${name} WALKS IN after the next patient`)
+    const gone = this.#asleep.get(name)
+    const strangers = this.#guestsInside().filter((one) => !this.#have(name, one))
+    const awayMs = gone ? this.#aheadMs - gone.since : Infinity
+    // Whoever waits for a doctor who leaves looks after the patient alone.
+    if (name === SPECIALIST && !gone) return
+    if (!gone && (isShut || (this.#isClinic && strangers.length > 0))) this.#fault(`${name} WALKS IN`)
+    const mayBeBack = this.#isClinic && name !== SPECIALIST ? 0 : 3.1 * MINUTE
+    if (gone && isShut && strangers.length > 0 && awayMs >= mayBeBack)
+      this.#fault(`${name} WALKS IN on ${strangers.join(', ')}`)
+  }
+
+  #goes(name: string, page: TestPage) {
+    this.#inside.delete(name)
+    this.#asleep.set(name, { page, since: this.#aheadMs })
+  }
+
+  /** Waits until the room has noticed that a page is gone. */
+  async #missed(page: TestPage) {
+    const { participantId } = page
+    for (let asked = 0; asked < 200; asked += 1) {
+      const people = Object.values<Any>((await this.#readRoom())?.participants ?? {})
+      const one = people.find((person) => person.participantId === participantId)
+      if (one?.connectionState !== 'connected') return
+      await new Promise((resolve) => setTimeout(resolve, 5))
+    }
   }
 
   readonly #deeds: [share: number, deed: () => Promise<string>][] = [
     [2, () => this.#hostComes()],
     [6, () => this.#guestComes()],
-    [3, () => this.#somebodyGoes()],
+    [12, () => this.#hostAnswers()],
+    [5, () => this.#somebodyGoes()],
     [2, () => this.#reloads()],
     [2, () => this.#timePasses()],
-    [1, () => this.#hostChanges()],
-    [8, () => this.#somebodyWrites()],
+    [3, () => this.#hostDecides()],
+    [2, () => this.#doorChanges()],
+    [1, () => this.#specialistComes()],
+    [1, () => this.#hostRecords()],
+    [6, () => this.#somebodyWrites()],
   ]
 
   async #hostComes() {
     const name = this.#pick(Object.keys(this.#place.hosts).filter((one) => !this.#inside.has(one)))
     if (!name) return ''
     const event = this.#pick([undefined, undefined, ...this.#events])
-    const page = this.#open(name, {
-      token: this.#tokens[name],
-      join: event ? { scheduledMeetingId: event } : {},
-    })
-    const end = await this.#enter(page)
+    const sleeper = this.#asleep.get(name)?.page
+    const join = event ? { scheduledMeetingId: event } : {}
+    const page =
+      sleeper && this.#draw() < 0.4 ? sleeper : this.#open(name, { token: this.#tokens[name], join })
+    let end = await this.#enter(page)
+    if (end !== 'in' && page === sleeper)
+      end = await this.#enter(this.#open(name, { token: this.#tokens[name], join }))
+    const isBarred = (this.#barredUntil.get(name) ?? 0) > this.#aheadMs
+    const isTaken = end === 'warm_handoff_room_in_use'
+    if (end !== 'in' && !isBarred && !isTaken) this.#fault(`${name}, a host, STAYS OUTSIDE: ${end}`)
     if (end === 'in') {
-      this.#inside.set(name, page)
-      if (this.#isClinic && !this.#invite) {
+      if (this.#isClinic) {
         const asked = { token: this.#tokens[name], body: { sessionId: (await this.#readRoom()).sessionId } }
         const path = `/api/telehealth/visits/${this.#place.room}/invite`
         this.#invite = (await this.#platform.call('POST', path, asked)).body.invite ?? ''
-      } else if (!this.#isClinic) await page.ask('oxa:invite')
+      } else await page.ask('oxa:invite')
     }
-    return `${name} comes for ${event ? 'an event' : 'the room'}: ${end}`
+    return `${name} ${page === sleeper ? 'wakes up' : `comes for ${event ? 'an event' : 'the room'}`}: ${end}`
   }
 
   async #guestComes() {
-    const name = this.#pick(Object.keys(GUESTS).filter((one) => !this.#inside.has(one)))
-    const host = this.#host()
-    if (!name || !host) return ''
-    const sleeper = this.#asleep.get(name)
+    const isAway = (one: string) => !this.#inside.has(one) && !this.#waiting.has(one)
+    const name = this.#pick(Object.keys(GUESTS).filter(isAway))
+    if (!name) return ''
+    const sleeper = this.#asleep.get(name)?.page
     const wakesUp = sleeper && this.#draw() < 0.6
     const token = GUESTS[name] && this.#draw() < 0.6 ? this.#tokens[name] : undefined
     const invite = this.#isClinic && {
@@ -153,32 +252,76 @@ class Day {
     }
     const page = wakesUp ? sleeper : this.#open(name, { token, ...invite })
     let end = await this.#enter(page)
-    if (end === 'WAITING_ROOM_REQUIRED' && this.#draw() < 0.8) end = await this.#letIn(host, page)
-    // In a clinic, whoever is let in anew may be the next patient, and begins anew.
-    if (this.#isClinic && end.startsWith('admitted'))
-      for (const { saidTo } of this.#words) saidTo.delete(name)
-    if (end.endsWith('in')) {
-      this.#inside.set(name, page)
-      this.#asleep.delete(name)
-    }
+    if (end === 'WAITING_ROOM_REQUIRED') end = await this.#knock(page)
     const how = wakesUp ? 'wakes up' : `comes ${token ? 'signed in' : 'as a guest'}`
     return `${name} ${how}: ${end}`
   }
 
-  #fallAsleep(name: string, page: TestPage) {
-    this.#inside.delete(name)
-    this.#asleep.set(name, page)
+  async #knock(page: TestPage): Promise<string> {
+    await page.connect()
+    const { participantId: odId, name: odName, settings } = page
+    const { token: authToken, door, join } = settings
+    page.tell('join-waiting-room', { odId, odName, authToken, ...door, ...join })
+    const answers = ['waiting-room-join-complete', 'admission-response', 'waiting-room-session-pending']
+    await page.next(answers)
+    page.heard = []
+    this.#waiting.set(odName, page)
+    const text = this.#newWord()
+    const said = await page.ask('waiting-room-chat-to-host', { message: text })
+    if (said.ok) this.#remember(text, 'knock', [odName], {})
+    return 'waits'
+  }
+
+  async #hostAnswers() {
+    const host = await this.#manager()
+    const [name, page] = this.#pick([...this.#waiting]) ?? []
+    if (!host || !name || !page) return ''
+    const { participantId: hostId, grant: admissionGrant, settings } = host
+    host.heard = []
+    host.tell('host-join', { hostId, admissionGrant, authToken: settings.token })
+    const list = await host.next(['waiting-room-update', 'waiting-room-access-denied'])
+    const isDoctor = this.#isHost(host.name)
+    if (this.#isClinic && !isDoctor && list.waitingList) this.#fault(`${host.name} READS who waits`)
+    const isDenied = this.#draw() < 0.2
+    const { ok } = await host.ask(isDenied ? 'deny-participant' : 'admit-participant', {
+      odId: page.participantId,
+    })
+    if (!ok) {
+      page.close()
+      this.#waiting.delete(name)
+      return `${host.name} can't answer ${name}`
+    }
+    if (this.#isClinic && !isDoctor) this.#fault(`${host.name} ADMITS though no doctor`)
+    page.close()
+    this.#waiting.delete(name)
+    if (isDenied) return `${host.name} denies ${name}`
+    if (this.#isClinic && name !== SPECIALIST)
+      for (const gone of this.#asleep.keys())
+        if (gone in GUESTS && !this.#admitted.has(gone)) this.#shutOut.add(gone)
+    this.#admitted.set(name, this.#aheadMs)
+    // Who has been put out may knock on another page.
+    if (this.#barredUntil.get(name) !== Infinity) this.#barredUntil.delete(name)
+    if (this.#draw() < 0.2) {
+      this.#asleep.set(name, { page, since: this.#aheadMs })
+      return `${host.name} admits ${name}, who doesn't come yet`
+    }
+    const end = await this.#enter(page)
+    if (end !== 'in') this.#fault(`${name} was let in and STAYS OUTSIDE: ${end}`)
+    // In a clinic, whoever is let in anew may be the next patient, and begins anew.
+    if (this.#isClinic) for (const { saidTo } of this.#words) saidTo.delete(name)
+    return `${host.name} admits ${name}: ${end}`
   }
 
   async #somebodyGoes() {
-    const [name, page] = this.#pick([...this.#inside]) ?? []
+    const guests = [...this.#inside].filter(([one]) => !this.#isHost(one))
+    const [name, page] = this.#pick(this.#draw() < 0.7 ? guests : [...this.#inside]) ?? []
     if (!name || !page) return ''
     const how = this.#pick(['says goodbye', 'closes the tab', 'falls asleep'])
     if (how === 'says goodbye') await page.ask('meeting-state:leave', { leftOnPurpose: true })
     if (how === 'closes the tab') await page.closeTab()
     else page.close()
-    this.#fallAsleep(name, page)
-    await new Promise((resolve) => setTimeout(resolve, 30))
+    this.#goes(name, page)
+    await this.#missed(page)
     return `${name} ${how}`
   }
 
@@ -189,67 +332,234 @@ class Day {
     const isCut = this.#draw() < 0.5
     if (isCut) page.close()
     else await page.closeTab()
-    await new Promise((resolve) => setTimeout(resolve, 30))
+    await this.#missed(page)
     const again = isCut ? page : this.#open(name, { ...page.settings, participantId: page.participantId })
     if (!isCut) again.grant = page.grant
     const end = await this.#enter(again)
-    if (end === 'in') this.#inside.set(name, again)
-    else this.#fallAsleep(name, page)
+    if (end !== 'in') {
+      this.#goes(name, page)
+      this.#fault(`${name} comes back at once and STAYS OUTSIDE: ${end}`)
+    }
     return `${name} ${isCut ? 'loses the link for a moment' : 'loads the page anew'}: ${end}`
   }
 
   async #timePasses() {
-    const minutes = this.#pick([0.1, 0.6, 1.2, 6]) ?? 0
+    const minutes = this.#pick([0.1, 0.6, 1.2, 6, 20]) ?? 0
     this.#aheadMs += minutes * MINUTE
     await this.#platform.call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
+    for (const [name, since] of this.#admitted)
+      if (this.#aheadMs - since > 5 * MINUTE && !this.#isClinic) this.#admitted.delete(name)
     return `${minutes} min pass`
   }
 
-  async #hostChanges() {
-    const host = this.#host()
+  async #hostDecides() {
+    const what = this.#pick([
+      'makes co-host',
+      'takes the controls from',
+      'hands over to',
+      'sends backstage',
+      'brings on stage',
+      'puts out',
+      'bans',
+      'ends',
+      'restart',
+    ])
+    if (what === 'restart') return this.#restart()
+    const host = await this.#manager()
     if (!host) return ''
-    const guest = this.#pick([...this.#inside].filter(([name]) => !this.#isHost(name)))
-    const what = this.#pick(['makes co-host', 'puts out', 'restart'])
-    if (what === 'restart') {
-      await this.#platform.restart()
-      await this.#platform.call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
-      const back = []
-      for (const [name, page] of this.#inside) {
-        const end = await this.#enter(page)
-        back.push(`${name} ${end}`)
-        if (end !== 'in') this.#fallAsleep(name, page)
-      }
-      return `the platform is restarted: ${back.join(', ')}`
+    if (what === 'ends') {
+      if (this.#draw() < 0.6) return ''
+      const { ok } = await host.ask('meeting-state:end')
+      if (ok) this.#allGo()
+      return `${host.name} ends the meeting: ${ok}`
     }
-    if (!guest) return ''
-    const [name, page] = guest
+    const [name, page] = this.#pick([...this.#inside].filter(([, one]) => one !== host)) ?? []
+    if (!name || !page) return ''
     const { participantId } = page
-    if (what === 'makes co-host')
-      await host.ask('meeting-state:cohost-set', { participantId, isCohost: true })
-    else {
-      await host.ask('meeting-state:kick', {
-        participantId,
-        targetParticipantId: participantId,
-        targetAgoraUid: String(page.uid),
-      })
-      if (!(await this.#present()).includes(name)) this.#fallAsleep(name, page)
+    const named = { participantId, targetParticipantId: participantId, targetAgoraUid: String(page.uid) }
+    const isCohost = what === 'makes co-host'
+    const inGreenRoom = what === 'sends backstage'
+    const asks: Record<string, () => Promise<Any>> = {
+      'makes co-host': () => host.ask('meeting-state:cohost-set', { participantId, isCohost }),
+      'takes the controls from': () => host.ask('meeting-state:cohost-set', { participantId, isCohost }),
+      'hands over to': () => host.ask('meeting-state:host-transfer', { newHostParticipantId: participantId }),
+      'sends backstage': () => host.ask('meeting-state:green-room', { participantId, inGreenRoom }),
+      'brings on stage': () => host.ask('meeting-state:green-room', { participantId, inGreenRoom }),
+      'puts out': () => host.ask('meeting-state:kick', named),
+      bans: () => host.ask('meeting-state:ban', named),
+    }
+    const answer = await asks[what!]!()
+    if (!answer || answer.ok === false) return `${host.name} ${what} ${name}: ${JSON.stringify(answer)}`
+    if (isCohost || what === 'hands over to') this.#given.add(name)
+    if (what === 'takes the controls from') this.#given.delete(name)
+    if (what === 'puts out' || what === 'bans') {
+      this.#given.delete(name)
+      this.#goes(name, page)
+      const isOwner = name === Object.keys(this.#place.hosts)[0]
+      if (!isOwner) this.#barredUntil.set(name, what === 'bans' ? Infinity : this.#aheadMs + 4.9 * MINUTE)
     }
     return `${host.name} ${what} ${name}`
   }
 
-  async #present(): Promise<string[]> {
-    const { participants = {} } = (await this.#readRoom()) ?? {}
-    return Object.values<Any>(participants).map(({ name }) => name)
+  #allGo() {
+    for (const [name, page] of this.#inside) {
+      page.close()
+      this.#goes(name, page)
+    }
+    for (const page of this.#waiting.values()) page.close()
+    for (const list of [this.#waiting, this.#admitted, this.#given, this.#barredUntil, this.#shutOut])
+      list.clear()
+    this.#patient = ''
+  }
+
+  async #restart() {
+    await this.#platform.restart({ aheadMs: this.#aheadMs })
+    for (const page of this.#waiting.values()) page.close()
+    this.#waiting.clear()
+    const back = []
+    for (const [name, page] of this.#inside) {
+      const end = await this.#enter(page)
+      back.push(`${name} ${end}`)
+      if (end === 'in') continue
+      this.#goes(name, page)
+      this.#fault(`${name} STAYS OUTSIDE after a restart: ${end}`)
+    }
+    return `the platform is restarted: ${back.join(', ')}`
+  }
+
+  async #doorChanges() {
+    const host = await this.#manager()
+    if (!host) return ''
+    const controls = this.#pick([
+      { waitingRoomEnabled: true },
+      { waitingRoomEnabled: true },
+      { waitingRoomEnabled: false },
+      { meetingLocked: true },
+      { meetingLocked: false },
+      { meetingLocked: false },
+    ])
+    const answer = await host.ask('meeting-state:host-controls-update', { controls })
+    if (this.#isClinic && !this.#isHost(host.name) && answer.ok && !answer.unchanged)
+      this.#fault(`${host.name} CHANGES THE DOOR though no doctor`)
+    // Whoever waited for an open door comes in, also some minutes later.
+    for (const [name, page] of this.#waiting) {
+      const answers = await page.all('admission-response')
+      if (!answers.some(({ admitted }) => admitted)) continue
+      if (this.#isClinic && name !== SPECIALIST && this.#guestsInside().length > 0)
+        this.#fault(`${name} is LET IN by an open door`)
+      page.close()
+      this.#waiting.delete(name)
+      this.#admitted.set(name, this.#aheadMs)
+      this.#asleep.set(name, { page, since: this.#aheadMs })
+    }
+    return `${host.name} sets ${JSON.stringify(controls)}: ${JSON.stringify(answer)}`
+  }
+
+  async #hostRecords() {
+    const token = this.#host()?.settings.token
+    if (!token || (await this.#readRoom())?.recording.isRecording) return ''
+    const ask = async (action: string, body: object = {}) =>
+      (
+        await this.#platform.call('POST', `/api/recording/${action}`, {
+          token,
+          body: { meetingId: this.#place.room, ...body },
+        })
+      ).body
+    const { sid, reason } = await ask('start')
+    const browser = this.#browsers.at(-1)
+    if (sid) await ask('ready', { readyToken: browser?.readyToken })
+    return `a host starts a recording: ${sid ?? reason}`
+  }
+
+  /** In a clinic, a recording holds one visit: the people who were together, and nothing that others have said. */
+  async #lookAtRecordings() {
+    const { records } = this.#platform
+    const room = records.of(ROOMS).find({ roomPermalink: this.#place.room })
+    const list = () =>
+      records
+        .of(RECORDINGS)
+        .list({ ownerId: room?.ownerId })
+        .filter((one) => one.roomId === room?.id && one.startedAt >= this.#beganAt)
+        // Words without a video name all who were there that day.
+        .filter(({ recordingType }) => recordingType !== 'transcript_only')
+    const givenUpAt = Date.now() + 20_000
+    while (list().some(({ status }) => !['completed', 'failed'].includes(status)) && Date.now() < givenUpAt)
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    for (const { id, participants } of list()) {
+      const guests = participants.map(({ name }) => name).filter((name) => name in GUESTS)
+      const { segments, messages } = wordsOf(this.#platform, id)
+      for (const { text } of [...segments, ...messages]) {
+        const said = this.#words.find((word) => word.text === text)
+        const heardBy = [...(said?.mayRead ?? [])].filter((name) => name in GUESTS)
+        if (guests.length > 0 && heardBy.length > 0 && !heardBy.some((name) => guests.includes(name)))
+          this.#fault(`the recording of ${guests.join(', ')} HOLDS ${text}`)
+      }
+      const [first = '', ...others] = guests
+      const together = new Set([first])
+      for (let grown = 0; grown < guests.length; grown += 1)
+        for (const one of others) if ([...together].some((other) => this.#have(one, other))) together.add(one)
+      if (together.size < guests.length) this.#fault(`one recording HOLDS ${guests.join(', ')}`)
+    }
+  }
+
+  /** A doctor calls somebody from outside to a patient. */
+  async #specialistComes() {
+    const doctor = this.#host()
+    const patient = this.#pick(this.#guestsInside())
+    if (!this.#isClinic || !doctor || !patient || this.#inside.has(SPECIALIST)) return ''
+    const { token } = doctor.settings
+    const path = `/api/telehealth/visits/${this.#place.room}/warm-handoff`
+    const seen = (await this.#platform.call('GET', `${path}/patients`, { token })).body
+    const ids = (seen.patients ?? []).map((one: Any) => one.participantId)
+    const running = (await this.#platform.call('GET', path, { token })).body.handoff
+    if (running) await this.#platform.call('POST', `${path}/${running.handoffId}/cancel`, { token })
+    const { body: asked } = await this.#platform.call('POST', path, {
+      token,
+      body: {
+        patientParticipantId: this.#inside.get(patient)?.participantId,
+        patientSessionId: seen.sessionId,
+        patientChoiceIds: ids,
+        requestId: crypto.randomUUID(),
+      },
+    })
+    if (!asked.success) return `no specialist for ${patient}: ${asked.code}`
+    const [mail] = await readMessages(this.#platform, DESK)
+    const [, claimToken] = /handoff\/claim\/(\S+)/.exec(mail?.text ?? '') ?? []
+    const own = { name: SPECIALIST, registrationDevice: `browser of ${SPECIALIST}` }
+    const claims = `/api/telehealth/warm-handoff-claims/${claimToken}/claim`
+    const { handoffId, claimSecret } = (await this.#platform.call('POST', claims, { body: own })).body
+    if (!claimSecret) return `nobody can claim the request for ${patient}`
+    this.#patient = patient
+    this.#given.add(SPECIALIST)
+    const page = this.#open(SPECIALIST, {
+      doorHeaders: { 'X-Halvo-Warm-Handoff': `${handoffId}.${claimSecret}` },
+      join: { warmHandoff: { handoffId, claimSecret } } as Any,
+    })
+    let end = await this.#enter(page)
+    if (end === 'WAITING_ROOM_REQUIRED') end = await this.#knock(page)
+    return `${doctor.name} calls ${SPECIALIST} to ${patient}: ${end}`
+  }
+
+  #remember(text: string, kind: Word['kind'], saidTo: readonly string[], { sessionId = '', visitId = '' }) {
+    this.#words.push({
+      text,
+      kind,
+      sessionId,
+      saidTo: new Set(saidTo.filter((one) => this.#inside.has(one))),
+      mayRead: new Set(saidTo),
+      step: this.#step,
+      visitId,
+    })
   }
 
   async #somebodyWrites() {
     const [name, page] = this.#pick([...this.#inside]) ?? []
     if (!name || !page) return ''
-    const text = `word-${this.#step}-of-${name}.`
+    const text = this.#newWord()
     const state = await this.#readRoom()
     if (!state) return ''
     const names = Object.values<Any>(state.participants).map((one) => one.name)
-    const kind = this.#pick(['chat', 'chat', 'chat', 'direct', 'question', 'todo'] as const) ?? 'chat'
+    const kind = this.#pick(['chat', 'chat', ...WORDS] as const) ?? 'chat'
     let saidTo = names
     let isDone = false
     let visitId = ''
@@ -267,6 +577,17 @@ class Day {
       const args = { add: [{ text }] }
       isDone = (await page.ask('oxa:edit', { op: 'todos_update', args })).ok
       visitId = (await page.ask('oxa:sync')).state?.oxaSessionId ?? ''
+    } else if (kind === 'drawing') {
+      // What hosts have drawn stays for the next guest; in a clinic only what they have prepared.
+      const isPrepared = this.#isClinic ? !names.some((one) => !this.#isHost(one)) : this.#isHost(name)
+      if (isPrepared) return ''
+      const stroke = { id: text, text, points: [{ x: 0, y: 0 }] }
+      isDone = (await page.ask('meeting-state:annotation-start', { stroke })).allowed
+    } else if (kind === 'speech') {
+      const { sessionId } = state
+      await page.ask('caption-health:subscribe', { channelName: this.#place.room, enabled: true })
+      const segment = { id: `${page.uid}|${text}`, text, speakerUid: String(page.uid), isFinal: true }
+      isDone = (await page.ask('meeting-state:transcript-segment', { sessionId, segment })).ok
     } else {
       const body = { folder_id: this.#place.room, question: text, asker_name: name }
       const path = '/api/entities/webinar-question'
@@ -282,79 +603,120 @@ class Day {
       isDone = made.status === 201 && share.status === 200
     }
     if (!isDone) return `${name} can't write a ${kind}`
-    const { sessionId } = state
-    const word: Word = {
-      text,
-      kind,
-      sessionId,
-      saidTo: new Set(saidTo.filter((one) => this.#inside.has(one))),
-      mayRead: new Set(saidTo),
-      step: this.#step,
-      visitId,
-    }
-    this.#words.push(word)
+    this.#remember(text, kind, saidTo, { sessionId: state.sessionId, visitId })
     return `${name} writes ${text} (${kind}) to ${saidTo.join(', ')}`
+  }
+
+  /** Whoever comes while others are there sees what stands on their stage. */
+  #shareDrawings(present: readonly string[]) {
+    const guests = present.filter((name) => !this.#isHost(name))
+    for (const { kind, mayRead } of this.#words)
+      if (kind === 'drawing' && guests.some((name) => mayRead.has(name)))
+        for (const name of guests) mayRead.add(name)
   }
 
   async #lookAtPages() {
     const state = await this.#readRoom()
+    const present = Object.values<Any>(state?.participants ?? {}).map(({ name }) => name)
+    this.#shareDrawings(present)
+    for (const { mayRead } of this.#words) if (mayRead.has(this.#patient)) mayRead.add(SPECIALIST)
+    for (const name of this.#met.get(this.#patient) ?? []) this.#meet(SPECIALIST, name)
+    for (const [name, until] of this.#barredUntil)
+      if (until > this.#aheadMs && present.includes(name)) this.#fault(`${name} is THERE though put out`)
+    for (const page of this.#opened) {
+      const { name, everHeard } = page
+      const news = everHeard.slice(this.#looked.get(page) ?? 0)
+      this.#looked.set(page, everHeard.length)
+      // Without a doctor, a visit ends with its specialist.
+      const isOver = news.some(({ event }) => event === 'meeting-state:ended')
+      if (isOver && this.#inside.get(name) === page) this.#goes(name, page)
+      if (!this.#isHost(name) && news.length > 0) this.#judgeReading(name, JSON.stringify(news), news)
+    }
     if (!state) return
     for (const [name, page] of this.#inside) {
-      if (this.#isHost(name) || !page.socket.connected) continue
+      if (!page.socket.connected) {
+        this.#fault(`${name} was CUT OFF`)
+        continue
+      }
+      const runsIt = (await page.ask('meeting-state:hands-lower-all')).ok === true
+      const isOwner = name === Object.keys(this.#place.hosts)[0]
+      if (isOwner && !runsIt && !state.cohostIds.includes(page.participantId))
+        this.#fault(`${name}, the owner, has LOST the controls`)
+      if (this.#isHost(name)) continue
+      if (runsIt && !this.#given.has(name)) this.#fault(`${name} RUNS the room`)
       const snapshot = (await page.snapshot()).body
       const headers = page.grant ? { 'X-Halvo-Admission': page.grant } : undefined
       const path = `/api/entities/webinar-question/audience?folderId=${this.#place.room}`
       const questions = (await this.#platform.call('GET', path, { headers })).body
       const oxa = this.#isClinic ? null : await page.ask('oxa:sync')
-      const now = {
+      const now: Partial<Record<Word['kind'], string>> = {
         chat: JSON.stringify(snapshot),
-        direct: JSON.stringify(snapshot),
         question: JSON.stringify(questions),
         todo: JSON.stringify(oxa?.workspace ?? null),
       }
-      const seen = JSON.stringify([now, page.everHeard])
-      for (const { text, kind, sessionId, saidTo, mayRead, visitId } of this.#words) {
-        if (seen.includes(text) && !mayRead.has(name)) this.faults.add(`${name} READS ${text} (${kind})`)
+      this.#judgeReading(name, JSON.stringify(now))
+      for (const { text, kind, sessionId, saidTo, visitId } of this.#words) {
         const isOver = kind === 'todo' && visitId !== oxa?.state?.oxaSessionId
         const isTheirs =
           !isOver &&
           saidTo.has(name) &&
           sessionId === state.sessionId &&
-          kind !== 'direct' &&
           !(this.#isClinic && kind === 'question')
-        if (isTheirs && !now[kind].includes(text))
-          this.faults.add(`${name} has LOST ${text} (${kind}), step ${this.#step}`)
+        if (isTheirs && now[kind]?.includes(text) === false) this.#fault(`${name} has LOST ${text} (${kind})`)
       }
     }
   }
 
-  /** Whoever is not there tries all that the door has ever given them, on the media lines and at the room's state. */
-  async #tryOldKeys() {
-    const host = this.#host()
-    const present = await this.#present()
-    const strangers = this.#keys.filter(({ name }) => !this.#isHost(name) && !present.includes(name))
-    if (!host || strangers.length === 0) return
-    const speaker = new TestLine(this.#platform.origin)
-    const isOn = await speaker.join((await host.askDoor()).body, LOUD)
+  #judgeReading(name: string, seen: string, news: Any[] = []) {
+    for (const { text, kind, mayRead } of this.#words) {
+      const mayKnow = mayRead.has(name) || (kind === 'knock' && !this.#isClinic && this.#given.has(name))
+      if (!mayKnow && seen.includes(text)) this.#fault(`${name} READS ${text} (${kind})`)
+    }
+    if (!this.#isClinic) return
+    for (const patient of Object.keys(GUESTS)) {
+      if (patient === name || this.#have(name, patient) || !seen.includes(patient)) continue
+      const where = news.find((one) => JSON.stringify(one).includes(patient))
+      this.#fault(`${name} READS the name of ${patient} in ${where?.event ?? 'the room'}`)
+    }
+  }
+
+  /** Everybody sends, and everybody listens: those who are there, and those who are not by all that the door ever gave them. */
+  async #listen() {
+    const state = await this.#readRoom()
+    if (!state || this.#inside.size === 0) return
+    const { hostId, cohostIds, greenRoomParticipants: backstage } = state
+    const lines = new Map<string, TestLine>()
+    for (const [name, page] of this.#inside) {
+      const line = new TestLine(this.#platform.origin)
+      lines.set(name, line)
+      const { status, body } = await page.askDoor()
+      if (status !== 200 || !(await line.join(body, LOUD))) this.#fault(`${name} has NO SOUND: ${body.code}`)
+    }
+    const idOf = (name: string) => this.#inside.get(name)?.participantId
+    for (const [ear, line] of lines)
+      for (const [speaker, other] of lines) {
+        if (ear === speaker) continue
+        const isOpen =
+          !backstage.includes(idOf(speaker)) ||
+          backstage.includes(idOf(ear)) ||
+          [hostId, ...cohostIds].includes(idOf(ear))
+        const hears = await line.overhears(other)
+        if (hears !== isOpen) this.#fault(`${ear} ${hears ? 'HEARS' : "DOESN'T HEAR"} ${speaker}`)
+      }
+    const present = Object.values<Any>(state.participants).map(({ name }) => name)
+    const strangers = this.#keys.filter(({ name }) => !present.includes(name))
     for (const { name, page, key } of strangers.slice(-4)) {
       for (const more of [{}, { mode: 'rtc' as const }]) {
         const ear = new TestLine(this.#platform.origin)
-        if (isOn && (await ear.join(key, more)) && (await ear.overhears(speaker)))
-          this.faults.add(`${name} HEARS, step ${this.#step}`)
+        const isIn = await ear.join(key, more)
+        for (const [speaker, line] of isIn ? lines : [])
+          if (await ear.overhears(line)) this.#fault(`${name} HEARS ${speaker} from outside`)
         ear.socket.disconnect()
       }
-      const { body } = await page.snapshot()
-      if (body.exists) this.faults.add(`${name} READS the room's state from outside, step ${this.#step}`)
+      if (!this.#isHost(name) && (await page.snapshot()).body.exists)
+        this.#fault(`${name} READS the room's state from outside`)
     }
-    const guest = [...this.#inside].find(([name, page]) => !this.#isHost(name) && page.socket.connected)
-    if (guest) {
-      const ear = new TestLine(this.#platform.origin)
-      const isIn = await ear.join((await guest[1].askDoor()).body)
-      if (!isIn || !(await ear.overhears(speaker)))
-        this.faults.add(`${guest[0]} is there and hears nothing (${isOn}, ${isIn})`)
-      ear.socket.disconnect()
-    }
-    speaker.socket.disconnect()
+    for (const { socket } of lines.values()) socket.disconnect()
   }
 
   /** What those with an account read when all is over. */
@@ -368,64 +730,45 @@ class Day {
       for (const { id } of (await ask('recaps')) ?? []) recaps.push(await ask(`sessions/${id}`))
       const seen = JSON.stringify(recaps)
       for (const { text, mayRead } of this.#words)
-        if (seen.includes(text) && !mayRead.has(name)) this.faults.add(`${name} READS ${text} in a recap`)
+        if (seen.includes(text) && !mayRead.has(name)) this.#fault(`${name} READS ${text} in a recap`)
     }
+  }
+
+  async #prepare() {
+    const { call, signIn } = this.#platform
+    await call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
+    this.#beganAt = new Date(Date.now() + this.#aheadMs).toISOString()
+    for (const [name, email] of Object.entries({ ...this.#place.hosts, ...GUESTS }))
+      if (email) this.#tokens[name] = await signIn(email)
+    if (this.#isClinic) {
+      const token = this.#tokens.Klara
+      await call('PUT', '/api/telehealth/handoff-email', { token, body: { customEmail: DESK } })
+    } else if (this.#draw() < 0.5)
+      for (const title of ['One', 'Two']) {
+        const plan = { title, room_id: 'demo', duration_minutes: 30, session_type: 'meeting' }
+        const body = { ...plan, scheduled_start: new Date() }
+        const token = this.#tokens.Hana
+        this.#events.push((await call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id)
+      }
   }
 
   async live() {
-    const { call, signIn } = this.#platform
-    await call('POST', '/local/reset')
-    await call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
-    for (const [name, email] of Object.entries({ ...this.#place.hosts, ...GUESTS }))
-      if (email) this.#tokens[name] = await signIn(email)
-    if (!this.#isClinic && this.#draw() < 0.5)
-      for (const title of ['One', 'Two']) {
-        const body = {
-          title,
-          room_id: 'demo',
-          scheduled_start: new Date(),
-          duration_minutes: 30,
-          session_type: 'meeting',
-        }
-        this.#events.push(
-          (await call('POST', '/api/entities/scheduled-meeting', { token: this.#tokens.Hana, body })).body.id,
-        )
-      }
+    await this.#prepare()
     const deeds = this.#deeds.flatMap(([share, deed]) => Array.from({ length: share }, () => deed))
-    for (this.#step = 0; this.#step < STEPS; this.#step += 1) {
-      const told = await this.#pick(deeds)?.().catch(
-        (error: unknown) => `nothing came of it: ${String(error).slice(0, 200)}`,
-      )
-      if (told) this.story.push(`${this.#step} ${told}`)
+    for (this.#step = 0; this.#step < STEPS && this.faults.size === 0; this.#step += 1) {
+      let told = ''
+      // What nobody can do now takes no step, and little happens without a host.
+      if (!this.#host() && this.#draw() < 0.7) told = await this.#hostComes()
+      while (!told) told = (await this.#pick(deeds)?.()) ?? ''
+      this.story.push(`${this.#step} ${told}`)
+      if (this.#browsers.at(-1)?.isClosed === false) this.#browsers.at(-1)?.captures(1)
       await this.#lookAtPages()
-      if (this.#step % 6 === 5) await this.#tryOldKeys()
-      if (this.faults.size > 0) break
+      if (this.#step % 5 === 4) await this.#listen()
     }
-    await this.#host()
-      ?.ask('meeting-state:end')
-      .catch(() => {})
+    const token = Object.values(this.#tokens)[0]
+    await this.#platform.call('POST', `/api/agora/force-end-meeting/${this.#place.room}`, { token, body: {} })
     if (this.faults.size === 0) await this.#lookAtRecaps()
+    if (this.#isClinic) await this.#lookAtRecordings()
     for (const page of this.#opened) page.close()
   }
 }
-
-const [from = 1, to = from] = process.argv.slice(2, 4).map(Number)
-const kind = process.argv[4] === 'clinic' ? 'clinic' : 'room'
-const platform = await startTestPlatform({ seed: 'checks' })
-let failed = 0
-/** Ids never go back in time: each day is after the one before. */
-let aheadMs = 0
-for (let seed = from; seed <= to; seed += 1) {
-  const day = new Day(platform, seed, kind, aheadMs + MINUTE)
-  await day.live()
-  aheadMs = day.aheadMs
-  if (process.argv[5]) console.log(day.story.join('\n'))
-  if (day.faults.size === 0) continue
-  failed += 1
-  console.log(
-    [`Day ${seed}:`, ...day.story, ...Array.from(day.faults, (fault) => `!! ${fault}`)].join('\n  '),
-  )
-}
-console.log(`${to - from + 1} days, ${failed} went wrong.`)
-await platform.stop()
-process.exit(Math.min(failed, 1))
