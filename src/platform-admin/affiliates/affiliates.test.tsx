@@ -3,10 +3,12 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
+import { Toaster } from '@/components/toasts/Toaster'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { SystemAlertsPanel } from './alerts/SystemAlertsPanel'
 import { AffiliateDetail } from './detail/AffiliateDetail'
 import { PayoutReviewActions } from './operations/PayoutReviewActions'
+import { ReferralOperationsView } from './operations/ReferralOperationsView'
 import { RallyPayoutQueue } from './rally/RallyPayoutQueue'
 import { toRallyCsv } from './rally/rallyPayouts'
 import { sortAffiliates } from './table/affiliateColumns'
@@ -141,6 +143,35 @@ it('approves no PayPal request before its tax form, and links to no script', asy
   await press('Mark checked')
   expect(screen.queryByRole('link')).toBeNull()
   await waitFor(() => expect(changes()).toEqual([{ uploadedAt: '2027-01-01' }]))
+})
+
+it('says that a colleague was quicker, though the request has left the list', async () => {
+  const run = { windowStart: '', windowEnd: '', reviewStart: '', reviewEnd: '', payDate: '2027-01-15' }
+  const row = { _id: 'p', method: 'paypal', runDate: '2027-01-15', taxFormCheckedAt: '2027-01-01' }
+  let isPaid = false
+  open(
+    <>
+      <ReferralOperationsView view="runs" />
+      <Toaster />
+    </>,
+    {
+      'GET /operations': () => ({
+        data: {
+          runs: { referral: run, studio: run },
+          requests: { referral: isPaid ? [] : [row], studio: [] },
+          canReview: true,
+          payoutsEnabled: true,
+        },
+      }),
+      'POST /payout-requests/referral/p/approve': () => {
+        isPaid = true
+        return refusal(409, { message: 'This request has already been processed.' })
+      },
+    },
+  )
+  await press('Approve')
+  await screen.findByText('This request has already been processed.')
+  expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
 })
 
 it('exports no cell that a spreadsheet would run', () => {

@@ -28,7 +28,12 @@ export function useAffiliateChange<Args extends unknown[], Result>(
       await readAgain()
       return result
     } catch (failure) {
-      if (isScreenOutdated(failure)) void readAgain()
+      const lists = isScreenOutdated(failure) && readAgain()
+      // What a colleague has done already may leave its list, and a message in its row would go unseen with it.
+      if (failure instanceof RequestError && failure.status === 409) {
+        await lists
+        await new Promise((resolve) => setTimeout(resolve))
+      }
       throw failure
     }
   }
