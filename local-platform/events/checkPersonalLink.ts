@@ -79,6 +79,7 @@ export function isSessionAhead(platform: Platform, { id, ownerId }: LiveRoom): b
       return isDue && isOther && isToBeHeld(platform, session)
     })
 }
+
 /** Whether somebody will run an event's room, once its host has come. */
 function isCoHostOf({ records }: Platform, event: EventRecord, userId: string | null): boolean {
   const user = userId && records.of(USERS).get(userId)
