@@ -1,19 +1,17 @@
 import { cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { readZonedInstant } from '@/lib/time/wallClock'
-import { resolveUserTimezone, type ZoneUser } from '@/lib/time/zonePreference'
 import type { Caller } from '../../accounts/users/callers'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { storeSession } from '../../events/schedule/storeSession'
 import { forbidden } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { showAccount } from '../../workspace/account/accountFamily'
 import { mayByRole } from '../../workspace/entities/entityReach'
 import { ENTITY_RULES } from '../../workspace/entities/entityRules'
 import { needFreeName, proposePermalink } from '../../workspace/rooms/readRoomChanges'
 import { addRoom, needPermission } from '../../workspace/rooms/roomAccess'
 import { type Answer, type Deed, plain, type Question, type Skill } from './conversations'
-import { dayIn } from './lookUpSkills'
+import { dayIn, inPlanningZone } from './lookUpSkills'
 import type { Writer } from './writer'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
@@ -54,13 +52,6 @@ function readMinutes(words: string): number {
 /** A webinar or live stream that is to be scheduled, and no call about one. */
 const OTHER_KIND =
   /\b(?:schedule|book|set up) (?:(?!(?:about|called|for|named|on|with) )[\w-]+ ){0,4}?(?:webinar|live ?stream)\b/i
-
-/** The question in the zone in which its asker plans everywhere else: the browser's counts only while none is chosen. */
-function inPlanningZone(question: Question): Question {
-  const { platform, caller } = question
-  const chosen = resolveUserTimezone(caller.user as ZoneUser, showAccount(platform, caller))
-  return chosen ? { ...question, zone: chosen } : question
-}
 
 function proposeMeeting(asked: Question): Answer {
   const question = inPlanningZone(asked)

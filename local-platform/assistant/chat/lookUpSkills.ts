@@ -2,9 +2,11 @@ import { firstField, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { createRecurrence, isRecurrenceFrequency } from '@/lib/time/recurrence'
 import { DAY_MS, isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
+import { resolveUserTimezone, type ZoneUser } from '@/lib/time/zonePreference'
 import { type EventRecord, sessionsIn, startingWithin } from '../../events/eventRecords'
 import { readSchedule, titleOf } from '../../events/eventSettings'
 import { noneOf } from '../../ground/storage/conditions'
+import { showAccount } from '../../workspace/account/accountFamily'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
 import { ENTITY_RULES } from '../../workspace/entities/entityRules'
 import { listLatestLeads } from '../../workspace/leads/leadsFamily'
@@ -19,6 +21,13 @@ const MOST_MEETINGS = 15
 export function dayIn({ platform, zone }: Question, days: number): string {
   const today = isoToZonedLocal(platform.clock.now(), zone).slice(0, 10)
   return new Date(Date.parse(today) + days * DAY_MS).toISOString().slice(0, 10)
+}
+
+/** The question in the zone in which its asker plans and reads everywhere else: the browser's counts only while none is chosen. */
+export function inPlanningZone(question: Question): Question {
+  const { platform, caller } = question
+  const chosen = resolveUserTimezone(caller.user as ZoneUser, showAccount(platform, caller))
+  return chosen ? { ...question, zone: chosen } : question
 }
 
 function startsBetween(session: EventRecord, from: number, before: number): number[] {
@@ -53,7 +62,8 @@ function readSpan(words: string): [first: number, days: number, something: strin
   ]
 }
 
-function listMeetings(question: Question): Answer {
+function listMeetings(asked: Question): Answer {
+  const question = inPlanningZone(asked)
   const { platform, caller, zone, writer } = question
   const [first, days, something, nothing] = readSpan(question.text)
   const midnight = (day: number) => readZonedInstant(`${dayIn(question, day)}T00:00`, zone)
