@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { startLiveTest } from '../live/startLiveTest'
 import type { PageSettings, TestPage } from '../live/TestPage'
+import { PASSWORD } from '../startTestPlatform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const test = startLiveTest()
@@ -149,4 +150,29 @@ it('lets no guest take the shared picture by drawing first under a made-up share
     page.ask('meeting-state:annotation-start', { shareId, stroke: { id: page.name, points: [] } })
   expect(await draw(mallory, 'made-up')).toMatchObject({ reason: 'not_allowed' })
   expect(await draw(gus, shareIdOf(screenShare))).toMatchObject({ allowed: true })
+})
+
+it('tells a thief who has held a meeting as the host’s own page nothing of the next, after a new password', async () => {
+  const hana = await test.host().enter()
+  const { settings, participantId } = hana
+  await hana.ask('meeting-state:end')
+  const token = await test.platform.signIn()
+  const door = (await test.page('Hana', { token, participantId }).askDoor()).body
+  // Without the sign-in, its connection does not end with that.
+  const thief = await test.page('Hana', { participantId, grant: door.admissionGrant }).connect()
+  expect(await thief.join({ authToken: token, agoraUid: door.uid })).toBe('in')
+  await thief.ask('meeting-state:end')
+  const passwords = { oldPassword: PASSWORD, newPassword: 'another horse battery 9' }
+  const changed = await test.platform.call('POST', '/api/auth/change-password', {
+    token: settings.token,
+    body: passwords,
+  })
+  expect(changed.status).toBe(200)
+  thief.heard = []
+
+  await test.host({ participantId, token: changed.body.token }).enter()
+  const gus = await test.page('Gus').enter()
+  expect(await gus.ask('meeting-state:hand-raise')).toMatchObject({ ok: true })
+  await thief.all('')
+  expect(thief.heard.map(({ event }) => event)).toEqual(['halvo:pong'])
 })

@@ -121,7 +121,11 @@ export class LiveRoom {
 
   /** Leaves nothing of a session behind. */
   forget() {
-    for (const place of this.places.values()) place.stay?.()
+    for (const place of this.places.values()) {
+      place.stay?.()
+      // Their connections would hear whoever comes to the next session under the same id.
+      this.deafen(place)
+    }
     this.#deafen(this.#group('all'))
     this.places.clear()
     this.audience.clear()
