@@ -30,8 +30,8 @@ it.each([
   ['overview', SUMMARY, /RevenueUp to \$80\.00.*Check PayPal.*Recent PurchasesGus/],
   ['overview', null, /Revenue--.*Purchases unavailable/],
   ['funnel', SUMMARY, /^(?!.*viewers).*Ordered5.*-20% drop-off.*1 order is unpaid or refunded/],
-  ['offers', SUMMARY, /Course.*Sales0AOV--$/],
-  ['offers', TWO_CURRENCIES, /Course\$40\.00.*AOV\$20\.00.*Mug€19\.20.*AOV€9\.60/],
+  ['offers', SUMMARY, /Course.*Sales0Per sale--$/],
+  ['offers', TWO_CURRENCIES, /Course\$40\.00.*Per sale\$20\.00.*Mug€19\.20.*Per sale€9\.60/],
   ['buyers', SUMMARY, /BuyersPurchase HistoryGus purchased an itemtime unavailable\$20\.00$/],
 ])('shows in %s only what was verified and paid', (tab, summary, words) => {
   const { container } = render(<CommerceAnalyticsPanel analyticsSummary={summary} activeTab={tab} />)

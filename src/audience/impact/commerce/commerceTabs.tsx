@@ -178,7 +178,7 @@ function OfferCard({
   const figures = [
     ...(clicks > 0 ? ([[t('Clicks'), clicks]] as const) : []),
     [t('Sales'), purchases],
-    [t('AOV'), purchases > 0 ? amountText(revenue / purchases) : '--'],
+    [t('Per sale'), purchases > 0 ? amountText(revenue / purchases) : '--'],
   ] as const
   return (
     <div className={cn(CARD, 'flex flex-col gap-2.5 text-sm tabular-nums')}>
