@@ -1,6 +1,7 @@
 import { text } from '@/lib/language/text'
 import { placeOf } from '../../ground/effort'
 import { tooManyTries } from '../../ground/refusal'
+import { normalizeEmail } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -14,6 +15,7 @@ const SHUT_SECONDS = 24 * 3_600
 function openLimits({ clock, events }: Platform) {
   const limits = {
     toOneAddress: new TryLimit(clock.now, { allowed: 20, windowMs: HOUR_MS }),
+    toSigner: new TryLimit(clock.now, { allowed: 200, windowMs: HOUR_MS }),
     ofUnproved: new TryLimit(clock.now, { allowed: 500, windowMs: 24 * HOUR_MS }),
     toPersonOfUnproved: new TryLimit(clock.now, { allowed: 1, windowMs: 24 * HOUR_MS }),
     ofProved: new TryLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
@@ -60,7 +62,7 @@ export function delayMail(
   if (isShutOut(platform, ownerId) && !isOwed) return SHUT_SECONDS
   const limits = limitsOf(platform)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
-  const person = `${ownerId} ${email}`
+  const person = `${ownerId} ${normalizeEmail(email)}`
   const counts: [TryLimit, string][] = [[limits.toOneAddress, person]]
   if (owner && hasProvedAddress(owner)) {
     if (isNew) counts.push([isListed ? limits.listedOfProved : limits.ofProved, owner.id])
@@ -71,13 +73,22 @@ export function delayMail(
   return seconds
 }
 
-/** Counts a mail with news of one thing, such as a seat at an event, and answers whether it may go, however often a host changes that. */
-export function mayTellOf(platform: Platform, subject: string): boolean {
-  const { toOneAddress } = limitsOf(platform)
-  if (toOneAddress.waitSeconds(subject) > 0) return false
-  toOneAddress.failed(subject)
+function countIn(limit: TryLimit, subject: string): boolean {
+  if (limit.waitSeconds(subject) > 0) return false
+  limit.failed(subject)
   return true
 }
+
+/** Counts a mail with news of one thing, such as a seat at an event, and answers whether it may go, however often a host changes that. */
+export const mayTellOf = (platform: Platform, subject: string): boolean =>
+  countIn(limitsOf(platform).toOneAddress, subject)
+
+/**
+ * The same for what a signer waits for: a code, or that it is their turn. They may have a hundred contracts to sign, but a
+ * script could make it their turn without end.
+ */
+export const mayMailSigner = (platform: Platform, ownerId: string | null, email: string): boolean =>
+  countIn(limitsOf(platform).toSigner, `${ownerId} ${normalizeEmail(email)}`)
 
 /**
  * Whether those may be mailed who register by themselves: with a script, anybody could send an event's words to the whole

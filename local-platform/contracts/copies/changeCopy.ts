@@ -1,6 +1,6 @@
 import { pickFields } from '@protocol/contracts/readers'
 import { type ActivityKind, writeActivity } from '@/contracts/core/document/activity'
-import { delayMail } from '../../accounts/invites/mailLimits'
+import { delayMail, mayMailSigner } from '../../accounts/invites/mailLimits'
 import type { Caller } from '../../accounts/users/callers'
 import { containing, type Match } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
@@ -100,9 +100,12 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
       records.of(CLOSED_REVISIONS).create({ ...closed, ownerId: before.ownerId, copyId, change })
     }
     logActivity(platform, after, ...describe(event, after))
-    // The next to sign always hears of it. Somebody whose contract changes all the time does not each time.
-    const mayMail = ({ email }: Party) =>
-      event.type === 'sign' || delayMail(platform, after.ownerId, email ?? '', { isNew: false }) === 0
+    // The next to sign hears of it, however many contracts they have. Somebody whose contract changes all the time does not
+    // each time.
+    const mayMail = ({ email, userId }: Party) =>
+      event.type === 'sign'
+        ? userId !== undefined || mayMailSigner(platform, after.ownerId, email ?? '')
+        : delayMail(platform, after.ownerId, email ?? '', { isNew: false }) === 0
     const invited = partiesToInvite(before, after, event).filter(
       (party) => needsInvitation(platform, after, party) && mayMail(party),
     )

@@ -43,6 +43,17 @@ function checkRevision(copy: StoredCopy, request: FastifyRequest) {
   refuseUnless(revisionOf(request) === copy.revision, 'revision_changed')
 }
 
+/** Before somebody else gets a contract than those to whom it was sent: each address counts as one that the host invites. */
+function countNewSigners(platform: Platform, { ownerId, parties }: StoredCopy, signers: { email: string }[]) {
+  const known = parties.map(({ email }) => normalizeEmail(email ?? ''))
+  const addresses = signers.map(({ email }) => normalizeEmail(email))
+  countMails(
+    platform,
+    ownerId,
+    addresses.filter((address) => !known.includes(address)),
+  )
+}
+
 type Action = (copy: StoredCopy, request: FastifyRequest) => object
 
 /** Changes that a manager makes, by path. Each runs once for its request key. */
@@ -58,6 +69,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
       body,
       'invalid_link_renewal',
     )
+    countNewSigners(platform, copy, recipients)
     const renewal = { revision, linkGeneration: tokenGeneration, expiresAt, addresses: recipients }
     const { linkGeneration } = changeCopy(platform, copy.id, { type: 'renew', ...renewal })
     return { revision, linkGeneration, expiresAt }
@@ -79,6 +91,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
 
   'recipient-email'(copy, { body }) {
     const contact = readSent(read.shape({ ...REVISION, ...ADDRESS }), body, 'invalid_contact_request')
+    countNewSigners(platform, copy, [contact])
     const changed = changeCopy(platform, copy.id, { type: 'addEmail', ...contact })
     const isInTurn = partiesInTurn(changed).some(({ roleId }) => roleId === contact.roleId)
     const delivery = isInTurn ? 'invitation_queued' : 'waiting_for_turn'

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import type { SendPerson, SendSetup } from '@protocol/contracts/sending'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import * as apart from '../../ground/apart/runApart'
+import { TryLimit } from '../../ground/http/tryLimit'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
@@ -11,7 +12,14 @@ import { CONTRACT_FILES, isPicture } from '../contractFiles'
 import { COPIES } from '../copies/copyRecord'
 import { measurePdf } from '../pdf/measurePdf'
 import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
-import { drawTestSignature, saveTestTemplate } from '../testing/sendTestContract'
+import {
+  drawTestSignature,
+  openTestLink,
+  readTestSigner,
+  saveTestTemplate,
+  sendTestContract,
+  signAsTestHost,
+} from '../testing/sendTestContract'
 import { SETUP } from './readSetup'
 
 let platform: TestPlatform
@@ -226,4 +234,32 @@ it('fills nobody’s mailbox, whose address the host has typed', async () => {
   const answers = await Promise.all(Array.from({ length: 40 }, resend))
   expect(new Set(answers)).toEqual(new Set([200, 429]))
   expect(await mailCount('vic@client.example')).toBe(20)
+})
+
+it('mails neither strangers nor a signer without end, by whatever is done to a contract that was sent', async () => {
+  const { sender } = host
+  const { copyId, signers } = await sendTestContract(sender, {
+    roles: [
+      { name: 'Host', kind: 'host' },
+      { name: 'Client', kind: 'signer' },
+    ],
+    send: { sequential: true },
+  })
+  const [{ roleId }] = signers
+  const renewFor = async (email: string, tokenGeneration: number) => {
+    const headers = { 'X-Contract-Request-Key': randomUUID() }
+    const body = { revision: 1, tokenGeneration, expiresAt: null, recipients: [{ roleId, email }] }
+    const path = `/api/contracts-v1/copies/${copyId}/renew`
+    return (await platform.call('POST', path, { token: sender.token, headers, body })).status
+  }
+  expect(await renewFor('uma@client.example', 1)).toBe(200)
+
+  const usedUp = vi.spyOn(TryLimit.prototype, 'waitSeconds').mockReturnValue(60)
+  onTestFinished(() => usedUp.mockRestore())
+  expect(await renewFor('stranger@client.example', 2)).toBe(429)
+  expect(await renewFor('UMA@client.example', 2)).toBe(200)
+  const uma = await readTestSigner(sender, { copyId, roleId, name: 'Uma', email: 'uma@client.example' })
+  await expect(openTestLink(platform.origin, uma)).rejects.toThrow('429')
+  await signAsTestHost(sender, copyId)
+  expect(await mailCount('uma@client.example')).toBe(0)
 })

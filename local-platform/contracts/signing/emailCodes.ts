@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { SignerIntro } from '@protocol/contracts/records'
+import { mayMailSigner } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf, newSixDigits } from '../../ground/oneTimeSecrets'
 import { within } from '../../ground/storage/conditions'
@@ -75,6 +76,7 @@ export function sendCode(platform: Platform, link: SignerLink) {
   refuseUnless(party.email, 'recipient_email_required')
   const guard = needUnlockedGuard(platform, link)
   refuseUnless(now - guard.codeSentAt >= RESEND_AFTER_SECONDS * 1000, 'code_rate_limited')
+  refuseUnless(mayMailSigner(platform, copy.ownerId, party.email), 'code_rate_limited')
   const code = newSixDigits()
   platform.records.of(GUARDS).update(guard.id, { code: fingerprintOf(platform, link, code), codeSentAt: now })
   mailAsSender(platform, copy, {
