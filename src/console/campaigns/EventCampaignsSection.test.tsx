@@ -4,8 +4,9 @@ import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import EventCampaignsSection from './EventCampaignsSection'
-import type { Campaign } from './record/campaign'
+import { type Campaign, campaignToFormState } from './record/campaign'
 import { CampaignCreatedStep } from './wizard/CampaignCreatedStep'
+import { ReviewStep } from './wizard/stepScreens'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'me' } }) }))
 afterEach(cleanup)
@@ -72,4 +73,11 @@ it.each([
   const acts = { onClose: vi.fn(), onCreateAnother: vi.fn(), onShare: vi.fn(), onEdit: vi.fn() }
   render(<CampaignCreatedStep event={event} {...acts} />)
   expect(screen.getByText(words)).not.toBeNull()
+})
+
+it('says before it is published that nobody can register for a session that is still a draft', () => {
+  const values = campaignToFormState({ id: '1', linked_meeting_id: 'm1' } as Campaign)
+  const sessions = [{ id: 'm1', title: 'Porcelain', status: 'draft' }]
+  render(<ReviewStep values={values} set={vi.fn()} errorOf={() => ''} sessions={sessions} />)
+  expect(screen.getByText(/until the linked session is published, too/)).not.toBeNull()
 })

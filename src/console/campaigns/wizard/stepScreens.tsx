@@ -218,6 +218,11 @@ export function ReviewStep({ values, set, sessions }: WithSessions) {
           {t('Nobody can register until you link a session in the Event step.')}
         </Alert>
       )}
+      {session?.status === 'draft' && (
+        <Alert severity="warning">
+          {t('Nobody can register until the linked session is published, too.')}
+        </Alert>
+      )}
     </>
   )
 }
