@@ -143,24 +143,23 @@ it('counts clicks and registrations once, and only for active links', async () =
   )
 })
 
-/** Puts a course of $49.50 on sale; `order` sells it to buyer@x.org in the session's room. */
+/** Puts a course of $49.50 on sale; the answer sells it in the session's room, to buyer@x.org unless it is told otherwise. */
 async function openShop(session: { ownerId: string; roomId: string }) {
   const product = (await call('POST', '/commerce/products', { name: 'Course', price: 49.5 })).data
   const data = {
     products: [{ id: 'line', product_id: product._id, name: 'Course', price: 49.5 }],
     paymentMethods: ['stripe', 'manual'].map((type) => ({ type, enabled: true })),
+    formFields: [{ name: 'email', label: 'Email', type: 'email', required: false }],
   }
   const element = platform.records
     .of(entityKind('element'))
     .create({ ownerId: session.ownerId, type: 'checkout', data })
   platform.records.of(OFFERS).create({ elementId: element.id, seenAt: Date.now() })
-  const request = {
-    elementId: element.id,
-    eventId: session.roomId,
-    items: [{ id: 'line', quantity: 1 }],
-    customer: { name: 'Gus', email: 'Buyer@x.org' },
+  const request = { elementId: element.id, eventId: session.roomId, items: [{ id: 'line', quantity: 1 }] }
+  return async (road: string, email = 'Buyer@x.org') => {
+    const customer = { name: 'Gus', email }
+    return (await visit(`/commerce/public/create-${road}`, { ...request, customer })).body.data
   }
-  return async (road: string) => (await visit(`/commerce/public/create-${road}`, request)).body.data
 }
 
 it('forgets a registration that the host removes, and counts the person anew when they come back', async () => {
@@ -192,7 +191,7 @@ it('credits a paid order to the link of its buyer, less what is refunded', async
   expect(await purchases()).toEqual([])
 })
 
-it('credits what a guest buys in the meeting, whatever address the receipt goes to', async () => {
+it('credits what a guest buys in the meeting, whatever address they leave, if any', async () => {
   const { id, session, manage, register } = await startCampaign()
   const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
   await register('gus@work.example', ada.token)
@@ -205,8 +204,10 @@ it('credits what a guest buys in the meeting, whatever address the receipt goes 
   const hana = await new TestPage(platform, 'Hana', { room, token, join }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const gus = await new TestPage(platform, 'Gus', { room, join, door: { registrationToken } }).enter()
-  const { orderId, checkoutUrl } = await (await openShop(session))('checkout-session')
-  await gus.ask('checkout:bind-order', { orderId })
+  const order = await openShop(session)
+  const bought = [await order('checkout-session'), await order('checkout-session', '')]
+  const [{ orderId }] = bought
+  for (const one of bought) await gus.ask('checkout:bind-order', { orderId: one.orderId })
   const lot = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
   await hana.ask('meeting-state:element-add', { element: lot })
   const [{ data }] = (await hana.ask('meeting-state:stage-sync')).elements
@@ -215,10 +216,11 @@ it('credits what a guest buys in the meeting, whatever address the receipt goes 
   await gus.ask('meeting-state:auction-bid', { amount: 100 })
   await hana.ask('auction:end', { sessionId })
   await hana.ask('meeting-state:end')
-  await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
+  for (const { checkoutUrl } of bought)
+    await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
   expect(
     await call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`),
-  ).toMatchObject([{ linkId: ada.linkId }])
+  ).toMatchObject([{ linkId: ada.linkId }, { linkId: ada.linkId }])
   // A lot is billed once the room is empty, and is its winner's as well.
   const orders = platform.records.of(ORDERS)
   const latest = () => orders.list({}, { descending: true, limit: 1 })[0]

@@ -67,6 +67,7 @@ function findRegistrationOf(platform: Platform, order: Stored<Order>) {
   const registrations = registrationsIn(platform)
   const ofRoom = registrations.get(registrationId)
   if (ofRoom && isWithinWindow(platform, ofRoom, order)) return ofRoom
+  if (!customerEmail) return undefined
   const known = registrations
     .list({ ownerId, email: normalizeEmail(customerEmail) }, { descending: true })
     .filter((one) => isWithinWindow(platform, one, order))
@@ -79,9 +80,9 @@ function findRegistrationOf(platform: Platform, order: Stored<Order>) {
 /** Credits a paid order to the link by which its buyer registered. */
 function creditPurchase(platform: Platform, orderId: string) {
   const order = platform.records.of(ORDERS).need(orderId)
-  const { ownerId, roomId, customerEmail } = order
+  const { ownerId, roomId } = order
   const credits = creditsIn(platform)
-  if (!roomId || !customerEmail || credits.find({ subjectId: orderId })) return
+  if (!roomId || credits.find({ subjectId: orderId })) return
   const registration = findRegistrationOf(platform, order)
   const first = registration && credits.find({ subjectId: registration.id })
   if (!first?.linkId) return
