@@ -1,4 +1,4 @@
-import { getRoomIdCandidates, isRoomActive, type Room } from '@/dashboard/rooms/room'
+import { getRoomIdCandidates, isFolderBackedRoom, isRoomActive, type Room } from '@/dashboard/rooms/room'
 import { isInteractiveSessionType } from '@/dashboard/rooms/unifiedRooms'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { liveRoomsFromSessions } from '@/dashboard/sessions/sessionRooms'
@@ -40,10 +40,17 @@ export function pathInApp(link: string): string {
   return url ? url.pathname + url.search + url.hash : link
 }
 
+/** Whether the Studio's door, which leaves out quick rooms, has a room to pick. */
+const hasRoomToPick = (rooms: readonly Room[]): boolean =>
+  rooms.some((room) => !isFolderBackedRoom(room) && isRoomActive(room))
+
 /** The one meeting that is live, or a new one; null when there are several to choose from. */
 function enterAnyMeeting({ liveSessions, rooms }: LaunchFacts): LaunchStep | null {
-  const [liveRoom = { type: 'meeting' }, another] = liveRoomsFromSessions({ liveSessions, rooms })
-  return another ? null : { do: 'open', path: buildStudioUrl(liveRoom) }
+  const [liveRoom, another] = liveRoomsFromSessions({ liveSessions, rooms })
+  if (another) return null
+  // Who has just signed up has no room yet.
+  if (!liveRoom && !hasRoomToPick(rooms)) return { do: 'quickRoom' }
+  return { do: 'open', path: buildStudioUrl(liveRoom ?? { type: 'meeting' }) }
 }
 
 const enterMeetingRoom = (roomId: string): LaunchStep => ({
@@ -88,7 +95,7 @@ export function decideLaunch(mode: LaunchMode, facts: LaunchFacts): LaunchStep |
 /** Whether a room can be walked into from the phone's room sheet. */
 export const isEnterableRoom = (room: Room): boolean => isInteractiveSessionType(room) && isRoomActive(room)
 
-/** "Start a quick meeting" of the phone's room sheet, which lists the rooms itself and never makes one. */
+/** "Start a quick meeting" of the phone's room sheet, which lists the rooms itself. */
 export function decidePhoneMeeting(facts: LaunchFacts): LaunchStep {
   const { clinicTeamMember, hasAllRooms, currentMember } = facts.access
   if (facts.isLoading) return CHECKING_ROOMS

@@ -27,6 +27,17 @@ const OWNER: LaunchFacts = {
 test.each<[string, LaunchMode, Partial<LaunchFacts>, object]>([
   ['nothing is live', 'meeting', {}, { path: '/Studio?type=meeting' }],
   [
+    'the door has no room to pick',
+    'meeting',
+    {
+      rooms: [
+        { id: 'a', isActive: false },
+        { id: 'quick', roomSources: ['eventFolder'] },
+      ],
+    },
+    { do: 'quickRoom' },
+  ],
+  [
     'one room is live',
     'meeting',
     { liveSessions: [live('a'), live('a'), live('b', 'webinar')] },
