@@ -15,6 +15,7 @@ import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { describeGaps, withdrawalNote } from './payouts/describeOffer'
 import { PayoutMethodDialog } from './payouts/PayoutMethodDialog'
 import { PayoutRequestPanel } from './payouts/PayoutRequestPanel'
+import { TaxFormPicker } from './payouts/TaxFormPicker'
 import { formatRewardsWeekRange, payoutStatusLabel } from './programme'
 import { bonusesOf } from './weekly/StudioRewardsWeeklyTab'
 
@@ -146,6 +147,13 @@ it('reads the summary again when the method was saved and the tax form then fail
   fireEvent.submit(save)
   await waitFor(() => expect(screen.getByRole('alert').textContent).toBe('That is no PDF.'))
   expect([onSaved.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
+})
+
+it('names the tax form on file, and takes another type only with its file', () => {
+  const tax = { type: 'w9', uploadedAt: '2027-01-01' } as const
+  const { container } = render(<TaxFormPicker choice={{ form: 'w8ben' }} onChange={() => {}} tax={tax} />)
+  expect(container.textContent).toContain('Tax form on file · W-9 · Awaiting review')
+  expect(container.querySelector('input')?.required).toBe(true)
 })
 
 interface PayoutSetting {

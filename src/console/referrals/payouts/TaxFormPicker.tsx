@@ -22,7 +22,7 @@ export interface TaxFormPickerProps {
 /** Which tax form applies, and its signed file. */
 export function TaxFormPicker({ choice: { form, file }, onChange, tax }: TaxFormPickerProps) {
   const t = useTranslation()
-  const formName = PAYOUT_TAX_FORMS.find(({ id }) => id === form)?.form
+  const nameOf = (type: TaxFormType) => PAYOUT_TAX_FORMS.find(({ id }) => id === type)?.form
   return (
     <section className="flex flex-col gap-3">
       <h3 className="text-sm font-semibold">{t('2. Tax form for PayPal payouts')}</h3>
@@ -35,15 +35,16 @@ export function TaxFormPicker({ choice: { form, file }, onChange, tax }: TaxForm
       {tax?.uploadedAt && (
         <p className="flex items-center gap-2 text-sm">
           <FileCheck aria-hidden className="size-4 text-success" />
-          {t('Tax form on file')} · {tax.checkedAt ? t('Checked') : t('Awaiting review')}
+          {t('Tax form on file')} · {nameOf(tax.type)} · {tax.checkedAt ? t('Checked') : t('Awaiting review')}
         </p>
       )}
       <label className="relative flex cursor-pointer items-center gap-3 rounded-lg border border-dashed border-input p-3 text-sm outline-ring focus-within:outline-2 hover:bg-accent">
         <Upload aria-hidden className="size-4 shrink-0 text-muted-foreground" />
-        {t('Upload your signed {form} (PDF, JPG or PNG under 10 MB)', { form: formName })}
+        {t('Upload your signed {form} (PDF, JPG or PNG under 10 MB)', { form: nameOf(form) })}
         <input
           key={form}
           type="file"
+          required={!!tax && tax.type !== form}
           accept=".pdf,.jpg,.jpeg,.png"
           className="sr-only"
           onChange={({ target }) => onChange({ form, file: target.files?.[0] })}
