@@ -3,6 +3,7 @@ import { endVisitOf } from '../clinic/beginNextVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
+import { planAwaitedEvent } from '../session/beginAwaitedEvent'
 import { BACK_WITHIN_MS } from '../session/isEventOver'
 import { isOffAir } from '../session/kinds'
 import { endSession } from '../session/runSession'
@@ -115,6 +116,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   room.changed()
   live.peopleChanged.emit(room)
   closeWhenEmpty(live, room, reason === 'connection_lost' && !place.isPageClosed)
+  planAwaitedEvent(live, room)
 }
 
 /**

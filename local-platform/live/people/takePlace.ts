@@ -2,8 +2,10 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import type { JoinPayload } from '@protocol/room/events'
 import { keepBreakoutSeat } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { isOfEventOnly } from '../rooms/roomRecords'
+import { eventOf } from '../session/bringEvent'
 import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
@@ -11,6 +13,12 @@ import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
 import { noteGuest } from './talks'
+
+/** The event for which a host has come, if the room holds another one. */
+function awaitedEventOf(live: Live, room: LiveRoom, payload: JoinPayload): string | undefined {
+  const id = eventOf(live, room, payload)
+  return id !== room.state?.eventId ? id : undefined
+}
 
 /** Seats a person, or seats them again with all that the room knew of them. */
 export function takePlace(
@@ -50,6 +58,7 @@ export function takePlace(
       disconnectedAt: null,
     },
     cameAt: before ? before.cameAt : now,
+    cameFor: payload.launchScheduledMeetingId ? awaitedEventOf(live, room, payload) : before?.cameFor,
     personKey: personKeysOf(grant)[0],
     email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,

@@ -61,6 +61,12 @@ function areGuestsGone({ platform }: Live, room: LiveRoom, state: RoomState): bo
   return [...room.places.values()].every((place) => isHost(state, place) || !isExpected(place, now))
 }
 
+/** Whether nobody has come yet to the event that is held now. */
+export function isAwaited({ platform }: Live, state: RoomState): boolean {
+  const held = sessionsIn(platform).get(state.eventId ?? '')
+  return held !== null && isDue(held, platform.clock.now()) && !state.talks?.length && !hasHadAudience(state)
+}
+
 /**
  * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
  * Once its guests have left, colleagues go on with the one whose people come now.
@@ -74,10 +80,8 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
   // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
   if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
   if (standing === 'owner' || !places.some(isOthers)) return false
-  const held = sessionsIn(live.platform).get(state.eventId ?? '')
-  const isAwaited = held !== null && isDue(held, now) && !state.talks?.length && !hasHadAudience(state)
   const isCall = isWithGuests(live, entrant, state) || !areGuestsGone(live, room, state)
-  return isCall || isAwaited || !isDue(next, now)
+  return isCall || isAwaited(live, state) || !isDue(next, now)
 }
 
 /** Ends the session for all but the hosts who are there, and are hosts of the next event, too. */

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { readMessages } from '../../testMailbox'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { LOUD, TestLine } from '../media/TestLine'
@@ -140,6 +141,31 @@ it('lets a colleague begin the event that is due, once no guest is there, and no
   await hana.next('meeting-state:participant-left', isBea)
   expect(await comeBy('Next week', 7)).toBe('Bea')
   expect(await comeBy('Cem')).toBe('Cem')
+})
+
+it.each([
+  ['soon after the guests of the one before have gone', true, 21_000],
+  ['at its time, while nobody has come to the one before', false, 30 * 60_000],
+])('begins the event for which a colleague came early and is alone now: %s', async (_, isOver, beginsMs) => {
+  const { platform, host, page, moveClock } = test
+  const scheduled_start = new Date(Date.now() + 30 * 60_000)
+  const hana = await host(await plan('First class')).enter()
+  const next = await plan('Second class', { requireRegistration: true, scheduled_start })
+  const registrant = { meetingId: next.join.scheduledMeetingId, email: 'vera@example.com', firstName: 'Vera' }
+  await platform.call('POST', '/api/auth/pre-register', { body: registrant })
+  const [mail] = await readMessages(platform, registrant.email)
+  const [, registrationToken] = /&r=(\S+)/.exec(mail?.text ?? '') ?? []
+  const vera = page('Vera', { door: { registrationToken, webinarId: registrant.meetingId } })
+  const guests = isOver ? [await page('Gus').enter()] : []
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...next }).enter()
+  for (const one of [...guests, hana]) await one.ask('meeting-state:leave', { leftOnPurpose: true })
+
+  await moveClock(beginsMs - 10_000)
+  expect((await vera.askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
+  await moveClock(beginsMs + 1_000)
+  expect(await ada.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Second class' })
+  await vera.enter()
+  expect(await ada.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
 })
 
 it('leaves a colleague what they have begun when the owner loads the page of the former event anew', async () => {
