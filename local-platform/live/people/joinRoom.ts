@@ -55,8 +55,9 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const place = takePlace(live, entrant, payload, before)
   // Whose link was lost before is back: the others must not go on seeing them as gone.
   const isMove = payload.retainRoomState === true && !!before?.socket
-  if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
+  // First, or the end of the former connection would count as a lost link.
   place.socket = socket
+  if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
   state.identities[participantId] = grant.accountUserId
   state.personKeys[participantId] = personKeysOf(grant)
   if (grant.signInId && grant.signInRenewals)

@@ -426,6 +426,19 @@ it('seats one person on a connection, whoever it claims to be next', async () =>
   await gus.next('meeting-state:stage-layout-changed')
 })
 
+it('keeps somebody in the room whose phone has changed the network before anybody missed the old line', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  for (const page of [hana, gus]) {
+    await page.connect()
+    expect(await page.join()).toBe('in')
+  }
+  await test.moveClock(70_000)
+  expect(await gus.ask('meeting-state:hand-raise')).toMatchObject({ ok: true })
+  const { participants } = (await hana.snapshot()).body.snapshot
+  const states = Object.values<Any>(participants).map(({ connectionState }) => connectionState)
+  expect(states).toEqual(['connected', 'connected'])
+})
+
 it('tells a mute again to somebody who comes back, until they lifted it', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
