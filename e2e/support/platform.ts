@@ -1,4 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { randomInt } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -8,17 +9,18 @@ import { testBuildFolder } from '../../scripts/folders'
 
 export const HOST = { email: 'host@example.com', password: 'A-quiet-stage-42' }
 
-async function freePort() {
-  return new Promise<number>((resolve, reject) => {
+/**
+ * Below those that the system hands out by itself: another platform's recorder, or any open connection, could take one of
+ * them before this platform listens.
+ */
+async function freePort(): Promise<number> {
+  const port = randomInt(11_000, 32_000)
+  const isFree = await new Promise<boolean>((resolve) => {
     const probe = createServer()
-    probe.once('error', reject)
-    probe.listen(0, '127.0.0.1', () => {
-      const address = probe.address()
-      probe.close(() =>
-        address && typeof address === 'object' ? resolve(address.port) : reject(new Error('no port')),
-      )
-    })
+    probe.once('error', () => resolve(false))
+    probe.listen(port, '127.0.0.1', () => probe.close(() => resolve(true)))
   })
+  return isFree ? port : freePort()
 }
 
 async function untilReady(origin: string, child: ChildProcess, output: () => string) {
