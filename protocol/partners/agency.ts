@@ -28,8 +28,8 @@ export interface AgencyMember {
   name: string
   email: string
   initials?: string
-  /** "paused" is the staff's decision, which no agency can lift; who is "invited" has not accepted their account. */
-  status: 'active' | 'invited' | 'suspended' | 'paused'
+  /** "paused" and "disabled" are the staff's decision, which no agency can lift; who is "invited" has not accepted yet. */
+  status: 'active' | 'invited' | 'suspended' | 'paused' | 'disabled'
   isOwner: boolean
   storageFlagged: boolean
   storageUsedGb: number

@@ -269,10 +269,13 @@ it('reads in its log, and in both lists of members, whom staff let in or keep ou
     targetName: 'Tomás Ferreira',
   })
   await decide('pause')
-  expect(await listed()).toMatchObject({ isPaused: true })
+  expect(await listed()).toMatchObject({ staffBlock: 'paused' })
+  await decide('disable')
+  expect(await listed()).toMatchObject({ staffBlock: 'disabled' })
+  expect(await memberNamed('Tom')).toMatchObject({ status: 'disabled' })
   await decide('enable')
   platform.records.of(USERS).update(userId, { name: 'Tom Ferreira' })
-  expect(await listed()).toMatchObject({ isPaused: false, name: 'Tom Ferreira', status: 'active' })
+  expect(await listed()).toMatchObject({ staffBlock: null, name: 'Tom Ferreira', status: 'active' })
 })
 
 it.each([',', ';', '\t'])('judges each row of a file whose cells are parted by %j', async (delimiter) => {

@@ -31,7 +31,7 @@ function changeMember(platform: Platform, visit: PortalVisit, request: IdRequest
   const status = choiceOf(bodyOf(request).text('status'), ['active', 'suspended'], null)
   if (!status) throw badRequest('A member is either active or suspended.')
   if (member.userId && records.of(USERS).need(member.userId).staffBlock)
-    throw new Refusal(409, text('This account was paused by the platform. Please contact support.'))
+    throw new Refusal(409, text('The platform has closed this account. Please contact support.'))
   if ((member.status === 'suspended') === (status === 'suspended')) return
   setMemberStatus(platform, member, status)
   const actionLabel = status === 'active' ? text('Member activated') : text('Member suspended')

@@ -46,7 +46,7 @@ function showMember(
     id: place?.id ?? user.id,
     name: user.name,
     email: user.email,
-    status: user.staffBlock ? 'paused' : place?.status === 'suspended' ? 'suspended' : 'active',
+    status: user.staffBlock ?? (place?.status === 'suspended' ? 'suspended' : 'active'),
     isOwner: !place,
     storageFlagged: place?.status === 'flagged' || storageUsedGb >= FLAGGED_STORAGE_GB,
     storageUsedGb,

@@ -135,7 +135,7 @@ export function showClientMember({ records }: Pick<Platform, 'records'>, member:
   return {
     memberId,
     hasAccount: userId !== null,
-    isPaused: Boolean(account?.staffBlock),
+    staffBlock: account?.staffBlock ?? null,
     name: account?.name ?? member.name,
     email,
     phone,

@@ -6,6 +6,7 @@ const MEMBER_STATUSES = {
   active: { label: text('Active'), variant: 'success' },
   waiting: { label: text('No account yet'), variant: 'secondary' },
   paused: { label: text('Paused'), variant: 'warning' },
+  disabled: { label: text('Disabled'), variant: 'destructive' },
   flagged: { label: text('Flagged'), variant: 'warning' },
   suspended: { label: text('Suspended'), variant: 'destructive' },
   removed: { label: text('Removed'), variant: 'outline' },

@@ -30,9 +30,10 @@ const FILTERS = [
   ['suspended', text('Suspended{#many}')],
   ['waiting', text('No account yet')],
   ['paused', text('Paused')],
+  ['disabled', text('Disabled{#many}')],
 ] as const
 /** Shown only while somebody is in them. */
-const RARE: readonly string[] = ['waiting', 'paused']
+const RARE: readonly string[] = ['waiting', 'paused', 'disabled']
 
 function MemberList({
   members,

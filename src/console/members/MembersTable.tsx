@@ -49,7 +49,7 @@ function MemberActionsMenu({ member, actions }: { member: ClientMember; actions:
         })}
         {hasPortal && item(t('View Activity'), () => navigate('/Agency?tab=activity-log'))}
         <DropdownMenuSeparator />
-        {['active', 'waiting', 'paused'].includes(member.status) &&
+        {['active', 'waiting', 'paused', 'disabled'].includes(member.status) &&
           item(t('Flag Member'), () => changeStatus.run(member, 'flag'), 'text-warning')}
         {member.status === 'flagged' &&
           item(t('Clear Flag'), () => changeStatus.run(member, 'unflag'), 'text-success')}

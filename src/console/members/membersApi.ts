@@ -12,13 +12,13 @@ export interface NewMember {
 }
 
 /**
- * Whoever has not accepted their account yet is "waiting", and whom the platform's staff keep out is "paused", unless the
- * client has flagged or suspended them.
+ * Whoever has not accepted their account yet is "waiting", and whom the platform's staff keep out is "paused" or
+ * "disabled", unless the client has flagged or suspended them.
  */
 export function normalizeClientMember(value: unknown) {
   const member = recordOf(value)
   const hasAccount = member.hasAccount !== false
-  const withoutFlag = !hasAccount ? 'waiting' : member.isPaused === true ? 'paused' : 'active'
+  const withoutFlag = hasAccount ? choiceOf(member.staffBlock, ['paused', 'disabled'], 'active') : 'waiting'
   const status = choiceOf(member.status, ['flagged', 'suspended', 'removed'], withoutFlag)
   return {
     id: firstText(member, 'memberId', 'id'),

@@ -33,16 +33,18 @@ const FILTERS = {
   flagged: ({ storageFlagged, storageUsedGb }) => storageFlagged || storageUsedGb >= FLAGGED_STORAGE_GB,
   suspended: ({ status }) => status === 'suspended',
   paused: ({ status }) => status === 'paused',
+  disabled: ({ status }) => status === 'disabled',
 } satisfies Record<string, (member: AgencyMember) => boolean>
 
 /** Filters that are offered only while they find somebody. */
-const RARE: ReadonlySet<string> = new Set(['paused', 'invited'])
+const RARE: ReadonlySet<string> = new Set(['paused', 'disabled', 'invited'])
 
 const STATUSES = {
   active: { label: text('Active'), variant: 'success' },
   invited: { label: text('No account yet'), variant: 'secondary' },
   suspended: { label: text('Suspended'), variant: 'destructive' },
   paused: { label: text('Paused'), variant: 'warning' },
+  disabled: { label: text('Disabled'), variant: 'destructive' },
 } as const
 
 /** A suspended member is signed out at once, so it is asked first. */
@@ -64,7 +66,7 @@ async function toggle(t: Translate, update: Update, { id, name, email, status }:
 
 const rowActions = (t: Translate, update: Update, member: AgencyMember) => (
   <span className="flex items-center justify-end gap-2">
-    {member.status !== 'paused' && !member.isOwner && (
+    {!['paused', 'disabled'].includes(member.status) && !member.isOwner && (
       <AgencyButton size="sm" disabled={update.isBusy} onClick={() => void toggle(t, update, member)}>
         {member.status === 'suspended' ? t('Activate') : t('Suspend')}
       </AgencyButton>
@@ -132,6 +134,7 @@ export default function AgencyMembersPage({ overview, onTabChange }: AgencyPageP
     ['flagged', t('Flagged ({count})', { count: storageFlagged })],
     ['suspended', t('Suspended ({suspendedMembers})', { suspendedMembers })],
     ['paused', t('Paused ({count})', { count: countOf('paused') })],
+    ['disabled', t('Disabled ({count})', { count: countOf('disabled') })],
     ['invited', t('No account yet ({count})', { count: countOf('invited') })],
   ] as const
   const offered = filters.filter(([key]) => !RARE.has(key) || key === filter || countOf(key) > 0)
