@@ -97,27 +97,49 @@ it('asks nothing about a user whose id is none', async () => {
   expect(sent.map(({ path }) => path)).toEqual(['/admin/platform/role'])
 })
 
-it('gives a viewer no way to change a user', async () => {
-  const user = {
-    id: USER_ID,
-    name: 'Hana',
-    email: 'h@x.io',
-    username: '',
-    phone: '',
-    companyName: '',
-    status: 'active',
-    tags: [],
-    counts: {},
-  }
+const HANA = {
+  id: USER_ID,
+  name: 'Hana',
+  email: 'h@x.io',
+  username: '',
+  phone: '',
+  companyName: '',
+  status: 'active',
+  tags: [],
+  counts: {},
+}
+
+async function openHana(role: object, fields: object = {}) {
+  const user = { ...HANA, ...fields }
   open(
     `/?platformTab=users&platformUser=${USER_ID}`,
     { [`GET /users/${USER_ID}`]: () => ({ data: { user } }) },
-    { role: 'viewer', canViewAccounts: 'true' },
+    role,
   )
   await screen.findByRole('heading', { name: 'Hana' })
+}
+
+const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled
+const canAppoint = () => !screen.getByRole<HTMLSelectElement>('combobox', { name: 'Admin role' }).disabled
+
+it.each([
+  ['a viewer', 'a user', { role: 'viewer', canViewAccounts: 'true' }, {}, []],
+  ['an admin', 'a colleague', { role: 'admin', canWrite: true }, { isAdmin: true }, ['Add note']],
+])('gives %s no way to change %s', async (_, __, role, fields, open) => {
+  await openHana(role, fields)
   for (const name of ['View as', 'Force logout', 'Send reset', 'Save profile', 'Save', 'Delete'])
     expect(screen.queryByRole('button', { name }), name).toBeNull()
-  expect(screen.getAllByRole<HTMLInputElement>('textbox').filter(({ disabled }) => !disabled)).toEqual([])
+  expect([isOff('Disable'), canAppoint()]).toEqual([true, false])
+  const fieldsToFill = screen.getAllByRole<HTMLInputElement>('textbox').filter(({ disabled }) => !disabled)
+  expect(fieldsToFill.map((field) => field.getAttribute('aria-label'))).toEqual(open)
+})
+
+it('leaves staff roles to super admins', async () => {
+  await openHana({ role: 'admin', canWrite: true })
+  expect([isOff('Disable'), canAppoint()]).toEqual([false, false])
+  cleanup()
+  await openHana({ role: 'super_admin', canWrite: true })
+  expect([isOff('Disable'), canAppoint()]).toEqual([false, true])
 })
 
 it('pages a list, steps back when its rows vanish, and starts a new filter on the first page', async () => {

@@ -5,13 +5,14 @@ import { PlatformUserDetail } from './detail/PlatformUserDetail'
 import { PlatformUsersList } from './PlatformUsersList'
 
 /** The list of users, or the one whom the address names. */
-export default function UsersTab({ canWrite, canViewAccounts, onSelectUser }: StaffTabProps) {
+export default function UsersTab({ role, canWrite, canViewAccounts, onSelectUser }: StaffTabProps) {
   const { userId, backTab, goBack } = useStaffAddress()
   if (!userId) return <PlatformUsersList canWrite={canWrite} onSelectUser={onSelectUser} />
   return (
     <PlatformUserDetail
       key={userId}
       userId={userId}
+      role={role}
       canWrite={canWrite}
       canViewAccounts={canViewAccounts}
       backLabel={backTab === 'partners' ? text('Partners') : text('Users')}

@@ -62,7 +62,7 @@ function UserProfileForm({
   )
 }
 
-function RoleField({ user, canWrite }: AccountProps) {
+function RoleField({ user, canAppoint }: { user: PlatformAdminUser; canAppoint: boolean }) {
   const t = useTranslation()
   const change = useUserChange(user.id, (choice: string) =>
     platformAdminApi.updateAdminRole(user.id, {
@@ -75,7 +75,7 @@ function RoleField({ user, canWrite }: AccountProps) {
       {(attributes) => (
         <AdminSelect
           {...attributes}
-          disabled={!canWrite}
+          disabled={!canAppoint}
           value={user.adminRole || 'none'}
           onChange={(choice) => void change.run(choice)}
           options={[
@@ -119,13 +119,13 @@ function UserTagsEditor({ user, canWrite }: AccountProps) {
 }
 
 /** Profile, staff role and tags of an account. */
-export function AccountSection(props: AccountProps) {
+export function AccountSection({ canAppoint, ...props }: AccountProps & { canAppoint: boolean }) {
   const t = useTranslation()
   return (
     <AdminSection title={t('Account')}>
       <UserProfileForm {...props} />
       <hr />
-      <RoleField {...props} />
+      <RoleField user={props.user} canAppoint={canAppoint} />
       <UserTagsEditor {...props} />
     </AdminSection>
   )

@@ -4,10 +4,12 @@ import { useQuery } from '@tanstack/react-query'
 import { ChevronLeft, Eye, KeyRound, LogOut, UserX } from 'lucide-react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
+import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { useTranslation } from '@/lib/language/translate'
+import { getTokenUserId } from '@/lib/session/tokenStore'
 import { platformAdminApi } from '../../client'
 import { AdminActionButton } from '../../kit/controls'
 import { platformRoleLabel } from '../../kit/formats'
@@ -21,6 +23,16 @@ import { UserSecurityPanel } from './UserSecurityPanel'
 import { UserSessionsPanel } from './UserSessionsPanel'
 
 const RECORD_ID = /^[\da-f]{24}$/i
+
+/** What the platform lets staff do to an account: a colleague's is the super admins' to change, and nobody closes their own. */
+function rightsOver(
+  { id, isAdmin }: PlatformAdminUser,
+  { role, canWrite }: { role: string; canWrite: boolean },
+) {
+  const isOwn = id === getTokenUserId()
+  const change = canWrite && (role === 'super_admin' || isOwn || !isAdmin)
+  return { change, close: change && !isOwn, appoint: change && !isOwn && role === 'super_admin' }
+}
 
 interface Rights {
   canWrite: boolean
@@ -85,30 +97,39 @@ interface PanelsProps {
   user: PlatformAdminUser
   detail: PlatformAdminUserDetail
   canWrite: boolean
+  may: ReturnType<typeof rightsOver>
   onDeleted: () => void
 }
 
-const Panels = ({ user, detail, canWrite, onDeleted }: PanelsProps) => (
+const Panels = ({ user, detail, canWrite, may, onDeleted }: PanelsProps) => (
   <div className="grid grid-cols-1 gap-4 @3xl:grid-cols-2">
-    <AccountSection user={user} canWrite={canWrite} />
+    <AccountSection user={user} canWrite={may.change} canAppoint={may.appoint} />
     <UsageSection counts={user.counts} />
-    <UserSecurityPanel user={user} canWrite={canWrite} onDeleted={onDeleted} />
+    <UserSecurityPanel user={user} canWrite={may.close} onDeleted={onDeleted} />
     <UserNotesPanel userId={user.id} notes={detail.notes ?? []} canWrite={canWrite} />
     <LoginHistory logins={detail.loginHistory ?? []} />
     <RewardsActivity transactions={detail.recentTokenActivity ?? []} />
-    <UserSessionsPanel userId={user.id} canWrite={canWrite} initialSessions={detail.activeSessions ?? []} />
+    <UserSessionsPanel userId={user.id} canWrite={may.change} initialSessions={detail.activeSessions ?? []} />
     <FeatureUsagePanel featureUsage={detail.featureUsage ?? []} />
   </div>
 )
 
 interface PlatformUserDetailProps extends Rights {
   userId: string
+  role: string
   backLabel: string
   onBack: () => void
 }
 
 /** All that staff see of one account and can do with it. */
-export function PlatformUserDetail({ userId, backLabel, onBack, ...rights }: PlatformUserDetailProps) {
+export function PlatformUserDetail({
+  userId,
+  role,
+  backLabel,
+  onBack,
+  canWrite,
+  canViewAccounts,
+}: PlatformUserDetailProps) {
   const t = useTranslation()
   // The id comes from the address, where anybody can have written anything.
   const enabled = RECORD_ID.test(userId)
@@ -116,6 +137,7 @@ export function PlatformUserDetail({ userId, backLabel, onBack, ...rights }: Pla
   const isGone = recordOf(query.error).status === 404
   const user = isGone ? undefined : query.data?.user
   const hasFailed = query.isError && !isGone
+  const may = user && rightsOver(user, { role, canWrite })
   return (
     <>
       <div className="flex flex-wrap items-center gap-2">
@@ -131,10 +153,13 @@ export function PlatformUserDetail({ userId, backLabel, onBack, ...rights }: Pla
       {!user && !query.isLoading && !hasFailed && (
         <AdminEmptyState icon={UserX} label={t('User not found')} />
       )}
-      {user && (
+      {may && (
         <>
-          <IdentityCard user={user} {...rights} />
-          <Panels user={user} detail={query.data ?? {}} canWrite={rights.canWrite} onDeleted={onBack} />
+          {canWrite && !may.change && (
+            <Alert severity="info">{t('Only super admins can change a staff account.')}</Alert>
+          )}
+          <IdentityCard user={user} canWrite={may.change} canViewAccounts={canViewAccounts} />
+          <Panels user={user} detail={query.data ?? {}} canWrite={canWrite} may={may} onDeleted={onBack} />
         </>
       )}
     </>
