@@ -103,13 +103,14 @@ test('an agency signs people in on its own domain, under its name and in its col
   await expect(page).toHaveURL(`${site}/Dashboard`)
 })
 
-test('a guest with a link needs no account', async ({ page }) => {
+test('a guest with a link or a room’s name needs no account', async ({ page }) => {
   await page.goto('/Login')
   await page.getByRole('button', { name: 'Have a meeting link?' }).click()
   await page.keyboard.type('two words')
   await page.keyboard.press('Enter')
-  await expect(alert(page)).toHaveText('That link is not valid.')
-  await page.getByLabel('Room link or code').fill('demo')
+  await expect(alert(page)).toContainText('No room called “two words”.')
+  // As the host says it, not as it stands in the address.
+  await page.getByLabel('Room link or code').fill('Demo!')
   await page.getByRole('button', { name: 'Join Meeting' }).click()
   await expect(page).toHaveURL('/demo')
 })

@@ -3,24 +3,19 @@ import { useEffect, useId, useRef, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input } from '@/components/ui/Input'
+import { useRoomLookup } from '@/entry/links/room-lookup/useRoomLookup'
 import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
-import { validateRoomLink } from '@/lib/links/roomLink'
 
 function GuestJoinForm({ id }: { id: string }) {
   const t = useTranslation()
   const field = useRef<HTMLInputElement>(null)
-  const [error, setError] = useState('')
+  const { lookup, find, cancel } = useRoomLookup(t, (path) => window.location.assign(path))
+  const isChecking = lookup.at === 'checking'
+  const error = lookup.at === 'failed' ? lookup.reason : ''
   const errorId = `${id}-error`
 
   useEffect(() => field.current?.focus(), [])
-
-  const join = () => {
-    const link = validateRoomLink(field.current?.value)
-    if (link.path !== null) return window.location.assign(link.path)
-    setError(link.error)
-    field.current?.focus()
-  }
 
   return (
     <form
@@ -29,7 +24,8 @@ function GuestJoinForm({ id }: { id: string }) {
       className="mt-3 flex flex-col gap-2 text-left motion-safe:animate-rise"
       onSubmit={(event) => {
         event.preventDefault()
-        join()
+        field.current?.focus()
+        void find(field.current?.value.trim() ?? '')
       }}
     >
       <div className="flex gap-2">
@@ -44,15 +40,16 @@ function GuestJoinForm({ id }: { id: string }) {
           spellCheck={false}
           aria-invalid={!!error || undefined}
           aria-describedby={error ? errorId : undefined}
-          onInput={() => setError('')}
+          aria-busy={isChecking || undefined}
+          onInput={cancel}
           className="h-11 px-3.5"
         />
         <Button type="submit" variant="outline" className="h-11">
-          {t('Join Meeting')}
+          {isChecking ? t('Finding…') : t('Join Meeting')}
         </Button>
       </div>
       <FieldErrorText id={errorId} role="alert">
-        {error && t(error)}
+        {error}
       </FieldErrorText>
       <p className="text-xs text-muted-foreground">
         {t('No account needed. You can sign in any time to host.')}

@@ -1,36 +1,13 @@
 import { ArrowRight } from 'lucide-react'
-import { useEffect, useId, useRef, useState, type FormEvent } from 'react'
+import { useId, useRef, useState, type FormEvent } from 'react'
 import { useNavigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Input } from '@/components/ui/Input'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useRoomLookup } from '@/entry/links/room-lookup/useRoomLookup'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { applyGuestIntent, findRoomPath } from './findRoomPath'
-
-type Lookup = { at: 'idle' } | { at: 'checking' } | { at: 'failed'; reason: string }
-
-function useRoomLookup(onFound: (path: string) => void) {
-  const t = useRoomTranslation()
-  const [lookups] = useState(() => createStillWanted())
-  const [lookup, setLookup] = useState<Lookup>({ at: 'idle' })
-  useEffect(() => lookups.end, [lookups])
-  const cancel = () => {
-    lookups.end()
-    setLookup({ at: 'idle' })
-  }
-  async function find(typed: string) {
-    const signal = lookups.begin()
-    setLookup({ at: 'checking' })
-    const found = await findRoomPath(typed, signal, t)
-    if (signal.aborted) return
-    cancel()
-    if (found.error === null) onFound(found.path)
-    else setLookup({ at: 'failed', reason: found.error })
-  }
-  return { lookup, find, cancel }
-}
+import { applyGuestIntent } from './applyGuestIntent'
 
 /** Enters a room by its name or by a pasted link. */
 export function JoinRoomForm({ help }: { help: string }) {
@@ -41,6 +18,7 @@ export function JoinRoomForm({ help }: { help: string }) {
   // Read when the answer comes: the box may be ticked while the lookup runs.
   const asGuest = useRef(false)
   const { lookup, find, cancel } = useRoomLookup(
+    t,
     (path) => void navigate(applyGuestIntent(path, asGuest.current)),
   )
   const submit = (event: FormEvent) => {

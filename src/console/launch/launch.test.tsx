@@ -1,11 +1,7 @@
-import { afterEach, expect, test, vi } from 'vitest'
-import { translate } from '@/lib/language/translate'
-import { fakeApi } from '@/lib/testing/fakeApi'
+import { expect, test } from 'vitest'
 import { describeAccess } from '../access/consoleAccess'
 import { decideLaunch, decidePhoneMeeting, type LaunchFacts, type LaunchMode } from './decideLaunch'
-import { applyGuestIntent, findRoomPath } from './findRoomPath'
-
-afterEach(() => void vi.useRealTimers())
+import { applyGuestIntent } from './applyGuestIntent'
 
 const as = (member: object | null) => ({
   access: describeAccess({
@@ -90,11 +86,3 @@ test.each([
   ['/demo?guest=true#top', false, '/demo#top'],
   ['/demo?name=A%20B', false, '/demo?name=A%20B'],
 ])('%s as a guest: %s', (link, asGuest, path) => expect(applyGuestIntent(link, asGuest)).toBe(path))
-
-test('a lookup that never answers ends after ten seconds', async () => {
-  vi.useFakeTimers()
-  fakeApi({ 'GET /element/meeting-by-name': () => new Promise(() => {}) })
-  const lookup = findRoomPath('nilo', new AbortController().signal, translate)
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect((await lookup).error).toBe('That took too long to check. Please try again.')
-})

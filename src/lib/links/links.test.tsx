@@ -42,6 +42,7 @@ describe('validateRoomLink', () => {
     ['my-room', '/my-room'],
     ['https://app.halvo.example/my-room/?guest=1#x', '/my-room?guest=1#x'],
     ['/Viewer?room=a', '/Viewer?room=a'],
+    ['app.halvo.example/my-room', '/my-room'],
   ])('follows %s', (input, path) => {
     expect(validateRoomLink(input)).toEqual({ path, error: null })
   })
@@ -69,6 +70,7 @@ describe('validateRoomLink', () => {
   test('on one machine, links of this server are good without https', () => {
     openPage('http://127.0.0.1:3000/')
     expect(validateRoomLink('http://127.0.0.1:3000/demo')).toEqual({ path: '/demo', error: null })
+    expect(validateRoomLink('127.0.0.1:3000/demo').path).toBe('/demo')
     expect(validateRoomLink('http://127.0.0.1:4000/demo').error).toBe(SECURE)
   })
 })

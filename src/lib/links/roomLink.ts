@@ -37,6 +37,13 @@ function readCode(code: string): Reading {
   return url.origin === PLACEHOLDER_ORIGIN ? url : 'insecure'
 }
 
+/** Links are printed and read out without their "https://": "app.halvo.example/my-room". */
+function completeAddress(link: string): string {
+  const [host = '', ...path] = link.split('/')
+  if (path.length === 0 || !host.includes('.')) return link
+  return `${host === window.location.host ? window.location.protocol : 'https:'}//${link}`
+}
+
 function decode(segment: string): string {
   try {
     return decodeURIComponent(segment)
@@ -59,7 +66,8 @@ export function validateRoomLink(input: unknown): RoomLink {
   const link = typeof input === 'string' ? input.trim() : ''
   if (!link) return refuse('missing')
   if (/^javascript:/i.test(link) || /\s/.test(link)) return refuse('invalid')
-  const url = /^(?:https?:)?\/\//i.test(link) ? readLink(link) : readCode(link)
+  const address = completeAddress(link)
+  const url = /^(?:https?:)?\/\//i.test(address) ? readLink(address) : readCode(address)
   if (typeof url === 'string') return refuse(url)
   const result = pathInApp(url)
   return typeof result === 'string' ? refuse(result) : { path: result.path, error: null }

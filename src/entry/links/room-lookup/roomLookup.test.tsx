@@ -1,10 +1,14 @@
-import { describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { looksLikeRoomLink } from './looksLikeRoomLink'
 import { lookupMeetingByName } from './lookupMeetingByName'
 import { resolveRoomNameToPath } from './resolveRoomNameToPath'
+import { findRoomPath } from './useRoomLookup'
 
 const ROUTE = 'GET /element/meeting-by-name'
+
+afterEach(() => void vi.useRealTimers())
 
 it.each([
   ['https://example.com/room', true],
@@ -96,5 +100,13 @@ describe('the room of a typed name', () => {
     const sent = fakeApi({ [ROUTE]: () => ({ meeting: {} }) })
     expect((await resolveRoomNameToPath('nilo', { deadlineAt: Date.now() - 1 })).error).toBe(UNSURE)
     expect(sent).toHaveLength(0)
+  })
+
+  it('is given up after ten seconds without an answer', async () => {
+    vi.useFakeTimers()
+    fakeApi({ [ROUTE]: () => new Promise(() => {}) })
+    const lookup = findRoomPath('nilo', new AbortController().signal, translate)
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect((await lookup).error).toBe('That took too long to check. Please try again.')
   })
 })
