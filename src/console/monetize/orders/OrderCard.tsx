@@ -6,7 +6,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMoney } from '@/lib/money'
 import { formatOrderDate } from './OrderDetails'
-import { lookOfStatus, orderBadgeOf } from './orderRules'
+import { lookOfStatus, orderBadgesOf } from './orderRules'
 
 const MARKS = {
   success: { icon: CircleCheck, ink: 'text-success' },
@@ -26,7 +26,6 @@ interface OrderCardProps {
 export function OrderCard({ order, onToggle, children }: OrderCardProps) {
   const t = useTranslation()
   const { icon: Icon, ink } = MARKS[lookOfStatus(order.status).tone]
-  const badge = orderBadgeOf(order)
   return (
     <li>
       <button
@@ -40,7 +39,11 @@ export function OrderCard({ order, onToggle, children }: OrderCardProps) {
         <span className="grid min-w-0 flex-1 items-center gap-x-4 gap-y-0.5 md:grid-cols-[15rem_1fr_12rem]">
           <span className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-0.5">
             <span className="font-semibold wrap-anywhere tabular-nums">{`#${order.orderNumber || order._id}`}</span>
-            <Badge variant={badge.tone}>{t(badge.label)}</Badge>
+            {orderBadgesOf(order).map(({ label, tone }) => (
+              <Badge key={label} variant={tone}>
+                {t(label)}
+              </Badge>
+            ))}
           </span>
           <span className="truncate">{order.customerName || order.customerEmail}</span>
           <time className="text-muted-foreground tabular-nums max-md:text-xs">

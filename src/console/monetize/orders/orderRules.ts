@@ -33,12 +33,19 @@ export function lookOfStatus(status: string) {
     : ({ label: status, tone: 'warning' } as const)
 }
 
-/** The badge beside an order's number. */
-export function orderBadgeOf(order: CommerceOrder) {
-  const look = lookOfStatus(order.status)
+/** What became of an order's money after it was paid; null while nothing has. */
+function refundBadgeOf(order: CommerceOrder) {
   if (isRefundPending(order)) return { label: text('Refund pending'), tone: 'warning' } as const
   if (order.refundStatus === 'failed') return { label: text('Refund failed'), tone: 'destructive' } as const
-  return order.paymentStatus === 'partially_refunded' ? { ...look, label: text('Partially refunded') } : look
+  return order.paymentStatus === 'partially_refunded' ? lookOfStatus('partially_refunded') : null
+}
+
+/** The badges beside an order's number. That it was completed shows beside its refunds. */
+export function orderBadgesOf(order: CommerceOrder) {
+  const refund = refundBadgeOf(order)
+  const look = lookOfStatus(order.status)
+  if (!refund) return [look]
+  return order.status === 'completed' ? [look, refund] : [refund]
 }
 
 /** Whether a pending request is past the time in which it could be sent again. */

@@ -6,7 +6,7 @@ import { fakeApi } from '@/lib/testing/fakeApi'
 import { RefundDialog } from '../refunds/RefundDialog'
 import { describeAmountFault, describeEffect, planRefund } from '../refunds/refundRules'
 import { OrderList } from './OrderList'
-import { describeOutcome, orderButtonsOf } from './orderRules'
+import { describeOutcome, orderBadgesOf, orderButtonsOf } from './orderRules'
 
 const NOW = Date.parse('2026-03-02T12:00:00Z')
 const ago = (ms: number) => new Date(NOW - ms).toISOString()
@@ -44,6 +44,14 @@ it.each<[Partial<CommerceOrder>, object]>([
   [TOO_OLD, { retryFromMs: null }],
 ])('offers for %o the buttons %o', (fields, buttons) =>
   expect(orderButtonsOf(order(fields), NOW)).toMatchObject(buttons),
+)
+
+it.each<[Partial<CommerceOrder>, string[]]>([
+  [{}, ['Paid']],
+  [{ paymentStatus: 'partially_refunded' }, ['Partially refunded']],
+  [{ paymentStatus: 'partially_refunded', status: 'completed' }, ['Completed', 'Partially refunded']],
+])('an order with %o is marked %j', (fields, labels) =>
+  expect(orderBadgesOf(order(fields)).map(({ label }) => label)).toEqual(labels),
 )
 
 it.each<[Partial<CommerceOrder>, string, string]>([
