@@ -119,8 +119,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const lost = here()
     if (!lost) return
     const { channel, seat } = lost
-    seat.socket = null
-    channel.tellConnection(seat)
+    loseLine(channel, seat)
     seat.dropLostSeat = network.platform.clock.after(SEAT_KEPT_MS, () => {
       channel.remove(seat, 'ServerTimeOut')
       network.forgetIfEmpty(channel)
@@ -139,6 +138,12 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     }
     socket.on(name, listener as never)
   }
+}
+
+/** All that flowed from and to a client has ended with its connection, and starts anew once it is back. */
+function loseLine(channel: MediaChannel, seat: Seat) {
+  seat.socket = null
+  channel.tellConnection(seat)
 }
 
 type AnsweredRequest = Exclude<keyof MediaRequests, 'leave' | 'handshake'>
@@ -183,6 +188,8 @@ function takeSeat(
     if (request.stay) return refuse('UID_BANNED', 'Another client has joined with this uid.')
     network.removeSeat(channel, holder, 'UID_BANNED')
   }
+  // As on a phone that changes the network: nobody has missed the former connection yet, and the others still send over it.
+  if (isBack && holder.socket) loseLine(channel, holder)
   const seat: Seat = isBack
     ? holder
     : {

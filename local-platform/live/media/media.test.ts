@@ -170,6 +170,21 @@ describe('a channel', () => {
     expect(second.news).toEqual([])
   })
 
+  test('a client that is back before anybody missed its old connection is sent to anew', async () => {
+    const [anna, ben] = [new Line(), new Line()]
+    const annaIn = await anna.join(1, LOUD)
+    const benIn = await ben.join(2, LOUD)
+    if (!annaIn.ok || !benIn.ok) throw new Error('Nobody got in.')
+    const wants: (Wish | null)[] = []
+    ben.socket.on('wanted', (_, wish) => wants.push(wish))
+    const wish = { audio: true, video: 'off' } as const
+    await anna.socket.emitWithAck('receive', { from: benIn.stay, wish })
+    const { stay } = annaIn
+    expect(await new Line().join(1, { ...LOUD, stay })).toMatchObject({ ok: true, stay })
+    await expect.poll(() => wants).toEqual([wish, null, wish])
+    expect(ben.left).toEqual([])
+  })
+
   test('a lost client keeps its seat for a while', async () => {
     const [anna, ben] = [new Line(), new Line()]
     const seat = await anna.join(1, LOUD)
