@@ -34,8 +34,8 @@ const ACTIONS: Record<string, (live: Live, fault: Fault) => void> = {
     for (const room of roomsOf(live, fault)) {
       const { state } = room
       if (!state) continue
-      const seatAll = goOnWith(live, room, [...room.places.values()])
-      seatAll(startSession(live, room, state))
+      const all = { staying: [...room.places.values()], mayReturn: () => false }
+      goOnWith(live, room, all, () => startSession(live, room, state))
     }
   },
 }

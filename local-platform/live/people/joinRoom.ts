@@ -8,25 +8,22 @@ import { earlierSelves, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
-import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { bringEvent, eventOf, takeSettings } from '../session/bringEvent'
-import { chooseKind, plannedKindOf } from '../session/kinds'
-import { startSession } from '../session/runSession'
+import { bringEvent, takeSettings } from '../session/bringEvent'
+import { openRoom } from '../session/openRoom'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
-import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { clearFormerGuests } from './clearFormerGuests'
 import { muteOnEntry } from './forceMutes'
-import { type Entrant, identifyEntrant } from './identifyEntrant'
+import { identifyEntrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { isSamePerson, personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
@@ -43,10 +40,9 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const { participantId } = grant
   const { state: sessionBefore } = room
   const eventBefore = sessionBefore?.eventId
-  const seatThoseWhoStay = bringEvent(live, entrant, payload)
+  bringEvent(live, entrant, payload)
   const state = room.state ?? openRoom(live, entrant, payload)
   const isNewSession = state !== sessionBefore
-  seatThoseWhoStay?.(state)
   const hostBefore = state.hostId
   removeOtherPages(live, state, entrant, payload)
 
@@ -129,19 +125,6 @@ function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
   // Their account alone is not enough: a host may have taken the controls from them.
   if (!place.standing || !runsRoom(state, place) || host === place) return false
   return !host || (place.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
-}
-
-function openRoom(live: Live, { room, standing, caller }: Entrant, payload: JoinPayload): RoomState {
-  const record = live.rooms.find(room.id)?.record
-  const eventId = eventOf(live, room, payload)
-  if (!standing || !record) throw new Denied('door_changed')
-  return startSession(live, room, {
-    eventId,
-    startedBy: caller?.user.id,
-    sessionName: shortText(payload.sessionName, 200) || record.name,
-    sessionType: chooseKind(plannedKindOf(live.platform, eventId), record.sessionType, payload.sessionType),
-    hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventId) },
-  })
 }
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */

@@ -1,15 +1,13 @@
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
 import { isDue, nextStartOf, titleOf } from '../../events/eventSettings'
 import type { Live } from '../live'
-import { passHostOn } from '../people/changeHost'
-import { standingOfAccount } from '../people/standingOfAccount'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
-import { isAwaited } from './bringEvent'
-import { goOnWith } from './goOnWith'
+import { goOnAmongHosts } from './goOnWith'
+import { isEventAwaited } from './heldEvent'
 import { chooseKind, isOnAir, plannedKindOf } from './kinds'
 import { startSession } from './runSession'
 
@@ -36,20 +34,16 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const { place, next } = findAwaited(live, room) ?? {}
   const record = live.rooms.find(room.id)?.record
   if (!place || !next || !room.state || !record) return
-  const { identities } = room.state
-  const isOfTeam = (id: string) => !!identities[id] && standingOfAccount(live, room, identities[id]) !== null
-  const seatThoseWhoStay = goOnWith(live, room, [place], isOfTeam)
-  const session = startSession(live, room, {
-    eventId: next.id,
-    startedBy: place.person.accountUserId ?? undefined,
-    sessionName: titleOf(next),
-    sessionType: chooseKind(plannedKindOf(platform, next.id), record.sessionType, null),
-    hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(next.id) },
-  })
-  seatThoseWhoStay(session)
-  if (session.hostId === null) passHostOn(room)
+  const beginNext = () =>
+    startSession(live, room, {
+      eventId: next.id,
+      startedBy: place.person.accountUserId ?? undefined,
+      sessionName: titleOf(next),
+      sessionType: chooseKind(plannedKindOf(platform, next.id), record.sessionType, null),
+      hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(next.id) },
+    })
+  goOnAmongHosts(live, room, [place], beginNext)
   askAgainForNext(live, room)
-  platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
 }
 
 /**
@@ -62,6 +56,6 @@ export function planAwaitedEvent(live: Live, room: LiveRoom) {
   // A clinic's patients come in whatever their doctor has come for.
   if (!next || !room.state || live.rooms.find(room.id)?.record.kind === 'visit') return
   // The host of the one before may only have started the computer anew.
-  const startMs = isAwaited(live, room.state) ? (nextStartOf(next, clock.now()) ?? 0) : 0
+  const startMs = isEventAwaited(live.platform, room.state) ? (nextStartOf(next, clock.now()) ?? 0) : 0
   clock.after(Math.max(MISTAKE_MS, startMs - clock.now()), () => beginAwaitedEvent(live, room))
 }

@@ -2,7 +2,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
-import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration } from '../../events/eventSettings'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
@@ -21,24 +21,10 @@ import { isLetIn } from '../waiting-room/findAdmission'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { goOnWith } from './goOnWith'
+import { isEventAwaited } from './heldEvent'
+import { eventOf, openRoom } from './openRoom'
 import { hasHadAudience, isOnAir, isRehearsal, plannedKindOf } from './kinds'
 import { tellSession } from './tellSession'
-
-/**
- * The scheduled session by whose link a host comes. One of another room is not held here, or its co-hosts would get the
- * recording of this meeting.
- */
-export function eventOf(
-  { platform }: Live,
-  { id: roomId, ownerId }: LiveRoom,
-  { launchScheduledMeetingId, scheduledMeetingId }: JoinPayload,
-): string {
-  const id = shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
-  const session = sessionsIn(platform).get(id)
-  if (!session) return id
-  const isElsewhere = firstText(session, 'room_id') !== '' && !isSessionOf(platform, session, roomId)
-  return session.ownerId !== ownerId || isElsewhere ? '' : id
-}
 
 /** Whether guests are in a call, or watch it. Colleagues hold whatever the host has come for. */
 function isWithGuests(live: Live, { room, grant }: Entrant, state: RoomState): boolean {
@@ -61,12 +47,6 @@ function areGuestsGone({ platform }: Live, room: LiveRoom, state: RoomState): bo
   return [...room.places.values()].every((place) => isHost(state, place) || !isExpected(place, now))
 }
 
-/** Whether nobody has come yet to the event that is held now. */
-export function isAwaited({ platform }: Live, state: RoomState): boolean {
-  const held = sessionsIn(platform).get(state.eventId ?? '')
-  return held !== null && isDue(held, platform.clock.now()) && !state.talks?.length && !hasHadAudience(state)
-}
-
 /**
  * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
  * Once its guests have left, colleagues go on with the one whose people come now.
@@ -81,11 +61,14 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
   if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
   if (standing === 'owner' || !places.some(isOthers)) return false
   const isCall = isWithGuests(live, entrant, state) || !areGuestsGone(live, room, state)
-  return isCall || isAwaited(live, state) || !isDue(next, now)
+  return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
 }
 
-/** Ends the session for all but the hosts who are there, and are hosts of the next event, too. */
-function leaveFormerEvent(live: Live, { room, grant }: Entrant, state: RoomState, next: EventRecord) {
+/** Begins a session of its own for the next event, with those of the hosts who are there and are its hosts, too. */
+function leaveFormerEvent(live: Live, entrant: Entrant, payload: JoinPayload, next: EventRecord) {
+  const { room, grant } = entrant
+  const { state } = room
+  if (!state) return
   const sessionCoHosts = readWebinarSettings(next).co_host_emails
   const isHostOfNext = (userId: string | null | undefined) =>
     !!userId && standingOfAccount(live, room, userId, { sessionCoHosts }) !== null
@@ -93,38 +76,34 @@ function leaveFormerEvent(live: Live, { room, grant }: Entrant, state: RoomState
     socket !== null && accountUserId !== grant.accountUserId && (!standing || isHostOfNext(accountUserId))
   const staying = [...room.places.values()].filter((place) => isHost(state, place) && staysOn(place))
   const mayReturn = (id: string) => id === grant.participantId || isHostOfNext(state.identities[id])
-  return goOnWith(live, room, staying, mayReturn)
+  goOnWith(live, room, { staying, mayReturn }, () => openRoom(live, entrant, payload))
 }
 
 /**
  * A host has come for an event. After another event, it begins a session of its own, in which hosts who are in the
- * room find themselves, too: the answer seats them there. Only guests first finish their call. A room in which hosts have
+ * room find themselves, too. Only guests first finish their call. A room in which hosts have
  * been among themselves, without an event, becomes that of this one, with all that they have prepared.
  */
-export function bringEvent(
-  live: Live,
-  entrant: Entrant,
-  payload: JoinPayload,
-): ReturnType<typeof goOnWith> | null {
+export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
   const { room, grant, standing } = entrant
   const { state } = room
   const event = payload.launchScheduledMeetingId
     ? sessionsIn(live.platform).get(eventOf(live, room, payload))
     : null
-  if (!state || !event || !standing) return null
-  if (standing === 'admin' && isAccountDemoted(state, grant.accountUserId ?? '')) return null
+  if (!state || !event || !standing) return
+  if (standing === 'admin' && isAccountDemoted(state, grant.accountUserId ?? '')) return
   const { eventId } = state
   const sessionType = plannedKindOf(live.platform, event.id) ?? state.sessionType
-  if (event.id === eventId && (sessionType === state.sessionType || hasHadAudience(state))) return null
-  if (eventId && isHeld(live, entrant, state, event)) return null
+  if (event.id === eventId && (sessionType === state.sessionType || hasHadAudience(state))) return
+  if (eventId && isHeld(live, entrant, state, event)) return
   const isNext = eventId !== null || hasHadAudience(state)
   const isCall = isWithGuests(live, entrant, state)
   // The call with somebody after it does not become the event again.
-  if (isCall && event.id === state.formerEventId) return null
+  if (isCall && event.id === state.formerEventId) return
   // What guests have left is not for the event's co-hosts.
   const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
   const isOver = isNext ? !isHeld(live, entrant, state, event) : isAfterGuests
-  if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
+  if (isOver && !isCall) return leaveFormerEvent(live, entrant, payload, event)
   // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
   const eventSince = nextMoment(live, state)
   const record = live.rooms.find(room.id)?.record
@@ -142,7 +121,6 @@ export function bringEvent(
     for (const entry of waitingRoomOf(room).entries.values()) if (isLetIn(entry)) forgetGuest(room, entry)
   } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
   tellSession(room, state)
-  return null
 }
 
 /** An event that comes into a running session brings its settings along, and whoever is not there yet comes by its door. */

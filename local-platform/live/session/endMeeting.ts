@@ -8,7 +8,7 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied } from '../socket/denied'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { isEventOver } from './isEventOver'
+import { isEventOver } from './heldEvent'
 import { endSession } from './runSession'
 import { releaseSeat } from '../audience/seats'
 

@@ -1,4 +1,6 @@
 import type { Live } from '../live'
+import { passHostOn } from '../people/changeHost'
+import { standingOfAccount } from '../people/standingOfAccount'
 import { noteArrival } from '../people/stays'
 import { announceArrival } from '../people/welcome'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -34,34 +36,54 @@ function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<Ro
   return { ...ofPeople, hostId, removals, bannedParticipants, signInRenewals, ...given }
 }
 
+interface Company {
+  staying: readonly Place[]
+  /** Who else may come back into the next session by what the door has given them before. */
+  mayReturn: (participantId: string) => boolean
+}
+
 /**
- * Ends a session for all but those who stay. Call the answer with the next one: they find themselves in it, and go on
- * sending and hearing. `mayReturn` says who else may come back into it by what the door has given them before.
+ * Ends a session for all but those who stay, and begins the next one: they find themselves in it, and go on sending and
+ * hearing.
  */
 export function goOnWith(
   live: Live,
   room: LiveRoom,
-  staying: readonly Place[],
-  mayReturn: (participantId: string) => boolean = () => false,
-): (next: RoomState) => void {
+  { staying, mayReturn }: Company,
+  beginNext: () => RoomState,
+): RoomState {
   const { state: before, sittingId } = room
-  if (!before) return () => {}
+  if (!before) return beginNext()
   const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
   const uids = [...room.uidOwners.entries()].filter(([, id]) => isStaying(id) || mayReturn(id))
   endForNext(live, room, staying)
   room.nextSittingId = sittingId
   for (const [uid, id] of uids) room.uidOwners.set(uid, id)
-  return (next) => {
-    Object.assign(next, listTakenAlong(before, staying))
-    for (const place of staying) room.places.set(place.person.agoraUid, place)
-    for (const place of staying) {
-      place.cameAt = next.meetingStartedAt
-      noteArrival(live, room, next, { place, before: null })
-      applyRole(next, place)
-      room.listen(place)
-      announceArrival(live, room, place)
-      const viewer = { participantId: place.person.participantId, ...rightsOf(next, place) }
-      room.tellOne(place, 'meeting-state:session-reset', snapshotFor(room, next, viewer))
-    }
+  const next = beginNext()
+  Object.assign(next, listTakenAlong(before, staying))
+  for (const place of staying) room.places.set(place.person.agoraUid, place)
+  for (const place of staying) {
+    place.cameAt = next.meetingStartedAt
+    noteArrival(live, room, next, { place, before: null })
+    applyRole(next, place)
+    room.listen(place)
+    announceArrival(live, room, place)
+    const viewer = { participantId: place.person.participantId, ...rightsOf(next, place) }
+    room.tellOne(place, 'meeting-state:session-reset', snapshotFor(room, next, viewer))
   }
+  return next
+}
+
+/** The same without anybody who has just come: the hosts who stay begin it, and one of them is its host. */
+export function goOnAmongHosts(
+  live: Live,
+  room: LiveRoom,
+  staying: readonly Place[],
+  beginNext: () => RoomState,
+) {
+  const { identities = {} } = room.state ?? {}
+  const mayReturn = (id: string) => !!identities[id] && standingOfAccount(live, room, identities[id]) !== null
+  const next = goOnWith(live, room, { staying, mayReturn }, beginNext)
+  if (next.hostId === null) passHostOn(room)
+  live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
 }

@@ -1,9 +1,18 @@
 import { sessionsIn } from '../../events/eventRecords'
-import { endOfRun, needsRegistration } from '../../events/eventSettings'
+import { endOfRun, isDue, needsRegistration } from '../../events/eventSettings'
 import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
-import { isOnAir, isRehearsal, isWebinarOver, plannedKindOf } from './kinds'
+import type { RoomState } from '../rooms/roomState'
+import { hasHadAudience, isOnAir, isRehearsal, isWebinarOver, plannedKindOf } from './kinds'
+
+/** How far the event is that a room holds: doors, waiting room, and the hosts of the next one ask here. */
+
+/** Whether it is time, and nobody has come yet. */
+export function isEventAwaited(platform: Platform, state: RoomState): boolean {
+  const held = sessionsIn(platform).get(state.eventId ?? '')
+  return held !== null && isDue(held, platform.clock.now()) && !state.talks?.length && !hasHadAudience(state)
+}
 
 /**
  * Whether an event is over whose hosts have stayed: whoever comes now wants to see them, and asks to be let in. Webinars are
