@@ -206,10 +206,20 @@ export class TestPage {
 
   /** As a browser does it when its tab is closed. */
   async closeTab() {
+    const line = await this.#line()
+    line.close(1001)
+    await new Promise((resolve) => this.socket.io.engine.once('close', resolve))
+  }
+
+  /** The line dies without a word, as when a phone leaves the network: it stays open, and nobody answers. */
+  async fallSilent() {
+    const line = await this.#line()
+    line.pause()
+  }
+
+  async #line() {
     const { engine } = this.socket.io
     if (engine.transport.name !== 'websocket') await new Promise((resolve) => engine.once('upgrade', resolve))
-    const { ws } = engine.transport as unknown as { ws: { close: (code: number) => void } }
-    ws.close(1001)
-    await new Promise((resolve) => engine.once('close', resolve))
+    return (engine.transport as unknown as { ws: { close: (code: number) => void; pause: () => void } }).ws
   }
 }

@@ -3,6 +3,7 @@ import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
+import { endIfDead } from '../../ground/sockets/endIfDead'
 import { findCaller } from '../../workspace/recordings/files/videoAddress'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
 import { describeEntrant, hasPlaceFor, heldForMs, listRemovals } from '../doors/describeEntrant'
@@ -61,7 +62,7 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
   const resumed = payload.resumeSessionId
   // Hosts who come back, as on a laptop that wakes up, are in what their room holds by now.
   if (resumed && resumed !== state?.sessionId && !(state && standing)) throw new Denied('session_expired')
-  needFreeIdentity(room, grant, payload, caller)
+  needFreeIdentity(live, { room, grant, caller }, payload)
   return { room, grant, caller, standing }
 }
 
@@ -87,17 +88,19 @@ function needOpenDoor(
 
 /** A copied tab has the grant of the first one, but only one of them can be in the room. */
 function needFreeIdentity(
-  room: LiveRoom,
-  grant: AdmissionGrant,
+  { platform }: Live,
+  { room, grant, caller }: Pick<Entrant, 'room' | 'grant' | 'caller'>,
   payload: JoinPayload,
-  caller: Caller | null,
 ) {
   // The media network knows people by their uid alone: with a new grant comes another one.
   const holder = room.places.get(grant.agoraUid)
   if (holder && holder.person.participantId !== grant.participantId) throw new Denied('door_changed')
   const place = room.placeOf(grant.participantId)
   if (!place?.socket?.connected || place.clientSessionId === shortText(payload.clientSessionId, 128)) return
-  if (!caller || caller.user.id !== place.person.accountUserId) throw new Denied('active_identity_in_use')
+  if (caller && caller.user.id === place.person.accountUserId) return
+  // Or it is the same tab, loaded anew because its line had died: it asks again in a moment.
+  endIfDead(place.socket, platform.clock)
+  throw new Denied('active_identity_in_use')
 }
 
 export const removalNotice = ({ id, reason, participantId }: Removal, heldMs: number): ForceDisconnect => ({

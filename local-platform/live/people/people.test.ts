@@ -439,6 +439,24 @@ it('keeps somebody in the room whose phone has changed the network before anybod
   expect(states).toEqual(['connected', 'connected'])
 })
 
+it('lets a guest in who loads the page anew after its line has died, and no copy of a tab that is there', async () => {
+  await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const { participantId, grant, uid } = gus
+  const again = await test.page('Gus', { participantId, grant: grant!, join: { agoraUid: uid } }).connect()
+  expect(await again.join()).toBe('active_identity_in_use')
+  // By the second answer, the first connection has been heard.
+  for (const event of ['a', 'b']) await gus.all(event)
+  await test.moveClock(6_000)
+  expect(await again.join()).toBe('active_identity_in_use')
+  for (const event of ['a', 'b']) await gus.all(event)
+
+  await gus.fallSilent()
+  expect(await again.join()).toBe('active_identity_in_use')
+  await test.moveClock(12_000)
+  expect(await again.join()).toBe('in')
+})
+
 it('tells a mute again to somebody who comes back, until they lifted it', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

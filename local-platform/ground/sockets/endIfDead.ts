@@ -1,0 +1,28 @@
+import type { Socket } from 'socket.io'
+import type { Clock } from '../clock'
+
+interface Line {
+  ping(): void
+  once(event: 'pong', listener: () => void): void
+}
+
+/** Longer than an answer takes over a poor line. */
+const ANSWER_MS = 5_000
+
+const asked = new WeakSet<Socket['conn']>()
+
+/**
+ * Ends a connection over which no browser answers any more, as after a change of network. Its regular pings take 45 seconds to
+ * notice that.
+ */
+export function endIfDead({ conn }: Socket, clock: Pick<Clock, 'after'>) {
+  const { socket: line } = conn.transport as { socket?: Line }
+  if (!line || asked.has(conn)) return
+  asked.add(conn)
+  const stay = clock.after(ANSWER_MS, () => conn.close(true))
+  line.once('pong', () => {
+    stay()
+    asked.delete(conn)
+  })
+  line.ping()
+}
