@@ -325,22 +325,26 @@ export class Day {
     return `${name} ${how}`
   }
 
-  /** A new page, or the same one after a moment without a link: nobody misses anything. */
+  /** A new page, or the same one on another line, before or after anybody has missed the old one: nobody misses anything. */
   async #reloads() {
     const [name, page] = this.#pick([...this.#inside]) ?? []
     if (!name || !page) return ''
-    const isCut = this.#draw() < 0.5
-    if (isCut) page.close()
-    else await page.closeTab()
-    await this.#missed(page)
-    const again = isCut ? page : this.#open(name, { ...page.settings, participantId: page.participantId })
-    if (!isCut) again.grant = page.grant
+    const how = this.#pick(['loads the page anew', 'loses the link for a moment', 'changes the network'])
+    const isNewPage = how === 'loads the page anew'
+    if (how === 'changes the network') await page.fallSilent()
+    else {
+      if (isNewPage) await page.closeTab()
+      else page.close()
+      await this.#missed(page)
+    }
+    const again = isNewPage ? this.#open(name, { ...page.settings, participantId: page.participantId }) : page
+    if (isNewPage) again.grant = page.grant
     const end = await this.#enter(again)
     if (end !== 'in') {
       this.#goes(name, page)
       this.#fault(`${name} comes back at once and STAYS OUTSIDE: ${end}`)
     }
-    return `${name} ${isCut ? 'loses the link for a moment' : 'loads the page anew'}: ${end}`
+    return `${name} ${how}: ${end}`
   }
 
   async #timePasses() {
