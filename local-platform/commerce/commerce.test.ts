@@ -381,6 +381,17 @@ describe('buying', () => {
     expect((await shop.asBuyer('create-manual-order', order)).status).toBe(404)
   })
 
+  it('tells who has yet to pay a host directly that staff have disabled them', async () => {
+    const shop = await openShop()
+    const started = await shop.order('create-manual-order')
+    const isClosed = async () => (await shop.status(started)).body.data.isShopClosed
+    expect(await isClosed()).toBe(false)
+    const users = live.platform.records.of(USERS)
+    users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
+    expect(await isClosed()).toBe(true)
+    expect((await shop.asBuyer('quote', shop.cart)).status).toBe(404)
+  })
+
   it("gives an order from a stranger's own shop no part in a room", async () => {
     const shop = await openShop()
     const token = await live.platform.signIn('other@example.com')

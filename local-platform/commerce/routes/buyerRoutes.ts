@@ -10,7 +10,7 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { takesCards } from '../account/paymentAccount'
+import { maySell, takesCards } from '../account/paymentAccount'
 import { isOffered } from '../orders/offeredCheckouts'
 import { needOwnOrder, type Order, ORDERS, sessionOfOrder, showPublicOrder } from '../orders/orders'
 import { isPayPalAvailable, placeOrder, type Road } from '../orders/placeOrder'
@@ -130,6 +130,8 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
     if (payment && isTooLate(platform, payment)) settlePayment(platform, paymentId, 'cancelled')
     // Whoever has approved it and goes straight back to the event may never load the page that takes the money.
     else if (payment) capturePayment(platform, payment)
-    return { success: true, data: showPublicOrder(orders.need(id)) }
+    const order = orders.need(id)
+    const data = { ...showPublicOrder(order), isShopClosed: !maySell(platform, order.ownerId) }
+    return { success: true, data }
   })
 }

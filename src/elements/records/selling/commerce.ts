@@ -199,6 +199,8 @@ export interface PublicOrder {
   redirectUrl?: string
   automations?: Pick<CheckoutAutomationConfig, 'actions' | 'onboardingMessage'>
   paypalCaptureId?: string
+  /** The seller's account takes no orders any more. */
+  isShopClosed?: boolean
 }
 
 /** What the sales figures tell of an order. */

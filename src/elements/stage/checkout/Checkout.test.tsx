@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { recordOf } from '@protocol/fields'
 import { markLiveSession } from '@/lib/live/liveSession'
@@ -155,6 +155,31 @@ it("records one order however often the host's own link is opened", async () => 
   await checkout.submitCheckoutPayment()
   expect(asked('manual-order')).toHaveLength(1)
   expect(checkout.state.get().step).toBe('details')
+})
+
+it('tells a buyer not to pay a host who has been disabled, and asks anew what their shop offers', async () => {
+  const order = { orderId: 'o1', paymentStatus: 'pending', status: 'pending', isShopClosed: false }
+  let isGone = false
+  const { checkout } = await atPayButton(
+    { type: 'manual' },
+    {
+      [`POST ${PUBLIC}/quote`]: () =>
+        isGone ? refusal(404, { message: 'Gone' }) : { data: { total: 10, currency: 'USD', items: [] } },
+      [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: { ...STARTED, checkoutUrl: undefined } }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({ data: order }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  render(<ConfirmationStep checkout={checkout} order={checkout.state.get().order!} />)
+  expect(screen.getByText(/You pay the host directly/)).toBeTruthy()
+  Object.assign(order, { isShopClosed: true })
+  isGone = true
+  await act(() => vi.advanceTimersByTimeAsync(4_000))
+  expect(screen.getByText(/Please don’t pay/)).toBeTruthy()
+  cleanup()
+  checkout.goTo('cart')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(checkout.cart.state.get()).toMatchObject({ pricing: 'failed', error: 'Gone' })
 })
 
 it('runs the actions once, after the payment, also when panel and tab have closed', async () => {

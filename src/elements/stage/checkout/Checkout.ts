@@ -120,6 +120,8 @@ export class Checkout {
     this.state.get().order?.stopFollowing()
     this.#memory?.forget()
     this.state.patch({ step, error: null, order: null, handOff: null })
+    // What was refused or bought meanwhile may be gone.
+    if (step === 'cart') void this.cart.askForQuote()
   }
 
   answer(name: string, value: string | boolean): void {

@@ -32,7 +32,8 @@ export const handOffTo = (tab: Window | null, url: string): HandOff => ({
  * or did not say so.
  */
 export type OrderProgress =
-  | { at: 'pending' | 'held' | 'failed' | 'cancelled' | 'refunded' | 'refused' | 'unconfirmed' }
+  | { at: 'pending'; isShopClosed?: boolean }
+  | { at: 'held' | 'failed' | 'cancelled' | 'refunded' | 'refused' | 'unconfirmed' }
   | { at: 'paid'; order: PublicOrder }
 
 /** The cart as it was ordered; the element may change afterwards. */
@@ -58,9 +59,9 @@ function paymentPollMs(waitedMs: number): number | null {
 
 function progressOf(order: PublicOrder): OrderProgress {
   if (isOrderPaid(order)) return { at: 'paid', order }
-  const { status, paypalCaptureId } = order
+  const { status, paypalCaptureId, isShopClosed } = order
   if (status === 'failed' || status === 'cancelled' || status === 'refunded') return { at: status }
-  return { at: paypalCaptureId ? 'held' : 'pending' }
+  return paypalCaptureId ? { at: 'held' } : { at: 'pending', isShopClosed }
 }
 
 /** An order that a buyer has placed. Only the server's word makes it paid. */

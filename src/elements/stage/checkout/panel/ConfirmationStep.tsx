@@ -34,6 +34,12 @@ const UNPAID = {
     heading: text('Waiting for your payment'),
     message: text('You pay the host directly, who will tell you how.'),
   },
+  closed: {
+    icon: CircleX,
+    look: RED,
+    heading: text('This shop is closed'),
+    message: text('Please don’t pay: the host can’t take orders at the moment.'),
+  },
   held: {
     icon: Clock,
     look: AMBER,
@@ -67,9 +73,12 @@ const UNPAID = {
   },
 }
 
-function lookOf({ at }: OrderProgress, isDirect: boolean, { heading, message }: CheckoutConfirmation) {
-  if (at === 'paid') return { icon: CircleCheck, look: 'bg-success/15 text-success', heading, message }
-  return UNPAID[at === 'pending' && isDirect ? 'direct' : at]
+function lookOf(progress: OrderProgress, isDirect: boolean, { heading, message }: CheckoutConfirmation) {
+  if (progress.at === 'paid')
+    return { icon: CircleCheck, look: 'bg-success/15 text-success', heading, message }
+  if (progress.at !== 'pending') return UNPAID[progress.at]
+  if (progress.isShopClosed) return UNPAID.closed
+  return UNPAID[isDirect ? 'direct' : 'pending']
 }
 
 /** The host's next page opens beside the event, never in its place. Browsers may block that, so it is a link too. */
