@@ -138,7 +138,7 @@ it.each(['post-register', 'pre-register'])(
     const signUp = () =>
       call('POST', `/auth/${door}`, { meetingId: event.id, firstName: 'Remy', email: 'remy@example.com' })
     await signUp()
-    expect((await event.verify('remy')).message).toMatch(/not approved/)
+    expect((await event.verify('remy')).message).toMatch(/no seat/)
 
     await event.share({ isPublic: true })
     await signUp()

@@ -39,11 +39,17 @@ function needEndedEvent(platform: Platform, id: string) {
   return { session, isSignupOpen: state.replay_signup === true }
 }
 
+function needSeat(registration: StoredRegistration) {
+  const { status } = registration
+  if (status === 'pending_approval') throw forbidden('This registration is waiting for approval.')
+  if (status === 'waitlisted') throw forbidden('There was no seat for this registration.')
+  if (status === 'cancelled') throw forbidden('This registration was cancelled.')
+  if (!hasSeat(registration)) throw forbidden('This registration was not approved.')
+}
+
 /** Answers a registrant the address of the replay, and counts them among its viewers. */
 export function openReplay(platform: Platform, registration: StoredRegistration) {
-  if (registration.status === 'pending_approval')
-    throw forbidden('This registration is waiting for approval.')
-  if (!hasSeat(registration)) throw forbidden('This registration was not approved.')
+  needSeat(registration)
   const { id: registrationId, webinarId, ownerId, attendedLive, manualStatusOverride, status } = registration
   const recording = findReplayFor(platform, registrationId)
   if (!recording) return { success: true }

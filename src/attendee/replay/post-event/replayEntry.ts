@@ -37,6 +37,11 @@ const REFUSALS: readonly [RegExp, string][] = [
   [/opens once the webinar has ended/i, text('The replay opens once the webinar has ended.')],
   [/no longer available/i, text('This replay is no longer available.')],
   [/waiting for approval/i, text('Your registration is waiting for host approval.')],
+  [
+    /no seat/i,
+    text('You were on the waitlist, and this replay is for those who had a seat. Ask the host for it.'),
+  ],
+  [/was cancelled/i, text('This registration was cancelled. Contact the host if you need help.')],
   [/not approved/i, text('This registration was not approved. Contact the host if you need help.')],
   [/webinar not found/i, text('A replay is not available for this event.')],
 ]
