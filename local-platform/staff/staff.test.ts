@@ -194,11 +194,13 @@ it('clears a second factor once, and the next sign-in sets up a new one', async 
   expect((await read('/mfa-help')).items.at(-1)).toMatchObject({ id: asked.id, isPhoneUnknown: true })
   await admin('POST', `/mfa-help/${asked.id}/dismiss`, {})
   expect((await admin('POST', `/mfa-help/${nobody.id}/clear`, {})).status).toBe(404)
+  await platform.call('POST', '/api/auth/mfa/help-request', { body: { email: bea.email, phone: '' } })
   await admin('POST', `/mfa-help/${bea.id}/clear`, {})
   expect((await admin('POST', `/mfa-help/${bea.id}/clear`, {})).status).toBe(409)
   expect((await logIn('bea')).body.mfa.mode).toBe('enroll')
   expect((await read('/mfa-help')).items).toMatchObject([{ id: nobody.id }])
   expect((await read('/mfa-help?status=resolved')).items).toMatchObject([
+    { email: bea.email },
     { id: bea.id, isPhoneUnknown: false },
   ])
 })

@@ -106,6 +106,10 @@ export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
       }
     }
     clearFactors(platform, user)
+    // Many ask more than once. A colleague who handled the next request would take the new codes away.
+    const requests = records.of(HELP_REQUESTS)
+    for (const { id } of requests.list({ email, status: 'open', recoveryId: null }))
+      requests.update(id, { status: 'resolved', resolvedAt: platform.clock.isoNow() })
     return { audit: aboutUser(user, 'Cleared two-factor sign-in') }
   })
 
