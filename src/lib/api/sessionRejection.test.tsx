@@ -39,11 +39,11 @@ beforeEach(() => {
   setAuthToken(TOKEN)
 })
 
-test('a refused session ends, and the sign-in page says why', async () => {
+test('a refused session ends, and the sign-in page says why and leads back', async () => {
   refuseSessions()
   await askAsSignedInUser()
   expect(getAuthToken()).toBe('')
-  expect(leaveForSignIn).toHaveBeenCalledOnce()
+  expect(leaveForSignIn).toHaveBeenCalledExactlyOnceWith({ comesBack: true })
   expect(readSignInNotice()).not.toBe('')
   expect(events).toEqual([`${SESSION_ENDED_EVENT}{"sessionRejected":true}`])
 })

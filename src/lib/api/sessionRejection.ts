@@ -38,7 +38,7 @@ async function endDeadSession(userId: string): Promise<void> {
   broadcastAuthNotice({ reason: SESSION_REJECTED_NOTICE, userId })
   if (staysHere || !isEnded) return
   noteSessionRejectedForSignIn()
-  leaveForSignIn()
+  leaveForSignIn({ comesBack: true })
 }
 
 async function endRejectedSession(token: string): Promise<void> {

@@ -90,7 +90,7 @@ export class SessionWatch {
     if (!keepsUnsavedWork({ sessionRejected: isRejected })) this.#session.onSignedOutElsewhere()
     if (!(await ended)) return
     if (isRejected) noteSessionRejectedForSignIn()
-    leaveForSignIn()
+    leaveForSignIn({ comesBack: isRejected })
   }
 
   async #followAccountDeletion(): Promise<void> {
