@@ -46,10 +46,10 @@ function linkFor(platform: Platform, session: EventRecord, email: string, role: 
 
 /** Their link ends with the invitation. */
 export function withdrawSpeaker(platform: Platform, { id: webinarId }: EventRecord, email: string) {
-  const speaker = speakersIn(platform).find({ webinarId, email })
-  if (!speaker) return
-  speakersIn(platform).remove(speaker.id)
-  putOutOfRoom(platform, speaker)
+  for (const speaker of speakersIn(platform).list({ webinarId, email })) {
+    speakersIn(platform).remove(speaker.id)
+    putOutOfRoom(platform, speaker)
+  }
 }
 
 function mailInvitation(

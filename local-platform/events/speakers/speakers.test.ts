@@ -94,6 +94,20 @@ it('brings nobody on stage by a link of a co-host who was banned', async () => {
   expect(left.toSorted()).toEqual(['s@b.co', 'sam@example.com', 'sid@example.com'])
 })
 
+it('shows a guest who helps to run the webinar no link of a speaker but those that they have made', async () => {
+  sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const { link } = (await call('POST', '', SAM)).body.speaker
+  const token = await test.platform.signIn('nora@example.com')
+  const { participantId } = await test.page('Nora', { room, token }).enter()
+  await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  const { speaker: own, existed } = (await call('POST', '', SAM, token)).body
+  const linksFor = async (reader?: string) =>
+    (await call('GET', '', undefined, reader)).body.speakers.map((one: { link: string }) => one.link)
+  expect([existed, await linksFor(token), await linksFor()]).toEqual([false, [own.link], [own.link, link]])
+})
+
 it('makes a guest like any other of somebody who spoke in the room before', async () => {
   const { link } = (await call('POST', '', SAM)).body.speaker
   const first = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()

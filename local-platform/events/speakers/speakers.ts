@@ -21,20 +21,39 @@ const PURPOSE = 'speaker'
 
 export const speakersIn = ({ records }: Pick<Platform, 'records'>) => records.of(SPEAKERS)
 
+type Maker = Pick<Speaker, 'invitedBy' | 'untilEndIn'>
+
+/**
+ * The speakers whose links somebody gets. Of guests who only help to run a session, these are the ones that they have made: by
+ * any other they could come back themselves, after they were put out or to the next of a series.
+ */
+export const speakersFor = ({ id: webinarId }: EventRecord, { invitedBy, untilEndIn }: Maker) => ({
+  webinarId,
+  ...(untilEndIn && { invitedBy, untilEndIn }),
+})
+
+/** Whom somebody has invited already. What a guest has invited for one session is not yet invited by the host's team. */
+export const findInvited = (
+  { records }: Pick<Platform, 'records'>,
+  session: EventRecord,
+  { email, ...maker }: Pick<Speaker, 'email'> & Maker,
+) => speakersIn({ records }).find({ untilEndIn: null, ...speakersFor(session, maker), email })
+
 /** The speaker of that address, who is new unless known. Without a name they go by their account's, or their address. */
 export function inviteSpeaker(
   platform: Pick<Platform, 'records'>,
-  { id: webinarId, ownerId }: EventRecord,
-  { email, name, ...maker }: Pick<Speaker, 'email' | 'invitedBy' | 'untilEndIn'> & { name?: string },
+  session: EventRecord,
+  invited: Pick<Speaker, 'email'> & Maker & { name?: string },
 ): Stored<Speaker> {
-  const speakers = speakersIn(platform)
+  const { email, name } = invited
   const ownName = () => {
     const user = platform.records.of(USERS).find({ email })
     return (user && hasProvedAddress(user) && user.name) || email.replace(/@.*/, '')
   }
+  const { id: webinarId, ownerId } = session
   return (
-    speakers.find({ webinarId, email }) ??
-    speakers.create({ ...maker, ownerId, webinarId, email, name: name ?? ownName() })
+    findInvited(platform, session, invited) ??
+    speakersIn(platform).create({ ...invited, ownerId, webinarId, name: name ?? ownName() })
   )
 }
 

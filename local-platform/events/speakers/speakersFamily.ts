@@ -13,7 +13,14 @@ import type { Family, Platform } from '../../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { needManagedSession } from '../registrants/managedSession'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
-import { inviteSpeaker, type Speaker, speakerLinkOf, speakersIn } from './speakers'
+import {
+  findInvited,
+  inviteSpeaker,
+  type Speaker,
+  speakerLinkOf,
+  speakersFor,
+  speakersIn,
+} from './speakers'
 
 type SpeakerRequest = FastifyRequest<{ Params: { webinarId: string; speakerId: string } }>
 
@@ -81,23 +88,19 @@ export const speakersFamily: Family = {
 
     api.get(PATH, async (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
+      const reader = makerOf(platform, session, platform.callers.need(request).user.id)
       const showOne = (speaker: Stored<Speaker>) => show(session, speaker)
       return {
-        speakers: await showInPieces(speakers, { webinarId: session.id }, showOne, { descending: true }),
+        speakers: await showInPieces(speakers, speakersFor(session, reader), showOne, { descending: true }),
       }
     })
 
     api.post(PATH, (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
       const maker = makerOf(platform, session, platform.callers.need(request).user.id)
-      const sent = { ...readSpeaker(request), ...maker }
-      const known = speakers.find({ webinarId: session.id, email: sent.email })
-      // Whom the host's team invites, too, is theirs from then on.
-      const speaker =
-        known?.untilEndIn && !maker.untilEndIn
-          ? speakers.update(known.id, maker)
-          : inviteSpeaker(platform, session, sent)
-      return { speaker: show(session, speaker), existed: known !== null }
+      const invited = { ...readSpeaker(request), ...maker }
+      const existed = findInvited(platform, session, invited) !== null
+      return { speaker: show(session, inviteSpeaker(platform, session, invited)), existed }
     })
 
     api.delete(`${PATH}/:speakerId`, (request: SpeakerRequest) => {
