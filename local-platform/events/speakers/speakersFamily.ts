@@ -13,14 +13,7 @@ import type { Family, Platform } from '../../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { needManagedSession } from '../registrants/managedSession'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
-import {
-  findInvited,
-  inviteSpeaker,
-  type Speaker,
-  speakerLinkOf,
-  speakersFor,
-  speakersIn,
-} from './speakers'
+import { findInvited, inviteSpeaker, type Speaker, speakerLinkOf, speakersFor, speakersIn } from './speakers'
 
 type SpeakerRequest = FastifyRequest<{ Params: { webinarId: string; speakerId: string } }>
 
