@@ -201,7 +201,9 @@ describe('buying', () => {
       expect((await shop.asHost('PATCH', `/orders/${orderId}`, { status: 'paid' })).status).toBe(200)
     }
     // As many as they may invite one person.
-    expect(await subjects()).toHaveLength(20)
+    const sent = await mails()
+    expect(sent).toHaveLength(20)
+    expect(sent[0]?.replyTo, 'a buyer can answer them, too').toBe('host@example.com')
   })
 
   it('refuses what it must not sell, and stores nothing of it', async () => {

@@ -4,7 +4,6 @@ import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import { mayMailRegistrant } from '../../accounts/invites/mailLimits'
-import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
@@ -50,13 +49,13 @@ const downloadLinks = (order: Order): Block[] =>
     html: `<p><a href="${escapeHtml(downloadUrl)}" style="${STYLES.link}">📥 Download: ${escapeHtml(name)}</a></p>`,
   }))
 
-/** Whom a buyer asks: a checkout need not name a support address. */
+/** Whom a buyer asks: a checkout need not name a support address, nor must its host have confirmed their own. */
 export function withContact({ records }: Platform, order: Stored<Order>): Stored<Order> {
   const owner = order.ownerId ? records.of(USERS).get(order.ownerId) : null
   const supportEmail =
     order.promises.supportEmail ||
     records.of(WORKSPACES).find({ ownerId: order.ownerId })?.contactEmail ||
-    (owner && hasProvedAddress(owner) ? owner.email : '')
+    (owner?.email ?? '')
   return { ...order, promises: { ...order.promises, supportEmail } }
 }
 
