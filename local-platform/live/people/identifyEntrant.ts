@@ -14,6 +14,7 @@ import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
 import type { Removal } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
+import { needNewestPage } from './removeOtherPages'
 
 /** Who a join turns out to be. */
 export interface Entrant {
@@ -63,6 +64,7 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
   // Hosts who come back, as on a laptop that wakes up, are in what their room holds by now.
   if (resumed && resumed !== state?.sessionId && !(state && standing)) throw new Denied('session_expired')
   needFreeIdentity(live, { room, grant, caller }, payload)
+  needNewestPage(socket, { room, caller }, payload)
   return { room, grant, caller, standing }
 }
 

@@ -126,6 +126,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   attendance?: Readonly<Record<string, Attendance>>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
+  /** By account: the pages on which its person has been here, the newest last. */
+  pages?: Readonly<Record<string, readonly string[]>>
   /** Of sign-ins that have got new tokens: the newest one by which their person has come in. */
   signInRenewals?: Record<string, number>
   /** All that is known of the person behind each identity, the surest first. */

@@ -21,7 +21,7 @@ const BY_PERSON = ['identities', 'personKeys', 'roleAssignments', 'shareBlocks']
 
 /** All that anybody takes along into the next session: who they are there, and whom the room keeps out. */
 function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<RoomState> {
-  const { removals, bannedParticipants, signInRenewals, madeByStandIn, madeByAccount } = state
+  const { removals, bannedParticipants, signInRenewals, pages, madeByStandIn, madeByAccount } = state
   const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
   // A guest who has stood in for the host does not receive the next one's.
   const host = staying.find(({ standing, person }) => standing && person.participantId === state.hostId)
@@ -33,7 +33,7 @@ function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<Ro
   })
   const ofPeople = Object.fromEntries([...lists, ...records]) as Partial<RoomState>
   const given = { madeByStandIn, madeByAccount }
-  return { ...ofPeople, hostId, removals, bannedParticipants, signInRenewals, ...given }
+  return { ...ofPeople, hostId, removals, bannedParticipants, signInRenewals, pages, ...given }
 }
 
 interface Company {

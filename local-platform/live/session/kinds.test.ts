@@ -310,13 +310,13 @@ it('goes on with the event that its host has come for last, also when their lapt
   await ada.next('meeting-state:participant-connection')
   await moveClock(20_000)
   const phone = await comeBy('Bea')
+  await phone.ask('meeting-state:leave', { leftOnPurpose: true })
   await laptop.askDoor()
   await laptop.connect()
   expect(await laptop.join({ resumeSessionId: sessionId })).toBe('in')
   const { body } = await platform.call('GET', '/api/entities/scheduled-meeting', { token })
   const live = body.filter((event: { currentStatus: string }) => event.currentStatus === 'live')
   expect(live.map(({ title }: { title: string }) => title)).toEqual(['Bea'])
-  phone.close()
 })
 
 it.each(['the plain link', 'the link of another event'])(

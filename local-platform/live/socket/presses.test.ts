@@ -124,6 +124,26 @@ it('moves a person with an account to the newest page', async () => {
   expect((await gus.snapshot()).body.snapshot).toMatchObject({ hostId: fresh.participantId })
 })
 
+it('leaves somebody on the page where they went on, though the device before it wakes up', async () => {
+  const phone = await test.host().enter()
+  phone.close()
+  await test.moveClock(60_000)
+  const laptop = await test.host().enter()
+  await phone.connect()
+  expect(await phone.join()).toBe('active_identity_in_use')
+  const { clientSessionId } = laptop
+  const notice = { reason: 'joined-from-another-device', clientSessionId }
+  expect(phone.everHeard.at(-2)).toMatchObject({ event: 'meeting-state:force-disconnect', notice })
+  expect(await laptop.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
+  // Loaded anew, it is the newest page. Without it, the one before may come back.
+  const { participantId, grant } = phone
+  const again = await test.host({ participantId, grant: grant! }).enter()
+  await laptop.next('meeting-state:force-disconnect')
+  await again.ask('meeting-state:leave', { leftOnPurpose: true })
+  await phone.connect()
+  expect(await phone.join()).toBe('in')
+})
+
 it('pauses the whole service, refuses handshakes, and starts sessions anew as tests ask', async () => {
   const hana = await test.host().enter()
   await test.fault({ switch: 'room.pause' })
