@@ -113,7 +113,7 @@ export class Day {
     this.faults.add(`${text}, step ${this.#step}`)
   }
   /** Days follow each other on one platform, which keeps some of their words. */
-  #newWord = () => `word-${this.#seed}-${this.#step}.`
+  #newWord = () => `${this.#place.room}-${this.#seed}-${this.#step}.`
   #have = (one: string, other: string) => this.#met.get(one)?.has(other) ?? false
 
   #open(name: string, settings: PageSettings): TestPage {
@@ -157,12 +157,18 @@ export class Day {
     this.#sessionId = state.sessionId
     this.#judgeEntry(name, state)
     this.#inside.set(name, page)
+    if (this.#admitted.has(name)) this.#mayBeginAnew(name)
     for (const list of [this.#asleep, this.#admitted, this.#waiting, this.#shutOut]) list.delete(name)
     for (const other of this.#inside.keys()) {
       this.#meet(name, other)
       this.#meet(other, name)
     }
     return end
+  }
+
+  /** In a clinic, whoever is let in, or comes after a goodbye, may be the next patient. */
+  #mayBeginAnew(name: string) {
+    if (this.#isClinic) for (const { saidTo } of this.#words) saidTo.delete(name)
   }
 
   #meet = (one: string, other: string) => this.#met.set(one, new Set([...(this.#met.get(one) ?? []), other]))
@@ -307,8 +313,6 @@ export class Day {
     }
     const end = await this.#enter(page)
     if (end !== 'in') this.#fault(`${name} was let in and STAYS OUTSIDE: ${end}`)
-    // In a clinic, whoever is let in anew may be the next patient, and begins anew.
-    if (this.#isClinic) for (const { saidTo } of this.#words) saidTo.delete(name)
     return `${host.name} admits ${name}: ${end}`
   }
 
@@ -317,7 +321,10 @@ export class Day {
     const [name, page] = this.#pick(this.#draw() < 0.7 ? guests : [...this.#inside]) ?? []
     if (!name || !page) return ''
     const how = this.#pick(['says goodbye', 'closes the tab', 'falls asleep'])
-    if (how === 'says goodbye') await page.ask('meeting-state:leave', { leftOnPurpose: true })
+    if (how === 'says goodbye') {
+      await page.ask('meeting-state:leave', { leftOnPurpose: true })
+      this.#mayBeginAnew(name)
+    }
     if (how === 'closes the tab') await page.closeTab()
     else page.close()
     this.#goes(name, page)
@@ -621,12 +628,17 @@ export class Day {
 
   async #lookAtPages() {
     const state = await this.#readRoom()
-    const present = Object.values<Any>(state?.participants ?? {}).map(({ name }) => name)
+    const people = Object.values<Any>(state?.participants ?? {})
+    const present = people.map(({ name }) => name)
     this.#shareDrawings(present)
     for (const { mayRead } of this.#words) if (mayRead.has(this.#patient)) mayRead.add(SPECIALIST)
     for (const name of this.#met.get(this.#patient) ?? []) this.#meet(SPECIALIST, name)
     for (const [name, until] of this.#barredUntil)
-      if (until > this.#aheadMs && present.includes(name)) this.#fault(`${name} is THERE though put out`)
+      if (
+        until > this.#aheadMs &&
+        people.some((one) => one.name === name && one.connectionState === 'connected')
+      )
+        this.#fault(`${name} is THERE though put out`)
     for (const page of this.#opened) {
       const { name, everHeard } = page
       const news = everHeard.slice(this.#looked.get(page) ?? 0)
