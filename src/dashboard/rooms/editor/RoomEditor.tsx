@@ -82,6 +82,8 @@ function useRoomEditor({ room, existingSlugs, onCheckPermalink, onSave, onClose 
     changeSettings: settings.edit,
     save,
     slugCheck,
+    /** Guests may have kept the link that the room has now. */
+    givesUpLink: saved.slug !== '' && slug !== saved.slug.toLowerCase(),
     slugFault: localFault || (slugCheck === 'taken' ? ROOM_URL_TAKEN_MESSAGE : ''),
     isChanged: fields.isChanged || settings.isChanged,
     /** A new room's address follows its name until somebody types one. */
@@ -106,9 +108,12 @@ function NameFields({
   chooseType,
   slugCheck,
   slugFault,
+  givesUpLink,
 }: ReturnType<typeof useRoomEditor>) {
   const t = useRoomTranslation()
-  const slugHelp = slugCheck === 'checking' ? t('Checking…') : toPublicAppUrl(values.slug)
+  const link = toPublicAppUrl(values.slug)
+  const linkHelp = givesUpLink ? t('{link} · The old link will stop working.', { link }) : link
+  const slugHelp = slugCheck === 'checking' ? t('Checking…') : linkHelp
   return (
     <>
       <Field label={t('Room name')} error={form.errorOf('name')}>
