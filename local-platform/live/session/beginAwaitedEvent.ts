@@ -1,10 +1,12 @@
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
 import { isDue, nextStartOf, titleOf } from '../../events/eventSettings'
 import type { Live } from '../live'
+import { isBetweenGuests } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { goOnAmongHosts } from './goOnWith'
 import { isEventAwaited } from './heldEvent'
@@ -14,19 +16,25 @@ import { startSession } from './runSession'
 /** Whoever has left by mistake is back by then. */
 const MISTAKE_MS = 20_000
 
-/** A host who is alone in the room, and the event that they have come for while another one was held. */
-function findAwaited(
-  { platform }: Live,
-  { state, places }: LiveRoom,
-): { place: Place; next: EventRecord } | null {
-  const [place, ...others] = places.values()
-  const next = sessionsIn(platform).get(place?.cameFor ?? '')
-  if (!state || !place?.socket || others.length > 0 || !next) return null
+/** Whether nobody is in the room but hosts who run it for any event, and who are not in a meeting of their own. */
+function areHostsFree(room: LiveRoom, state: RoomState): boolean {
+  const places = [...room.places.values()]
   // Neither whom a host has made a guest, nor who helps with the event before alone.
-  if (!place.standing || place.isOfEventOnly || !runsRoom(state, place)) return null
-  const isOver = ['cancelled', 'completed'].includes(firstText(next, 'status'))
-  const isFree = state.eventId !== next.id && !isOnAir(state)
-  return isFree && !isOver && isDue(next, platform.clock.now()) ? { place, next } : null
+  const runsNext = (place: Place) => place.standing && !place.isOfEventOnly && runsRoom(state, place)
+  return places.every(runsNext) && (places.length === 1 || isBetweenGuests(room))
+}
+
+/** The event for which a host has come while another one was held, once it can begin. */
+function findAwaited({ platform }: Live, room: LiveRoom): { place: Place; next: EventRecord } | null {
+  const { state, places } = room
+  if (!state || isOnAir(state) || !areHostsFree(room, state)) return null
+  for (const place of places.values()) {
+    const next = sessionsIn(platform).get(place.cameFor ?? '')
+    if (!next || !place.socket || state.eventId === next.id) continue
+    const isOver = ['cancelled', 'completed'].includes(firstText(next, 'status'))
+    if (!isOver && isDue(next, platform.clock.now())) return { place, next }
+  }
+  return null
 }
 
 function beginAwaitedEvent(live: Live, room: LiveRoom) {
@@ -42,20 +50,22 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
       sessionType: chooseKind(plannedKindOf(platform, next.id), record.sessionType, null),
       hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(next.id) },
     })
-  goOnAmongHosts(live, room, [place], beginNext)
+  const staying = [...room.places.values()].filter(({ socket }) => socket !== null)
+  goOnAmongHosts(live, room, staying, beginNext)
   askAgainForNext(live, room)
 }
 
 /**
- * Somebody has left. A host who came early for the next event, and found another one held, may be alone by now: theirs begins.
- * Its people would be kept outside, and nothing tells the host to open the link again.
+ * Somebody has left. A host may have come early for the next event, and found another one held: theirs begins once the guests
+ * of that one have gone. Its people would be kept outside, and nothing tells the host to open the link again.
  */
 export function planAwaitedEvent(live: Live, room: LiveRoom) {
   const { clock } = live.platform
   const { next } = findAwaited(live, room) ?? {}
   // A clinic's patients come in whatever their doctor has come for.
   if (!next || !room.state || live.rooms.find(room.id)?.record.kind === 'visit') return
-  // The host of the one before may only have started the computer anew.
-  const startMs = isEventAwaited(live.platform, room.state) ? (nextStartOf(next, clock.now()) ?? 0) : 0
+  // Until then its time is the other's, whose host is still there, or may only have started the computer anew.
+  const isOthers = room.places.size > 1 || isEventAwaited(live.platform, room.state)
+  const startMs = isOthers ? (nextStartOf(next, clock.now()) ?? 0) : 0
   clock.after(Math.max(MISTAKE_MS, startMs - clock.now()), () => beginAwaitedEvent(live, room))
 }

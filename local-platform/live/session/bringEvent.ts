@@ -49,18 +49,20 @@ function areGuestsGone({ platform }: Live, room: LiveRoom, state: RoomState): bo
 
 /**
  * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
- * Once its guests have left, colleagues go on with the one whose people come now.
+ * Once its guests have left, colleagues go on with the one whose people come now, and the owner with any.
  */
 function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecord): boolean {
   const { room, grant, standing } = entrant
-  const isOthers = (place: Place) =>
-    place.person.accountUserId !== grant.accountUserId && runsRoom(state, place)
+  const isOwn = ({ person }: Place) => person.accountUserId === grant.accountUserId
+  const isOthers = (place: Place) => !isOwn(place) && runsRoom(state, place)
   const now = live.platform.clock.now()
   const places = [...room.places.values()]
   // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
   if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
-  if (standing === 'owner' || !places.some(isOthers)) return false
+  if (!places.some(isOthers)) return false
   const isCall = isWithGuests(live, entrant, state) || !areGuestsGone(live, room, state)
+  // The next client must not walk in on a colleague's because the owner is early. Who is in that call knows who is there.
+  if (standing === 'owner') return isCall && !places.some(isOwn)
   return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
 }
 

@@ -168,6 +168,31 @@ it.each([
   expect(await ada.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
 })
 
+it('keeps the next client out of a colleague\'s call, though the owner is early for them, until their time has come', async () => {
+  const { platform, host, page, moveClock } = test
+  const MINUTE = 60_000
+  const [first, second] = [
+    await plan('Bea', { duration_minutes: 30 }),
+    await plan('Cem', { duration_minutes: 30, scheduled_start: new Date(Date.now() + 30 * MINUTE) }),
+  ]
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...first }).enter()
+  const linkOf = ({ join }: typeof first) => ({ door: { webinarId: join.scheduledMeetingId } })
+  const bea = await page('Bea', linkOf(first)).enter()
+  await moveClock(22 * MINUTE)
+  const hana = await host(second).enter()
+  const cem = page('Cem', linkOf(second))
+  expect((await cem.askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
+  expect((await page('Late', linkOf(first)).askDoor()).status).toBe(200)
+
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  await moveClock(29 * MINUTE)
+  expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
+  await moveClock(31 * MINUTE)
+  for (const one of [ada, hana])
+    expect(await one.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Cem' })
+  await cem.enter()
+})
+
 it('leaves a colleague what they have begun when the owner loads the page of the former event anew', async () => {
   const { platform, host, page } = test
   const former = await plan('Bea')
