@@ -1,5 +1,6 @@
 import { numberOrNull } from '@protocol/fields'
 import { LOWEST_REWARD_PRICE } from '@protocol/partners/rewards'
+import { text } from '@/lib/language/text'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Books } from '../ledger/ledger'
@@ -17,7 +18,7 @@ export function priceOf({ records }: Books): { price: number; updatedAt?: string
 export function syncPrice(platform: Platform) {
   const rawPrice = numberOrNull(platform.faults.switched('rewards.price')?.usd)
   if (rawPrice === null)
-    return { updated: false, price: priceOf(platform).price, reason: 'no price source is connected' }
+    return { updated: false, price: priceOf(platform).price, reason: text('no price source is connected') }
   platform.records.of(QUOTES).create({ rawPrice })
   return { updated: true, price: priceOf(platform).price, rawPrice }
 }

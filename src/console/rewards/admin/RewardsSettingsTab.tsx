@@ -115,7 +115,10 @@ function SyncButton() {
       toast.success(
         updated
           ? t('Digital reward price synced: ${price} (raw RLY ${rawPrice})', { price, rawPrice })
-          : t('Price unchanged: ${price} ({reason})', { price, reason: reason || t('no update needed') }),
+          : t('Price unchanged: ${price} ({reason})', {
+              price,
+              reason: reason ? t(reason) : t('no update needed'),
+            }),
       )
     },
     { failed: t('Price sync failed') },
