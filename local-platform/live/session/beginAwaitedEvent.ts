@@ -10,7 +10,7 @@ import type { RoomState } from '../rooms/roomState'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { goOnAmongHosts } from './goOnWith'
 import { isEventAwaited } from './heldEvent'
-import { chooseKind, isOnAir, plannedKindOf } from './kinds'
+import { chooseKind, hasHadAudience, isOnAir, plannedKindOf } from './kinds'
 import { startSession } from './runSession'
 
 /** Whoever has left by mistake is back by then. */
@@ -21,7 +21,7 @@ function areHostsFree(room: LiveRoom, state: RoomState): boolean {
   const places = [...room.places.values()]
   // Neither whom a host has made a guest, nor who helps with the event before alone.
   const runsNext = (place: Place) => place.standing && !place.isOfEventOnly && runsRoom(state, place)
-  return places.every(runsNext) && (places.length === 1 || isBetweenGuests(room))
+  return places.every(runsNext) && (places.length === 1 || isBetweenGuests(room) || hasHadAudience(state))
 }
 
 /** The event for which a host has come while another one was held, once it can begin. */
@@ -56,7 +56,7 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
 }
 
 /**
- * Somebody has left. A host may have come early for the next event, and found another one held: theirs begins once the guests
+ * Somebody has left, or a webinar has ended. A host may have come early for the next event, and found another one held: theirs begins once the guests
  * of that one have gone. Its people would be kept outside, and nothing tells the host to open the link again.
  */
 export function planAwaitedEvent(live: Live, room: LiveRoom) {

@@ -8,6 +8,7 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied } from '../socket/denied'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import { planAwaitedEvent } from './beginAwaitedEvent'
 import { isEventOver } from './heldEvent'
 import { endSession } from './runSession'
 import { releaseSeat } from '../audience/seats'
@@ -74,4 +75,5 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: 
   })
   room.changed()
   live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
+  planAwaitedEvent(live, room)
 }

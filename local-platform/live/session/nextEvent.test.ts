@@ -168,7 +168,7 @@ it.each([
   expect(await ada.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
 })
 
-it('keeps the next client out of a colleague\'s call, though the owner is early for them, until their time has come', async () => {
+it("keeps the next client out of a colleague's call, though the owner is early for them, until their time has come", async () => {
   const { platform, host, page, moveClock } = test
   const MINUTE = 60_000
   const [first, second] = [
@@ -191,6 +191,18 @@ it('keeps the next client out of a colleague\'s call, though the owner is early 
   for (const one of [ada, hana])
     expect(await one.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Cem' })
   await cem.enter()
+})
+
+it('begins the event for which a host came while a webinar was on air, once that has ended', async () => {
+  const { platform, host, page, moveClock } = test
+  const show = await plan('Show', { session_type: 'webinar' })
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...show }).enter()
+  await ada.ask('meeting-state:session-update', { webinarStarted: true })
+  const hana = await host(await plan('Class')).enter()
+  const body = { webinarEnd: true }
+  await platform.call('POST', '/api/agora/force-end-meeting/demo', { token: ada.settings.token, body })
+  await moveClock(21_000)
+  expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Class' })
 })
 
 it('leaves a colleague what they have begun when the owner loads the page of the former event anew', async () => {
