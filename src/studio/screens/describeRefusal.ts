@@ -14,13 +14,13 @@ export interface RefusalWords {
 export function describeRefusal({ code, visit, isClinicWall }: MediaRefusal): RefusalWords {
   if (visit?.manager) return { title: text('Ready for a new visit?'), action: 'start-visit' }
   if (visit) return { title: text('Waiting for the clinic'), action: 'dashboard' }
+  const whenFree = text('Checking again every 10 seconds. You will be taken in the moment it is free.')
   if (isClinicWall) {
     const title = telehealthRefusalTitle(code) ?? text('You do not have access to this room')
-    const recheck = text('Checking again every 10 seconds. You will be taken in the moment it is free.')
-    return { title, action: 'dashboard', ...(code === CLINIC_ROOM_BUSY && { recheck }) }
+    return { title, action: 'dashboard', ...(code === CLINIC_ROOM_BUSY && { recheck: whenFree }) }
   }
   if (code === 'WEBINAR_OCCURRENCE_ACTIVE')
-    return { title: text('Another session is using this room'), action: 'reload' }
+    return { title: text('Another session is using this room'), action: 'reload', recheck: whenFree }
   if (code === 'ROOM_NOT_STARTED') return { title: text('This room is turned off'), action: 'leave' }
   if (code === 'MEETING_LOCKED') {
     const recheck = text(

@@ -80,6 +80,14 @@ it.each([
   ).toEqual([step])
 })
 
+it('takes in who is early for the next event in a room once that has begun', async () => {
+  const { studio } = standAtDoor([no('WEBINAR_OCCURRENCE_ACTIVE'), () => TOKEN])
+  await pass(9_000)
+  expect(studio.mediaAccess.get().at).toBe('refused')
+  await pass(2_000)
+  expect(studio.mediaAccess.get().at).toBe('granted')
+})
+
 it('stays in the channel while it asks for the token of a new role', async () => {
   const { studio, room } = standAtDoor([() => TOKEN, () => ({ ...TOKEN, token: 't2' })], {
     room: { sessionType: 'webinar' },

@@ -10,7 +10,7 @@ import type { MediaTokenRefusal } from '@/realtime/room/credentials/tokens/Media
 import type { MediaAccess, MediaRefusal, VisitRecovery } from '../../state/MediaAccess'
 
 const ROOM_RECHECK_MS = 15_000
-const CLINIC_RECHECK_MS = 10_000
+const BUSY_RECHECK_MS = 10_000
 
 /** What the page does about a refused media token. */
 export type RefusalRoute =
@@ -73,8 +73,13 @@ function routeByCode(
     case 'WEBINAR_BROADCAST_NOT_LIVE':
     case 'WAITING_ROOM_REQUIRED':
       return { to: 'waiting-room' }
+    // Most are early for the next event in this room.
     case 'WEBINAR_OCCURRENCE_ACTIVE':
-      return { to: 'screen', refusal: { code, message: err } }
+      return {
+        to: 'wait',
+        shown: { at: 'refused', refusal: { code, message: err } },
+        ms: BUSY_RECHECK_MS,
+      }
     case 'MEETING_LOCKED': {
       const message = text('The host has locked this room, so no one new can come in right now.')
       if (!isFirstEntry) return { to: 'another-attempt' }
@@ -105,7 +110,7 @@ export function routeRefusal(answer: MediaTokenRefusal, facts: DoorFacts): Refus
   if (message) {
     const refusal = { code, message, isClinicWall: true }
     return code === CLINIC_ROOM_BUSY
-      ? { to: 'wait', shown: { at: 'refused', refusal }, ms: CLINIC_RECHECK_MS }
+      ? { to: 'wait', shown: { at: 'refused', refusal }, ms: BUSY_RECHECK_MS }
       : { to: 'screen', refusal }
   }
   if (!facts.isFirstEntry || isRetryableLookupStatus(answer)) return { to: 'another-attempt' }
