@@ -15,19 +15,29 @@ function isAhead(platform: Platform, session: EventRecord): boolean {
   return start === null || start + readSchedule(session).durationMs > now
 }
 
+/** The titles of what is still planned in a room: invitations and personal links lead there. */
+export function listPlannedIn(
+  platform: Platform,
+  { id, ownerId, name, roomPermalink }: Stored<Room>,
+  most: number,
+): string[] {
+  // Looked at first: a workspace may have thousands of sessions, and everybody waits for all else.
+  const names = [id, roomPermalink, name.trim().toLowerCase()]
+  const titles: string[] = []
+  for (const session of sessionsIn(platform).list({ ownerId })) {
+    if (!names.includes(firstText(session, 'room_id').trim().toLowerCase())) continue
+    if (isAhead(platform, session) && isSessionOf(platform, session, id)) titles.push(titleOf(session))
+    if (titles.length === most) break
+  }
+  return titles
+}
+
 /** As many as somebody reads in a refusal. */
 const MOST_NAMED = 10
 
-/** Refuses to delete a room in which something is still planned: invitations and personal links lead there. */
-export function needUnbooked(platform: Platform, { id, ownerId, name, roomPermalink }: Stored<Room>) {
-  // Looked at first: a workspace may have thousands of sessions, and everybody waits for all else.
-  const names = [id, roomPermalink, name.trim().toLowerCase()]
-  const sessions: string[] = []
-  for (const session of sessionsIn(platform).list({ ownerId })) {
-    if (!names.includes(firstText(session, 'room_id').trim().toLowerCase())) continue
-    if (isAhead(platform, session) && isSessionOf(platform, session, id)) sessions.push(titleOf(session))
-    if (sessions.length === MOST_NAMED) break
-  }
+/** Refuses to delete a room in which something is still planned. */
+export function needUnbooked(platform: Platform, room: Stored<Room>) {
+  const sessions = listPlannedIn(platform, room, MOST_NAMED)
   if (sessions.length === 0) return
   const titles = sessions.map((title) => `“${title}”`).join(', ')
   throw new Refusal(409, `This room is booked for ${titles}. Move or cancel what is planned there first.`, {

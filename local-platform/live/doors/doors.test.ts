@@ -24,7 +24,7 @@ it('opens with the host, and shows a guest no more than a guest may see', async 
   expect((await stranger.snapshot()).status).toBe(403)
 })
 
-it('says so when a room is switched off, for nobody can start it', async () => {
+it('says so when a room is switched off, unless its host is expected for what is planned there', async () => {
   const rooms = test.platform.records.of(ROOMS)
   rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { isActive: false })
   const { body } = await test.page('Gus').askDoor()
@@ -32,6 +32,12 @@ it('says so when a room is switched off, for nobody can start it', async () => {
   const viewer = { body: { viewerSessionId: 'Sam' } }
   const answer = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', viewer)
   expect(answer.body).toMatchObject({ admitted: false, reason: 'room_switched_off' })
+
+  const plan = { title: 'Board', room_id: 'demo', session_type: 'meeting', scheduled_start: new Date() }
+  const token = await test.platform.signIn()
+  await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })
+  const early = (await test.page('Gus').askDoor()).body
+  expect([early.code, early.reason]).toEqual(['ROOM_NOT_STARTED', undefined])
 })
 
 it('finds a room by any of its names, and says which are none', async () => {
@@ -179,7 +185,8 @@ it('lets whoever has closed their tab of a locked meeting knock in a new one', a
   await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
   await gus.closeTab()
   expect(await open('Gus').askDoor()).toMatchObject(refusal('WAITING_ROOM_REQUIRED'))
-  for (const name of ['Ada', 'Nia']) expect(await open(name).askDoor()).toMatchObject(refusal('MEETING_LOCKED'))
+  for (const name of ['Ada', 'Nia'])
+    expect(await open(name).askDoor()).toMatchObject(refusal('MEETING_LOCKED'))
 })
 
 it('takes whoever had left before the door was shut for a newcomer', async () => {

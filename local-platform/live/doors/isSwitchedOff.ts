@@ -1,12 +1,17 @@
 import { isClosed } from '../../accounts/users/closedAccounts'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { listPlannedIn } from '../../events/schedule/plannedInRoom'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 
-/** Whether nobody can start a room: guests must not be told that it will begin. */
-export function isSwitchedOff({ records }: Platform, room: Stored<Room>): boolean {
-  if (room.isActive === false) return true
+/**
+ * Whether guests must not be told that a room will begin. What is planned there can be started also while the room is
+ * switched off, so its guests wait.
+ */
+export function isSwitchedOff(platform: Platform, room: Stored<Room>): boolean {
+  const { records } = platform
+  if (room.isActive === false && listPlannedIn(platform, room, 1).length === 0) return true
   const owner = records.of(USERS).get(room.ownerId ?? '')
   if (!owner || !isClosed(owner)) return false
   const hasCoHosts = Boolean(room.coHostIds?.length || room.sessionCoHosts?.length)
