@@ -213,6 +213,15 @@ describe('a personal link', () => {
     expect(await laptop.askDoor({ registrationSwitchBack })).toMatchObject(SEAT_IN_USE)
   })
 
+  it('stays where its owner went on while a device slept that had taken it over before', async () => {
+    await openEvent()
+    const phone = await onLinkOf('rita', 'phone', { registrationSwitch: 'device of phone' }).enter()
+    phone.close()
+    await test.moveClock(60_000)
+    await onLinkOf('rita', 'laptop').enter()
+    expect(await phone.askDoor()).toMatchObject(SEAT_IN_USE)
+  })
+
   it('is free again once its owner has left', async () => {
     await openEvent()
     const rita = await onLinkOf('rita').enter()

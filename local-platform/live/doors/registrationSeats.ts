@@ -11,8 +11,6 @@ export interface RegistrationSeat {
   device: string
   /** All ids under which its owner has come. */
   heldBy?: string[]
-  /** Who had to give it up. The wish to move that still stands in their address is an old one. */
-  lostBy: string[]
   /** Each press on "Switch back" counts once. */
   usedPresses: string[]
 }
@@ -29,7 +27,8 @@ export interface SeatWish {
 
 function asksToMove(seat: RegistrationSeat, wish: SeatWish): boolean {
   if (wish.switchBackPress) return !seat.usedPresses.includes(wish.switchBackPress)
-  const isOldWish = seat.lostBy.includes(wish.participantId) && !wish.isFreshEntry
+  // It still stands in the address of a page whose owner has gone on elsewhere since.
+  const isOldWish = seat.heldBy?.includes(wish.participantId) === true && !wish.isFreshEntry
   return wish.device !== '' && wish.switchTo === wish.device && !isOldWish
 }
 
@@ -44,18 +43,16 @@ export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish)
   const { state } = room
   if (!state) return true
   const { registrationId, participantId, device, switchBackPress } = wish
-  const seat = state.seats[registrationId] ?? { participantId, device, lostBy: [], usedPresses: [] }
+  const seat = state.seats[registrationId] ?? { participantId, device, usedPresses: [] }
   const others = seat.participantId === participantId ? [] : pagesLetInAs(room, seat.participantId)
   const isInUse = others.some(({ person }) => !room.audience.seats.get(person.participantId)?.isAway)
   if (isInUse && seat.device !== device && !asksToMove(seat, wish)) return false
   if (others.length > 0) moveRole(state, seat.participantId, participantId)
   for (const place of others) moveAway(live, room, place)
-  const losers = others.length > 0 ? [...seat.lostBy, seat.participantId] : seat.lostBy
   state.seats[registrationId] = {
     participantId,
     device,
     heldBy: [...new Set([...(seat.heldBy ?? []), participantId])],
-    lostBy: losers.filter((loser) => loser !== participantId),
     usedPresses: switchBackPress ? [...seat.usedPresses, switchBackPress] : seat.usedPresses,
   }
   room.changed()
