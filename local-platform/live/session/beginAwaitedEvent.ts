@@ -27,7 +27,7 @@ function areHostsFree(room: LiveRoom, state: RoomState): boolean {
 /** The event for which a host has come while another one was held, once it can begin. */
 function findAwaited({ platform }: Live, room: LiveRoom): { place: Place; next: EventRecord } | null {
   const { state, places } = room
-  if (!state || isOnAir(state) || !areHostsFree(room, state)) return null
+  if (!state || !areHostsFree(room, state)) return null
   for (const place of places.values()) {
     const next = sessionsIn(platform).get(place.cameFor ?? '')
     if (!next || !place.socket || state.eventId === next.id) continue
@@ -41,7 +41,8 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const { platform } = live
   const { place, next } = findAwaited(live, room) ?? {}
   const record = live.rooms.find(room.id)?.record
-  if (!place || !next || !room.state || !record) return
+  // A page takes a moment to stop the stream of a webinar that has ended.
+  if (!place || !next || !room.state || !record || isOnAir(room.state)) return
   const beginNext = () =>
     startSession(live, room, {
       eventId: next.id,

@@ -3,7 +3,7 @@ import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
-import { isDue, needsRegistration } from '../../events/eventSettings'
+import { isDue, needsRegistration, titleOf } from '../../events/eventSettings'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
@@ -19,6 +19,7 @@ import type { RoomState } from '../rooms/roomState'
 import { type Seat, shortText } from '../socket/seat'
 import { isLetIn } from '../waiting-room/findAdmission'
 import { forgetGuest } from '../waiting-room/keptGuests'
+import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { goOnWith } from './goOnWith'
 import { isEventAwaited } from './heldEvent'
@@ -123,6 +124,22 @@ export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
     for (const entry of waitingRoomOf(room).entries.values()) if (isLetIn(entry)) forgetGuest(room, entry)
   } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
   tellSession(room, state)
+}
+
+/**
+ * Who starts a webinar means the one for which they have come, also if the room still holds a colleague's meeting: its audience
+ * would go on waiting. Whoever is in that meeting watches, as the host has been asked.
+ */
+export function bringLaunchedEvent(seat: Seat) {
+  const { live, room, state, place } = seat
+  const event = sessionsIn(live.platform).get(place.cameFor ?? '')
+  const isShow = (id: string | null) => (plannedKindOf(live.platform, id) ?? 'meeting') !== 'meeting'
+  if (!event || !isShow(event.id) || isShow(state.eventId)) return
+  const sessionName = titleOf(event)
+  Object.assign(state, { eventId: event.id, eventSince: nextMoment(live, state), sessionName })
+  if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
+  takeSettings(seat)
+  askAgainForNext(live, room)
 }
 
 /** An event that comes into a running session brings its settings along, and whoever is not there yet comes by its door. */

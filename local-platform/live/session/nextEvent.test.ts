@@ -205,6 +205,26 @@ it('begins the event for which a host came while a webinar was on air, once that
   expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Class' })
 })
 
+it("starts the webinar for which its host has come, though a colleague's call still held the room", async () => {
+  const { platform, host, page } = test
+  await page('Ada', { token: await platform.signIn('ada@example.com'), ...(await plan('Class')) }).enter()
+  await page('Gus').enter()
+  const show = await plan('Show', { session_type: 'webinar', require_registration: false })
+  const hana = await host(show).enter()
+  const body = {
+    viewerSessionId: 'vera',
+    name: 'Vera',
+    registrationDevice: 'laptop',
+    webinarId: show.join.scheduledMeetingId,
+  }
+  const watch = async () =>
+    (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body.admissionToken
+  expect(await watch()).toBeUndefined()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  expect(await watch()).toBeTypeOf('string')
+  expect((await hana.snapshot()).body.snapshot.sessionName).toBe('Show')
+})
+
 it('leaves a colleague what they have begun when the owner loads the page of the former event anew', async () => {
   const { platform, host, page } = test
   const former = await plan('Bea')

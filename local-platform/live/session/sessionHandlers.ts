@@ -13,6 +13,7 @@ import { shortText, type Handlers, needManager, needSize, type Seat } from '../s
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
+import { bringLaunchedEvent } from './bringEvent'
 import { endMeeting } from './endMeeting'
 import { plannedKindOf } from './kinds'
 import { setLiveStreaming, tellSession } from './tellSession'
@@ -71,7 +72,10 @@ export const sessionHandlers: Handlers = {
     const name = shortText(sessionName, 200).trim()
     if (name) state.sessionName = name
     const isLaunch = webinarStarted === true && state.webinarLaunchedAt === null
-    if (isLaunch) launchWebinar(seat)
+    if (isLaunch) {
+      bringLaunchedEvent(seat)
+      launchWebinar(seat)
+    }
     tellSession(room, state)
     if (isLaunch) {
       for (const place of room.places.values()) room.sendRoster(place)
