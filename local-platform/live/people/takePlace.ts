@@ -2,7 +2,6 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import type { JoinPayload } from '@protocol/room/events'
 import { keepBreakoutSeat } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
-import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { isOfEventOnly } from '../rooms/roomRecords'
 import { eventOf } from '../session/openRoom'
@@ -15,18 +14,14 @@ import { provedEmailOf } from './provedEmail'
 import { noteGuest } from './talks'
 
 /** The event for which a host has come, if the room holds another one. */
-function awaitedEventOf(live: Live, room: LiveRoom, payload: JoinPayload): string | undefined {
-  const id = eventOf(live, room, payload)
-  return id !== room.state?.eventId ? id : undefined
+function awaitedEventOf(live: Live, entrant: Entrant, payload: JoinPayload): string | undefined {
+  const id = eventOf(live, entrant, payload)
+  return id !== entrant.room.state?.eventId ? id : undefined
 }
 
 /** Seats a person, or seats them again with all that the room knew of them. */
-export function takePlace(
-  live: Live,
-  { room, grant, caller, standing }: Entrant,
-  payload: JoinPayload,
-  before: Place | null,
-): Place {
+export function takePlace(live: Live, entrant: Entrant, payload: JoinPayload, before: Place | null): Place {
+  const { room, grant, caller, standing } = entrant
   const { participantId, agoraUid } = grant
   if (before && before.person.agoraUid !== agoraUid) {
     leaveRoom(live, room, before, 'account_uid_rekey')
@@ -58,7 +53,7 @@ export function takePlace(
       disconnectedAt: null,
     },
     cameAt: before ? before.cameAt : now,
-    cameFor: payload.launchScheduledMeetingId ? awaitedEventOf(live, room, payload) : before?.cameFor,
+    cameFor: payload.launchScheduledMeetingId ? awaitedEventOf(live, entrant, payload) : before?.cameFor,
     personKey: personKeysOf(grant)[0],
     email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,

@@ -1,7 +1,6 @@
 import { recordOf, textOf } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
-import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration, titleOf } from '../../events/eventSettings'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
@@ -10,7 +9,6 @@ import type { Live } from '../live'
 import { changeControls } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
 import { isBetweenGuests, isHost, nextMoment } from '../people/talks'
-import { standingOfAccount } from '../people/standingOfAccount'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import { isAccountDemoted } from '../rooms/rights'
@@ -23,7 +21,7 @@ import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { goOnWith } from './goOnWith'
 import { isEventAwaited } from './heldEvent'
-import { eventOf, openRoom } from './openRoom'
+import { eventOf, mayHold, openRoom } from './openRoom'
 import { hasHadAudience, isOnAir, isRehearsal, plannedKindOf } from './kinds'
 import { tellSession } from './tellSession'
 
@@ -72,9 +70,7 @@ function leaveFormerEvent(live: Live, entrant: Entrant, payload: JoinPayload, ne
   const { room, grant } = entrant
   const { state } = room
   if (!state) return
-  const sessionCoHosts = readWebinarSettings(next).co_host_emails
-  const isHostOfNext = (userId: string | null | undefined) =>
-    !!userId && standingOfAccount(live, room, userId, { sessionCoHosts }) !== null
+  const isHostOfNext = (userId: string | null | undefined) => mayHold(live, room, next, userId)
   const staysOn = ({ socket, standing, person: { accountUserId } }: Place) =>
     socket !== null && accountUserId !== grant.accountUserId && (!standing || isHostOfNext(accountUserId))
   const staying = [...room.places.values()].filter((place) => isHost(state, place) && staysOn(place))
@@ -91,7 +87,7 @@ export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
   const { room, grant, standing } = entrant
   const { state } = room
   const event = payload.launchScheduledMeetingId
-    ? sessionsIn(live.platform).get(eventOf(live, room, payload))
+    ? sessionsIn(live.platform).get(eventOf(live, entrant, payload))
     : null
   if (!state || !event || !standing) return
   if (standing === 'admin' && isAccountDemoted(state, grant.accountUserId ?? '')) return

@@ -225,6 +225,25 @@ it("starts the webinar for which its host has come, though a colleague's call st
   expect((await hana.snapshot()).body.snapshot.sessionName).toBe('Show')
 })
 
+it.each(['a guest who helps with another one', 'a co-host from outside of another one'])(
+  'begins no event of next week for %s',
+  async (who) => {
+    const { platform, host, page } = test
+    const email = 'other@example.com'
+    const hana = await host(await plan('Tonight', { co_host_emails: [email] })).enter()
+    const scheduled_start = new Date(Date.now() + 7 * 86_400_000)
+    const { join } = await plan('Next week', { scheduled_start, session_type: 'webinar' })
+    const wish = { join: { ...join, launchScheduledMeetingId: join.scheduledMeetingId } }
+    const isGuest = who.includes('guest')
+    if (!isGuest) await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+    const helper = page('Cole', isGuest ? wish : { ...wish, token: await platform.signIn(email) })
+    const { participantId } = await helper.enter()
+    if (isGuest) await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+    expect(await helper.ask('meeting-state:session-update', { webinarStarted: true })).toEqual({ ok: true })
+    expect((await helper.snapshot()).body.snapshot.sessionName).toBe('Tonight')
+  },
+)
+
 it('leaves a colleague what they have begun when the owner loads the page of the former event anew', async () => {
   const { platform, host, page } = test
   const former = await plan('Bea')

@@ -1,7 +1,9 @@
 import type { JoinPayload } from '@protocol/room/events'
-import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import type { Live } from '../live'
 import type { Entrant } from '../people/identifyEntrant'
+import { standingOfAccount } from '../people/standingOfAccount'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
@@ -10,26 +12,35 @@ import { shortText } from '../socket/seat'
 import { chooseKind, plannedKindOf } from './kinds'
 import { startSession } from './runSession'
 
+/** Whether an account may hold an event in a room: it runs that anyway, or is one of the event’s co-hosts. */
+export const mayHold = (live: Live, room: LiveRoom, event: EventRecord, userId: string | null | undefined) =>
+  !!userId &&
+  standingOfAccount(live, room, userId, { sessionCoHosts: readWebinarSettings(event).co_host_emails }) !==
+    null
+
 /**
  * The scheduled session by whose link a host comes. One of another room is not held here, or its co-hosts would get the
- * recording of this meeting.
+ * recording of this meeting. Nor does anybody hold one who only helps with another: it would be over for its own people.
  */
 export function eventOf(
-  { platform }: Live,
-  { id: roomId, ownerId }: LiveRoom,
+  live: Live,
+  { room, caller }: Pick<Entrant, 'room' | 'caller'>,
   { launchScheduledMeetingId, scheduledMeetingId }: JoinPayload,
 ): string {
+  const { platform } = live
   const id = shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
   const session = sessionsIn(platform).get(id)
   if (!session) return id
-  const isElsewhere = firstText(session, 'room_id') !== '' && !isSessionOf(platform, session, roomId)
-  return session.ownerId !== ownerId || isElsewhere ? '' : id
+  const isElsewhere = firstText(session, 'room_id') !== '' && !isSessionOf(platform, session, room.id)
+  const isHeldHere = session.ownerId === room.ownerId && !isElsewhere
+  return isHeldHere && mayHold(live, room, session, caller?.user.id) ? id : ''
 }
 
 /** A host has come to an empty room, or for the next event: their session begins. */
-export function openRoom(live: Live, { room, standing, caller }: Entrant, payload: JoinPayload): RoomState {
+export function openRoom(live: Live, entrant: Entrant, payload: JoinPayload): RoomState {
+  const { room, standing, caller } = entrant
   const record = live.rooms.find(room.id)?.record
-  const eventId = eventOf(live, room, payload)
+  const eventId = eventOf(live, entrant, payload)
   if (!standing || !record) throw new Denied('door_changed')
   return startSession(live, room, {
     eventId,
