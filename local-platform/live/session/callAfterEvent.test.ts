@@ -233,6 +233,22 @@ it.each([
   expect(await readChat(hana)).toEqual(chat)
 })
 
+it('ends no event that has begun for a colleague because the host of the one before presses End', async () => {
+  const { host, page, moveClock, platform } = test
+  const show = await plan('webinar', { room_id: 'demo' })
+  const next = await plan('meeting', { room_id: 'demo' })
+  const hana = await host(show.settings).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const ada = await page('Ada', { ...next.settings, token: await platform.signIn('ada@example.com') }).enter()
+  await call('POST', '/agora/force-end-meeting/demo', { webinarEnd: true })
+  await moveClock(21_000)
+  await ada.next('meeting-state:session-reset')
+  expect(await hana.ask('meeting-state:end')).toMatchObject({ code: 'end_for_another_run' })
+  expect(sessionsIn(platform).need(next.id)).toMatchObject({ currentStatus: 'live' })
+  // Their page has told them, and they may mean it.
+  expect(await hana.ask('meeting-state:end')).toMatchObject({ ended: true })
+})
+
 it('lets in who waits after a live stream when it goes on air again', async () => {
   const { settings } = await plan('live_stream', { room_id: 'demo' })
   const hana = await test.host({ join: { ...settings.join, sessionType: 'livestream' } }).enter()

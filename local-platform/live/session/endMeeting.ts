@@ -5,6 +5,7 @@ import { leaveRoom } from '../people/leaveRoom'
 import { type Ender, finishRun } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf, runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
@@ -29,6 +30,7 @@ export function endMeeting(
   const { state } = room
   if (!state) return { ok: true, ended: true }
   needThisRun(state.webinarLaunchedAt, launchedAt)
+  needThisEvent(live, room, state, endedBy)
   const isAnybodyWaiting = waitingRoomOf(room).entries.size > 0
   // Without a plan, or once it is over, hosts see one guest after the other: nobody can tell who waits for the next talk.
   const isPlanned = state.eventId !== null && !isEventOver(live.platform, room)
@@ -41,6 +43,22 @@ export function endMeeting(
 
 function needThisRun(launchedAt: number | null, meant: number | null | undefined) {
   if (!launchedAt || !meant || launchedAt === meant) return
+  throw new Denied('end_for_another_run', 'Another session has started meanwhile.')
+}
+
+/** How long somebody may not have noticed that the next event has begun. */
+const JUST_BEGUN_MS = 10 * 60_000
+
+/**
+ * Whoever has stayed from the event before means that one: the next has begun by itself, for the colleague who came for it.
+ * Pressed again, it is meant.
+ */
+function needThisEvent({ platform }: Live, room: LiveRoom, state: RoomState, endedBy: Ender | null) {
+  const hosts = [...room.places.values()].filter(({ cameFor }) => cameFor && cameFor === state.eventId)
+  const isTheirs = hosts.some(({ person }) => person.accountUserId === endedBy?.userId)
+  const isNew = platform.clock.now() < state.meetingStartedAt + JUST_BEGUN_MS
+  if (!endedBy || isTheirs || !isNew || hosts.length === 0) return
+  for (const host of hosts) host.cameFor = undefined
   throw new Denied('end_for_another_run', 'Another session has started meanwhile.')
 }
 

@@ -59,7 +59,7 @@ async function conclude(studio: Studio, outcome: Outcome): Promise<void> {
     showToast({
       title: translate('Nothing was ended'),
       description: translate(
-        'A new webinar started in this room after you pressed End, so nothing was ended. Press End again if you want to end it.',
+        'Another session has started in this room, so nothing was ended. Press End again if you want to end it.',
       ),
     })
   } else {
