@@ -158,6 +158,14 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
       button: 'join',
       calendar: 'add',
     },
+    seriesEnded: {
+      subject: `No more dates: ${title}`,
+      heading: 'The series has ended',
+      lines: [
+        'The host has ended the series that you registered for. No more dates will follow, and there is nothing you need to do.',
+      ],
+      calendar: 'add',
+    },
     eventMoved: {
       subject: `New link: ${title}`,
       heading: `The ${noun} has a new link`,

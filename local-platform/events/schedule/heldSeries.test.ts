@@ -5,12 +5,16 @@ import { readMessages } from '../../testMailbox'
 
 const live = startLiveTest()
 const HOUR_MS = 3_600_000
+const DAY_MS = 24 * HOUR_MS
 
-it('goes on with a series after its first meeting: others can register for it, and hear when its host leaves', async () => {
-  const { platform } = live
+const asHost = async (method: string, path: string, body?: object) =>
+  (await live.platform.call(method, `/api${path}`, { token: await live.platform.signIn(), body })).body
+const annsMails = async () =>
+  (await readMessages(live.platform, 'ann@example.com')).map(({ subject = '' }) => subject)
+
+/** A weekly webinar for which Ann has registered, with its host at the first meeting. */
+async function holdFirstMeeting() {
   const startsAt = Date.now() + HOUR_MS
-  const asHost = async (method: string, path: string, body?: object) =>
-    (await platform.call(method, `/api${path}`, { token: await platform.signIn(), body })).body
   const series = await asHost('POST', '/entities/scheduled-meeting', {
     title: 'Office hours',
     session_type: 'webinar',
@@ -19,22 +23,40 @@ it('goes on with a series after its first meeting: others can register for it, a
     recurringEvent: true,
     frequency: 'weekly',
   })
-  await platform.call('POST', '/api/auth/pre-register', {
+  await live.platform.call('POST', '/api/auth/pre-register', {
     body: { meetingId: series.id, firstName: 'Ann', email: 'ann@example.com' },
   })
   await live.moveClock(startsAt - Date.now())
   const join = { scheduledMeetingId: series.id }
-  const hana = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
+  const hana = await live.host({ room: series.roomId, token: await live.platform.signIn(), join }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const dayIn = (weeks: number) => new Date(startsAt + weeks * 7 * DAY_MS).toISOString().slice(0, 10)
+  return { id: series.id as string, hana, dayIn }
+}
+
+it('goes on with a series after its first meeting: others can register for it, and hear when its host leaves', async () => {
+  const { id, hana } = await holdFirstMeeting()
   await hana.ask('meeting-state:end')
 
   const { webinars } = await asHost('GET', '/inbound-webhooks')
-  expect(webinars.map(({ id }: { id: string }) => id)).toContain(series.id)
+  expect(webinars.map((webinar: { id: string }) => webinar.id)).toContain(id)
 
   const gone = await asHost('POST', '/auth/delete-account', { password: PASSWORD, confirmation: 'DELETE' })
   expect(gone).toMatchObject({ success: true })
   await live.moveClock(10_000)
-  await expect
-    .poll(async () => (await readMessages(platform, 'ann@example.com')).map(({ subject }) => subject))
-    .toContainEqual(expect.stringMatching(/cancelled/i))
+  await expect.poll(annsMails).toContainEqual(expect.stringMatching(/cancelled/i))
+})
+
+it('tells whoever has registered of a date that is called off while a meeting runs, and when no date is left', async () => {
+  const { id, hana, dayIn } = await holdFirstMeeting()
+  const change = (changes: object) => asHost('PUT', `/entities/scheduled-meeting/${id}`, changes)
+  await change({ excludedDates: [dayIn(1)] })
+  await expect.poll(annsMails).toContain('Changed dates: Office hours')
+
+  await hana.ask('meeting-state:end')
+  await change({ recurrenceEndDate: dayIn(0) })
+  await expect.poll(annsMails).toContain('No more dates: Office hours')
+  const count = (await annsMails()).length
+  await change({ recurrenceEndDate: dayIn(1) })
+  expect(await annsMails(), 'nothing changes for them').toHaveLength(count)
 })

@@ -127,6 +127,19 @@ function newsForRegistrants(before: EventRecord, after: EventRecord) {
   return readSchedule(after).series.recurringEvent && hasNewTimes(before, after) ? 'datesChanged' : null
 }
 
+/** Whether people can still come: to the next meetings of a series also while one of them runs. */
+function isToCome(platform: Platform, session: EventRecord): boolean {
+  const lifecycle = lifecycleOf(platform, session)
+  return lifecycle === 'published' || (lifecycle === 'live' && readSchedule(session).series.recurringEvent)
+}
+
+/** Whether a save takes away all dates that a series still had. */
+const endsSeries = (platform: Platform, before: EventRecord, after: EventRecord) =>
+  readSchedule(before).series.recurringEvent &&
+  hasNewTimes(before, after) &&
+  isToCome(platform, before) &&
+  ['live', 'ended'].includes(lifecycleOf(platform, after))
+
 /** Tells everybody whom a save concerns, and answers the session with the fate of its invitations. */
 export function announceSession(
   platform: Platform,
@@ -140,10 +153,11 @@ export function announceSession(
   const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']
   if (status === 'cancelled' && statusBefore !== 'cancelled')
     mailAllRegistrants(platform, session, 'eventCancelled')
-  else if (before && lifecycleOf(platform, session) === 'published') {
+  else if (before && isToCome(platform, session)) {
     const news = newsForRegistrants(before, session)
     if (news) mailAllRegistrants(platform, session, news)
-  }
+  } else if (before && endsSeries(platform, before, session))
+    mailAllRegistrants(platform, session, 'seriesEnded')
 
   platform.events.announce(before ? 'record.updated' : 'record.created', ownerId, {
     kind: KIND,
