@@ -315,6 +315,12 @@ describe('buying', () => {
     await shop.order()
     expect(await hana.all('checkout:host-notice')).toMatchObject([{ type: 'unpaid', total: 64.94 }])
     expect(await mailsToSeller()).toBe(before + 1)
+    // A guest who stays behind as co-host hears of no order.
+    const { participantId } = await live.page('Gus').enter()
+    await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+    await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+    await shop.order('create-manual-order')
+    expect(await mailsToSeller()).toBe(before + 2)
     // The bell says that orders wait for as long as one does.
     const { records } = live.platform
     const { ownerId } = records.of(ROOMS).find({ roomPermalink: 'demo' })!
@@ -324,7 +330,7 @@ describe('buying', () => {
       await shop.asHost('PATCH', `/orders/${_id}`, { status: 'paid' })
       waiting.push(records.of(entityKind('notification')).count({ ownerId, type: 'order_unpaid' }))
     }
-    expect(waiting).toEqual([1, 1, 0])
+    expect(waiting).toEqual([1, 1, 1, 0])
   })
 
   it('soon tires of wrong discount codes, and goes on selling without one', async () => {

@@ -5,7 +5,7 @@ import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
-import { runsRoom } from '../../live/rooms/roles'
+import { seesAddresses } from '../../live/rooms/roles'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { notify } from '../../workspace/notifications/notificationsFamily'
@@ -22,7 +22,7 @@ export function endUnpaidNotice({ records }: Platform, order: Stored<Order>): vo
     records.of(entityKind('notification')).removeWhere({ ownerId, type: TYPE })
 }
 
-/** Tells those who run the room of the sale. Answers whether somebody was there. */
+/** Tells those of the sale who run the room by their account. Answers whether somebody was there. */
 function tellRoom(platform: Platform, order: Stored<Order>): boolean {
   const room = liveOf(platform).rooms.byId(order.roomId ?? '')
   const state = room?.state
@@ -35,7 +35,7 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
     currency: order.currency,
   }
   room.tell('checkout:host-notice', notice, { to: 'managers', byAccount: true })
-  return [...room.places.values()].some((place) => place.socket !== null && runsRoom(state, place))
+  return [...room.places.values()].some((place) => place.socket !== null && seesAddresses(state, place))
 }
 
 /**
