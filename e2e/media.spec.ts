@@ -60,6 +60,26 @@ test('a lost network comes back without a reload, after a short break and after 
   expect(await isSamePage(gus)).toBe(true)
 })
 
+test('whoever works behind a network that lets no WebSocket through sees and hears the others', async ({
+  person,
+}) => {
+  const [hana, gus] = await Promise.all([person('Hana', { signedIn: true }), person('Gus')])
+  await gus.context.addInitScript(() => {
+    window.WebSocket = class {
+      onerror = (_event: Event) => {}
+      close = () => {}
+      constructor() {
+        setTimeout(() => this.onerror(new Event('error')))
+      }
+    } as unknown as typeof WebSocket
+  })
+  for (const one of [hana, gus]) {
+    await probeMedia(one.page)
+    await one.enters()
+  }
+  await meet(hana, gus)
+})
+
 test('a token is renewed unnoticed, and one that runs out all the same costs a rejoin', async ({
   meeting: { hana, gus },
   platform,

@@ -41,7 +41,9 @@ export class BoardLink {
     this.#copy.links.add(this)
     this.#socket = io(new URL(WHITEBOARD_NAMESPACE, serviceUrl).href, {
       forceNew: true,
-      transports: ['websocket'],
+      // Some office networks let no WebSocket through.
+      transports: ['websocket', 'polling'],
+      tryAllTransports: true,
       reconnectionDelay: 250,
       reconnectionDelayMax: 2_000,
     })

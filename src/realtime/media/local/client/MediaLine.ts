@@ -31,7 +31,9 @@ export class MediaLine {
     const address = new URL(MEDIA_NAMESPACE, new URL(API_BASE_URL, window.location.href))
     this.#socket = io(address.href, {
       forceNew: true,
-      transports: ['websocket'],
+      // Some office networks let no WebSocket through.
+      transports: ['websocket', 'polling'],
+      tryAllTransports: true,
       reconnectionDelay: 250,
       reconnectionDelayMax: 1_000,
     })
