@@ -13,8 +13,8 @@ import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { bringEvent, takeSettings } from '../session/bringEvent'
-import { openRoom } from '../session/openRoom'
+import { bringEvent, planAwaitedEvent, takeSettings } from '../session/bringEvent'
+import { openRoomFor } from '../session/openRoom'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
 import { tellHostPresence } from '../waiting-room/hostPresence'
@@ -41,7 +41,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const { state: sessionBefore } = room
   const eventBefore = sessionBefore?.eventId
   bringEvent(live, entrant, payload)
-  const state = room.state ?? openRoom(live, entrant, payload)
+  const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId
   removeOtherPages(live, state, entrant, payload)
@@ -104,6 +104,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   arrived(live, room, participantId)
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)
+  planAwaitedEvent(live, room)
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()
   live.peopleChanged.emit(room)

@@ -50,6 +50,8 @@ export class LiveRoom {
   lastStartedAt = 0
   /** Drops the end of the session that was arranged when the room ran empty. */
   stopClosing: (() => void) | null = null
+  /** Calls off the next look whether an event can begin for which a host waits in the room. */
+  stopAwaiting: (() => void) | null = null
   readonly presses = new OnceOnly(() => this.changed())
   readonly reactionLimit: TryLimit
   readonly chatLimit: TryLimit

@@ -1,87 +1,54 @@
 import { recordOf, textOf } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
-import { type EventRecord, sessionsIn } from '../../events/eventRecords'
-import { isDue, needsRegistration, titleOf } from '../../events/eventSettings'
+import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
+import { needsRegistration, nextStartOf, titleOf } from '../../events/eventSettings'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import { changeControls } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
-import { isBetweenGuests, isHost, nextMoment } from '../people/talks'
+import { isHost, nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import type { Place } from '../rooms/place'
 import { isAccountDemoted } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
-import type { RoomState } from '../rooms/roomState'
 import { type Seat, shortText } from '../socket/seat'
 import { isLetIn } from '../waiting-room/findAdmission'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { goOnWith } from './goOnWith'
+import { areGuestsGone, eventTurnOf } from './eventTurn'
+import { goOnAmongHosts, goOnWith } from './goOnWith'
 import { isEventAwaited } from './heldEvent'
-import { eventOf, mayHold, openRoom } from './openRoom'
-import { hasHadAudience, isOnAir, isRehearsal, plannedKindOf } from './kinds'
+import { hasHadAudience, isRehearsal, plannedKindOf } from './kinds'
+import { eventOf, mayHold, openRoom, openRoomFor } from './openRoom'
 import { tellSession } from './tellSession'
 
-/** Whether guests are in a call, or watch it. Colleagues hold whatever the host has come for. */
-function isWithGuests(live: Live, { room, grant }: Entrant, state: RoomState): boolean {
-  const places = [...room.places.values()]
-  const isOwn = ({ person }: Place) => person.accountUserId === grant.accountUserId
-  const isWatched = [...room.audience.seats.values()].some(({ place }) => place.socket !== null)
-  if (isWatched && state.sessionType === 'meeting') return true
-  // A clinic's visits follow each other by rules of their own.
-  if (live.rooms.find(room.id)?.record.kind === 'visit') return !places.every(isOwn)
-  // After a restart, or when a network has failed, the host may be the first who is back.
-  const wasCutOff = places.some((place) => isOwn(place) && !place.socket && !place.isPageClosed)
-  const now = live.platform.clock.now()
-  const isThere = (place: Place) => place.socket !== null || (wasCutOff && isExpected(place, now))
-  return state.sessionType === 'meeting' && places.some((place) => !isHost(state, place) && isThere(place))
-}
+/** The hosts who are in the room and may hold an event: they go on with it. */
+const hostsOfNext = (live: Live, room: LiveRoom, next: EventRecord): Place[] =>
+  [...room.places.values()].filter(
+    (place) =>
+      room.state !== null &&
+      isHost(room.state, place) &&
+      place.socket !== null &&
+      (!place.standing || mayHold(live, room, next, place.person.accountUserId)),
+  )
 
-/** Whether no guest is there, nor may be back in a moment. */
-function areGuestsGone({ platform }: Live, room: LiveRoom, state: RoomState): boolean {
-  const now = platform.clock.now()
-  return [...room.places.values()].every((place) => isHost(state, place) || !isExpected(place, now))
-}
-
-/**
- * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
- * Once its guests have left, colleagues go on with the one whose people come now, and the owner with any.
- */
-function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecord): boolean {
-  const { room, grant, standing } = entrant
-  const isOwn = ({ person }: Place) => person.accountUserId === grant.accountUserId
-  const isOthers = (place: Place) => !isOwn(place) && runsRoom(state, place)
-  const now = live.platform.clock.now()
-  const places = [...room.places.values()]
-  // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
-  if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
-  if (!places.some(isOthers)) return false
-  const isCall = isWithGuests(live, entrant, state) || !areGuestsGone(live, room, state)
-  // The next client must not walk in on a colleague's because the owner is early. Who is in that call knows who is there.
-  if (standing === 'owner') return isCall && !places.some(isOwn)
-  return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
-}
-
-/** Begins a session of its own for the next event, with those of the hosts who are there and are its hosts, too. */
-function leaveFormerEvent(live: Live, entrant: Entrant, payload: JoinPayload, next: EventRecord) {
+/** Begins a session of its own for the event by whose link a host comes. The host has no place in it yet. */
+function beginEvent(live: Live, entrant: Entrant, payload: JoinPayload, next: EventRecord) {
   const { room, grant } = entrant
-  const { state } = room
-  if (!state) return
-  const isHostOfNext = (userId: string | null | undefined) => mayHold(live, room, next, userId)
-  const staysOn = ({ socket, standing, person: { accountUserId } }: Place) =>
-    socket !== null && accountUserId !== grant.accountUserId && (!standing || isHostOfNext(accountUserId))
-  const staying = [...room.places.values()].filter((place) => isHost(state, place) && staysOn(place))
-  const mayReturn = (id: string) => id === grant.participantId || isHostOfNext(state.identities[id])
-  goOnWith(live, room, { staying, mayReturn }, () => openRoom(live, entrant, payload))
+  const isOwn = ({ person }: Place) => person.accountUserId === grant.accountUserId
+  const staying = hostsOfNext(live, room, next).filter((place) => !isOwn(place))
+  const { identities = {} } = room.state ?? {}
+  const mayReturn = (id: string) => id === grant.participantId || mayHold(live, room, next, identities[id])
+  goOnWith(live, room, { staying, mayReturn }, () => openRoomFor(live, entrant, payload))
 }
 
 /**
- * A host has come for an event. After another event, it begins a session of its own, in which hosts who are in the
- * room find themselves, too. Only guests first finish their call. A room in which hosts have
- * been among themselves, without an event, becomes that of this one, with all that they have prepared.
+ * A host has come for an event. After another event, it begins a session of its own, in which hosts who are in the room
+ * find themselves, too. Only guests first finish their call. A room in which hosts have been among themselves, without an
+ * event, becomes that of this one, with all that they have prepared.
  */
 export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
   const { room, grant, standing } = entrant
@@ -90,19 +57,14 @@ export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
     ? sessionsIn(live.platform).get(eventOf(live, entrant, payload))
     : null
   if (!state || !event || !standing) return
-  if (standing === 'admin' && isAccountDemoted(state, grant.accountUserId ?? '')) return
+  const { accountUserId } = grant
+  if (standing === 'admin' && isAccountDemoted(state, accountUserId ?? '')) return
   const { eventId } = state
   const sessionType = plannedKindOf(live.platform, event.id) ?? state.sessionType
   if (event.id === eventId && (sessionType === state.sessionType || hasHadAudience(state))) return
-  if (eventId && isHeld(live, entrant, state, event)) return
-  const isNext = eventId !== null || hasHadAudience(state)
-  const isCall = isWithGuests(live, entrant, state)
-  // The call with somebody after it does not become the event again.
-  if (isCall && event.id === state.formerEventId) return
-  // What guests have left is not for the event's co-hosts.
-  const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
-  const isOver = isNext ? !isHeld(live, entrant, state, event) : isAfterGuests
-  if (isOver && !isCall) return leaveFormerEvent(live, entrant, payload, event)
+  const turn = eventTurnOf(live, room, { accountUserId, standing }, event)
+  if (turn === 'waits') return
+  if (turn === 'begins') return beginEvent(live, entrant, payload, event)
   // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
   const eventSince = nextMoment(live, state)
   const record = live.rooms.find(room.id)?.record
@@ -112,14 +74,67 @@ export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
   // Nobody renames a meeting under its guests.
   if (event.id !== eventId)
     Object.assign(state, areGuestsGone(live, room, state) ? { sessionName: name } : { nextSessionName: name })
+  if (turn === 'takes over') state.sessionType = sessionType
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
-  if (!isNext && !isCall) state.sessionType = sessionType
   // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
   if (isRehearsal(state)) {
     state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
     for (const entry of waitingRoomOf(room).entries.values()) if (isLetIn(entry)) forgetGuest(room, entry)
   } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
   tellSession(room, state)
+}
+
+/** Whoever has left by mistake is back by then. */
+const MISTAKE_MS = 20_000
+const ASKED_EVERY_MS = 60_000
+
+/** The hosts in a room who have come for an event while another one was held, with that event and its start. */
+function listAwaited({ platform }: Live, { state, places }: LiveRoom) {
+  if (!state) return []
+  return [...places.values()].flatMap((place) => {
+    const next = sessionsIn(platform).get(place.cameFor ?? '')
+    const isOver = !next || ['cancelled', 'completed'].includes(firstText(next, 'status'))
+    // Whom a host has made a guest meanwhile begins nothing.
+    if (isOver || next.id === state.eventId || !place.socket || !runsRoom(state, place)) return []
+    return [{ place, next, startMs: nextStartOf(next, platform.clock.now()) ?? 0 }]
+  })
+}
+
+/** Begins the event for which somebody has waited, if it is its turn by now. */
+function beginAwaitedEvent(live: Live, room: LiveRoom): boolean {
+  const { state, places } = room
+  if (!state) return false
+  const now = live.platform.clock.now()
+  // Until its time the room is the other's, whose host is still there, or may only have started the computer anew.
+  const isOthers = places.size > 1 || isEventAwaited(live.platform, state)
+  const awaited = listAwaited(live, room).find(({ place, next, startMs }) => {
+    const host = { accountUserId: place.person.accountUserId, standing: place.standing }
+    return (!isOthers || startMs <= now) && eventTurnOf(live, room, host, next) === 'begins'
+  })
+  if (!awaited) return false
+  const { next, place } = awaited
+  const startedBy = place.person.accountUserId ?? undefined
+  goOnAmongHosts(live, room, hostsOfNext(live, room, next), () =>
+    openRoom(live, room, { eventId: next.id, startedBy, sessionName: titleOf(next) }),
+  )
+  askAgainForNext(live, room)
+  return true
+}
+
+/**
+ * A host has come early for the next event, and found another one held. Theirs begins by itself as soon as it can: its people
+ * would be kept outside, and nothing tells the host to open the link again. Call it when somebody has come or left.
+ */
+export function planAwaitedEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_MS) {
+  // A clinic's patients come in whatever their doctor has come for.
+  if (listAwaited(live, room).length === 0 || live.rooms.find(room.id)?.record.kind === 'visit') return
+  const { clock } = live.platform
+  room.stopAwaiting?.()
+  room.stopAwaiting = clock.after(afterMs, () => {
+    if (beginAwaitedEvent(live, room)) return
+    const startsMs = listAwaited(live, room).map(({ startMs }) => startMs - clock.now())
+    planAwaitedEvent(live, room, Math.min(ASKED_EVERY_MS, ...startsMs.filter((inMs) => inMs > 0)))
+  })
 }
 
 /**

@@ -36,17 +36,40 @@ export function eventOf(
   return isHeldHere && mayHold(live, room, session, caller?.user.id) ? id : ''
 }
 
-/** A host has come to an empty room, or for the next event: their session begins. */
-export function openRoom(live: Live, entrant: Entrant, payload: JoinPayload): RoomState {
-  const { room, standing, caller } = entrant
+interface Opening {
+  eventId: string
+  startedBy?: string
+  /** Without one, the session is called after its room. */
+  sessionName: string
+  /** What the host's page says, which counts where neither event nor room say anything. */
+  askedKind?: unknown
+}
+
+/** Begins a session with the settings of its room and its event. */
+export function openRoom(
+  live: Live,
+  room: LiveRoom,
+  { eventId, startedBy, sessionName, askedKind }: Opening,
+): RoomState {
   const record = live.rooms.find(room.id)?.record
-  const eventId = eventOf(live, entrant, payload)
-  if (!standing || !record) throw new Denied('door_changed')
+  if (!record) throw new Denied('door_changed')
   return startSession(live, room, {
     eventId,
-    startedBy: caller?.user.id,
-    sessionName: shortText(payload.sessionName, 200) || record.name,
-    sessionType: chooseKind(plannedKindOf(live.platform, eventId), record.sessionType, payload.sessionType),
+    startedBy,
+    sessionName: sessionName || record.name,
+    sessionType: chooseKind(plannedKindOf(live.platform, eventId), record.sessionType, askedKind),
     hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventId) },
+  })
+}
+
+/** The session of a host who has come to an empty room, or for the next event. */
+export function openRoomFor(live: Live, entrant: Entrant, payload: JoinPayload): RoomState {
+  const { room, standing, caller } = entrant
+  if (!standing) throw new Denied('door_changed')
+  return openRoom(live, room, {
+    eventId: eventOf(live, entrant, payload),
+    startedBy: caller?.user.id,
+    sessionName: shortText(payload.sessionName, 200),
+    askedKind: payload.sessionType,
   })
 }

@@ -1,0 +1,84 @@
+import type { EventRecord } from '../../events/eventRecords'
+import { isDue } from '../../events/eventSettings'
+import type { Live } from '../live'
+import { isBetweenGuests, isHost } from '../people/talks'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpected, type Place } from '../rooms/place'
+import type { Standing } from '../rooms/roomRecords'
+import { runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
+import { isEventAwaited } from './heldEvent'
+import { hasHadAudience, isOnAir } from './kinds'
+
+/** A host who has come for an event, on whichever page. */
+export interface EventHost {
+  accountUserId: string | null
+  standing: Standing
+}
+
+/** What becomes of a room's running session when a host comes for an event. */
+export type EventTurn =
+  /** Somebody holds another event, and goes on. */
+  | 'waits'
+  /** The session becomes that of the event, with all that hosts have prepared in it. */
+  | 'takes over'
+  /** The same, but the people who are in it finish their call first. */
+  | 'joins'
+  /** The event begins with a session of its own. */
+  | 'begins'
+
+/** Whether guests are in a call, or watch it. Colleagues hold whatever the host has come for. */
+function isWithGuests(live: Live, room: LiveRoom, state: RoomState, host: EventHost): boolean {
+  const places = [...room.places.values()]
+  const isOwn = ({ person }: Place) => person.accountUserId === host.accountUserId
+  const isWatched = [...room.audience.seats.values()].some(({ place }) => place.socket !== null)
+  if (isWatched && state.sessionType === 'meeting') return true
+  // A clinic's visits follow each other by rules of their own.
+  if (live.rooms.find(room.id)?.record.kind === 'visit') return !places.every(isOwn)
+  // After a restart, or when a network has failed, the host may be the first who is back.
+  const wasCutOff = places.some((place) => isOwn(place) && !place.socket && !place.isPageClosed)
+  const now = live.platform.clock.now()
+  const isThere = (place: Place) => place.socket !== null || (wasCutOff && isExpected(place, now))
+  return state.sessionType === 'meeting' && places.some((place) => !isHost(state, place) && isThere(place))
+}
+
+/** Whether no guest is there, nor may be back in a moment. */
+export function areGuestsGone({ platform }: Live, room: LiveRoom, state: RoomState): boolean {
+  const now = platform.clock.now()
+  return [...room.places.values()].every((place) => isHost(state, place) || !isExpected(place, now))
+}
+
+/**
+ * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
+ * Once its guests have left, colleagues go on with the one whose people come now, and the owner with any.
+ */
+function isHeld(live: Live, room: LiveRoom, state: RoomState, host: EventHost, next: EventRecord): boolean {
+  const isOwn = ({ person }: Place) => person.accountUserId === host.accountUserId
+  const isOthers = (place: Place) => !isOwn(place) && runsRoom(state, place)
+  const now = live.platform.clock.now()
+  const places = [...room.places.values()]
+  // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
+  if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
+  if (!places.some(isOthers)) return false
+  const isCall = isWithGuests(live, room, state, host) || !areGuestsGone(live, room, state)
+  // The next client must not walk in on a colleague's because the owner is early. Who is in that call knows who is there.
+  if (host.standing === 'owner') return isCall && !places.some(isOwn)
+  return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
+}
+
+/** The one answer to whose turn it is in a room, as a host comes for an event, and again whenever somebody has left. */
+export function eventTurnOf(live: Live, room: LiveRoom, host: EventHost, next: EventRecord): EventTurn {
+  const { state } = room
+  if (!state) return 'begins'
+  const isFree = !isHeld(live, room, state, host, next)
+  if (state.eventId && !isFree) return 'waits'
+  if (isWithGuests(live, room, state, host)) {
+    // The call with somebody after it does not become the event again.
+    return next.id === state.formerEventId ? 'waits' : 'joins'
+  }
+  const isAfterAnother = state.eventId !== null || hasHadAudience(state)
+  // What guests have left is not for the event's co-hosts.
+  const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
+  if (isAfterAnother ? isFree : isAfterGuests) return 'begins'
+  return isAfterAnother ? 'joins' : 'takes over'
+}
