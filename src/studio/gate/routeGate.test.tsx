@@ -4,10 +4,13 @@ import { MemoryRouter, Route, Routes } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import type { StudioEntry } from '../state/StudioEntry'
+import StudioWaitingRoom from './screens/StudioWaitingRoom'
 import StudioRouteGate from './StudioRouteGate'
 
 vi.mock('./screens/StudioPrejoin', () => ({ default: () => 'The prejoin screen' }))
 vi.mock('../StudioPage', () => ({ default: () => null }))
+vi.mock('@/entry/waiting-room/screen/GuestWaitingRoom', () => ({ GuestWaitingRoom: () => 'Waiting' }))
 
 beforeEach(() => sessionStorage.clear())
 
@@ -40,4 +43,23 @@ it('leads to the replay of an ended event, but nobody who is still in the room',
   expect(await screen.findByText('The prejoin screen', {}, PATIENCE)).toBeTruthy()
   reload({ isStillIn: false })
   expect(await screen.findByText('The replay', {}, PATIENCE)).toBeTruthy()
+})
+
+it('tells whoever waits for a meeting that its host has called it off', async () => {
+  let status = 'scheduled'
+  fakeApi({ 'GET /auth/webinar/first/public': () => ({ status, session_noun: 'meeting' }) })
+  const cache = new QueryClient()
+  const entry = { webinarId: 'first', room: { key: 'demo', record: {} } } as StudioEntry
+  const planned = { scheduled_start: '2099-01-05T15:00:00Z' }
+  render(
+    <QueryClientProvider client={cache}>
+      <MemoryRouter>
+        <StudioWaitingRoom {...{ entry, planned, isNotStarted: true, onAdmitted: vi.fn<() => void>() }} />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  expect(await screen.findByText('Waiting')).toBeTruthy()
+  status = 'cancelled'
+  await cache.invalidateQueries()
+  expect(await screen.findByText('This event has been cancelled.')).toBeTruthy()
 })

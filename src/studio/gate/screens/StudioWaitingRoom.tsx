@@ -2,8 +2,10 @@ import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
+import { EventStatusScreen } from '@/entry/event-gate/EventStatusScreen'
 import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
 import { GuestWaitingRoom } from '@/entry/waiting-room/screen/GuestWaitingRoom'
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { EventLike } from '@/public/model/eventFields'
 import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
@@ -27,11 +29,13 @@ export default function StudioWaitingRoom({ entry, sessionTitle, planned, ...gat
     ...eventStateQuery(entry.webinarId),
     enabled: entry.webinarId !== '',
     staleTime: Infinity,
-    // The host may move the start while people wait.
+    // The host may move or cancel it while people wait.
     refetchInterval: 30_000,
   })
   // Nobody should sit before a lit camera that shows them nothing.
   useEffect(releasePrejoinDevices, [])
+  if (event && computeEventPageState(event).is_cancelled)
+    return <EventStatusScreen event={event} eventId={entry.webinarId} />
   // Whatever they have chosen, an audience only watches.
   const sends = entry.isSpeaker || !isWebinarLikeSessionType(entry.sessionType)
   return (
