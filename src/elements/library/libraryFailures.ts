@@ -81,8 +81,8 @@ export function reportElementMutationError(error: unknown, action: LibraryAction
   if (status === 401) return promptElementLibrarySignIn(false)
   logger.error(`[Element library] ${action} failed:`, error)
   const [title, general] = FAILURES[action][isForbiddenError(error) ? 'forbidden' : 'failed']
-  // Another try would change nothing about a conflict or a full library, and the platform says what it is.
-  const isExplained = status === 409 || status === 413 || EXPLAINED.includes(textOf(code))
+  // Another try brings back no deleted element, solves no conflict and frees no space: the platform says what it is.
+  const isExplained = [404, 409, 413].includes(Number(status)) || EXPLAINED.includes(textOf(code))
   const description = isExplained ? describeFailure(translate, error, general) : general
   showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
 }
