@@ -2,7 +2,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
-import { needsRegistration, nextStartOf, titleOf } from '../../events/eventSettings'
+import { isDue, needsRegistration, nextStartOf, titleOf } from '../../events/eventSettings'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
@@ -109,7 +109,9 @@ function beginAwaitedEvent(live: Live, room: LiveRoom): boolean {
   const isOthers = places.size > 1 || isEventAwaited(live.platform, state)
   const awaited = listAwaited(live, room).find(({ place, next, startMs }) => {
     const host = { accountUserId: place.person.accountUserId, standing: place.standing }
-    return (!isOthers || startMs <= now) && eventTurnOf(live, room, host, next) === 'begins'
+    // Whoever has opened the link of next week's stays in today's, whose guest may come back.
+    const isItsTime = isDue(next, now) && (!isOthers || startMs <= now)
+    return isItsTime && eventTurnOf(live, room, host, next) === 'begins'
   })
   if (!awaited) return false
   const { next, place } = awaited

@@ -193,6 +193,19 @@ it("keeps the next client out of a colleague's call, though the owner is early f
   await cem.enter()
 })
 
+it('begins no event of next week by itself, whose link a host has opened during a call', async () => {
+  const { platform, host, page, moveClock } = test
+  const today = await plan('Bea')
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...today }).enter()
+  const bea = await page('Bea', { door: { webinarId: today.join.scheduledMeetingId } }).enter()
+  const scheduled_start = new Date(Date.now() + 7 * 86_400_000)
+  const hana = await host(await plan('Next week', { scheduled_start })).enter()
+  for (const one of [bea, ada]) await one.ask('meeting-state:leave', { leftOnPurpose: true })
+  await moveClock(2 * 60_000)
+  expect((await hana.snapshot()).body.snapshot.sessionName).toBe('Bea')
+  expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
+})
+
 it('begins the event for which a host came while a webinar was on air, once that has ended', async () => {
   const { platform, host, page, moveClock } = test
   const show = await plan('Show', { session_type: 'webinar' })
