@@ -51,12 +51,17 @@ afterEach(() => {
   story = []
 })
 
-const hasLeft = ({ socket, everHeard }: TestPage) =>
-  !socket.connected || everHeard.some(({ event }) => event === 'meeting-state:ended')
+/** How much each page had heard when it last came in. */
+const heardBefore = new WeakMap<TestPage, number>()
+
+const hasLeft = (page: TestPage) =>
+  !page.socket.connected ||
+  page.everHeard.slice(heardBefore.get(page)).some(({ event }) => event === 'meeting-state:ended')
 
 async function enter(page: TestPage): Promise<string> {
   const { status, body } = await page.askDoor()
   if (status !== 200) return body.code
+  heardBefore.set(page, page.everHeard.length)
   await page.connect()
   return page.join()
 }
