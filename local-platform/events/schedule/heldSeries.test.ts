@@ -60,3 +60,17 @@ it('tells whoever has registered of a date that is called off while a meeting ru
   await change({ recurrenceEndDate: dayIn(1) })
   expect(await annsMails(), 'nothing changes for them').toHaveLength(count)
 })
+
+it('names no past day as the new time of a series that no longer repeats', async () => {
+  const series = {
+    title: 'Choir',
+    session_type: 'webinar',
+    scheduled_start: new Date(Date.now() - 6 * DAY_MS).toISOString(),
+    recurringEvent: true,
+  }
+  const { id } = await asHost('POST', '/entities/scheduled-meeting', series)
+  const ann = { meetingId: id, firstName: 'Ann', email: 'ann@example.com' }
+  await live.platform.call('POST', '/api/auth/pre-register', { body: ann })
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, { recurringEvent: false })
+  await expect.poll(annsMails).toEqual(['No more dates: Choir', "You're registered: Choir"])
+})

@@ -24,7 +24,7 @@ import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { hasWaitingRoom, readSchedule, titleOf } from '../eventSettings'
+import { hasWaitingRoom, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
 import { findEventState, findPublicState } from '../publicEvent'
 import { replayViewersOf } from '../replays/replayAccess'
@@ -133,12 +133,17 @@ function isToCome(platform: Platform, session: EventRecord): boolean {
   return lifecycle === 'published' || (lifecycle === 'live' && readSchedule(session).series.recurringEvent)
 }
 
-/** Whether a save takes away all dates that a series still had. */
-const endsSeries = (platform: Platform, before: EventRecord, after: EventRecord) =>
-  readSchedule(before).series.recurringEvent &&
-  hasNewTimes(before, after) &&
-  isToCome(platform, before) &&
-  ['live', 'ended'].includes(lifecycleOf(platform, after))
+/** Whether a save takes away all dates that a series still had, but for a meeting that runs. */
+function endsSeries(platform: Platform, before: EventRecord, after: EventRecord): boolean {
+  const now = platform.clock.now()
+  const isPast = (session: EventRecord) => {
+    const start = nextStartOf(session, now)
+    return start === null || start + readSchedule(session).durationMs <= now
+  }
+  const isSeries = (session: EventRecord) => readSchedule(session).series.recurringEvent
+  const isLastRun = !isSeries(after) && lifecycleOf(platform, after) === 'live'
+  return isSeries(before) && hasNewTimes(before, after) && !isPast(before) && (isPast(after) || isLastRun)
+}
 
 /** Tells everybody whom a save concerns, and answers the session with the fate of its invitations. */
 export function announceSession(
@@ -153,11 +158,12 @@ export function announceSession(
   const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']
   if (status === 'cancelled' && statusBefore !== 'cancelled')
     mailAllRegistrants(platform, session, 'eventCancelled')
+  else if (before && endsSeries(platform, before, session))
+    mailAllRegistrants(platform, session, 'seriesEnded')
   else if (before && isToCome(platform, session)) {
     const news = newsForRegistrants(before, session)
     if (news) mailAllRegistrants(platform, session, news)
-  } else if (before && endsSeries(platform, before, session))
-    mailAllRegistrants(platform, session, 'seriesEnded')
+  }
 
   platform.events.announce(before ? 'record.updated' : 'record.created', ownerId, {
     kind: KIND,
