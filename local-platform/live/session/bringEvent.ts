@@ -65,16 +65,22 @@ export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
   const turn = eventTurnOf(live, room, { accountUserId, standing }, event)
   if (turn === 'waits') return
   if (turn === 'begins') return beginEvent(live, entrant, payload, event)
-  // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
-  const eventSince = nextMoment(live, state)
+  if (turn === 'takes over') state.sessionType = sessionType
   const record = live.rooms.find(room.id)?.record
   // The patient of another appointment may come back, or be the next.
   const isVisit = record?.kind === 'visit'
-  const name = (!isVisit && shortText(payload.sessionName, 200)) || textOf(record?.name)
+  holdEvent(live, room, event, (!isVisit && shortText(payload.sessionName, 200)) || textOf(record?.name))
+}
+
+/** The running session becomes that of an event. */
+function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string) {
+  const { state } = room
+  if (!state) return
+  // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
+  const eventSince = nextMoment(live, state)
   // Nobody renames a meeting under its guests.
-  if (event.id !== eventId)
+  if (event.id !== state.eventId)
     Object.assign(state, areGuestsGone(live, room, state) ? { sessionName: name } : { nextSessionName: name })
-  if (turn === 'takes over') state.sessionType = sessionType
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
   if (isRehearsal(state)) {
@@ -101,26 +107,36 @@ function listAwaited({ platform }: Live, { state, places }: LiveRoom) {
 }
 
 /** Begins the event for which somebody has waited, if it is its turn by now. */
-function beginAwaitedEvent(live: Live, room: LiveRoom): boolean {
+function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const { state, places } = room
-  if (!state) return false
+  if (!state) return
   const now = live.platform.clock.now()
   // Until its time the room is the other's, whose host is still there, or may only have started the computer anew.
   const isOthers = places.size > 1 || isEventAwaited(live.platform, state)
-  const awaited = listAwaited(live, room).find(({ place, next, startMs }) => {
-    const host = { accountUserId: place.person.accountUserId, standing: place.standing }
-    // Whoever has opened the link of next week's stays in today's, whose guest may come back.
-    const isItsTime = isDue(next, now) && (!isOthers || startMs <= now)
-    return isItsTime && eventTurnOf(live, room, host, next) === 'begins'
-  })
-  if (!awaited) return false
-  const { next, place } = awaited
-  const startedBy = place.person.accountUserId ?? undefined
-  goOnAmongHosts(live, room, hostsOfNext(live, room, next), () =>
-    openRoom(live, room, { eventId: next.id, startedBy, sessionName: titleOf(next) }),
+  // Whoever has opened the link of next week's stays in today's, whose guest may come back.
+  const due = listAwaited(live, room).filter(
+    ({ next, startMs }) => isDue(next, now) && (!isOthers || startMs <= now),
   )
+  const turns = due.map(({ place, next }) => {
+    const host = { accountUserId: place.person.accountUserId, standing: place.standing, isWaiting: true }
+    return { place, next, turn: eventTurnOf(live, room, host, next) }
+  })
+  // Guests of the event before may stay for this one. Whom hosts have let in without one has them for themselves.
+  const awaited = turns.find(({ turn }) => turn === 'begins' || (turn === 'joins' && state.eventId !== null))
+  if (!awaited) return
+  const { next, place, turn } = awaited
+  if (turn === 'begins') {
+    const startedBy = place.person.accountUserId ?? undefined
+    goOnAmongHosts(live, room, hostsOfNext(live, room, next), () =>
+      openRoom(live, room, { eventId: next.id, startedBy, sessionName: titleOf(next) }),
+    )
+  } else {
+    holdEvent(live, room, next, titleOf(next))
+    takeSettings({ live, room, state, place, id: place.person.participantId })
+    room.changed()
+    live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
+  }
   askAgainForNext(live, room)
-  return true
 }
 
 /**
@@ -133,7 +149,7 @@ export function planAwaitedEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_M
   const { clock } = live.platform
   room.stopAwaiting?.()
   room.stopAwaiting = clock.after(afterMs, () => {
-    if (beginAwaitedEvent(live, room)) return
+    beginAwaitedEvent(live, room)
     const startsMs = listAwaited(live, room).map(({ startMs }) => startMs - clock.now())
     planAwaitedEvent(live, room, Math.min(ASKED_EVERY_MS, ...startsMs.filter((inMs) => inMs > 0)))
   })

@@ -14,6 +14,8 @@ import { hasHadAudience, isOnAir } from './kinds'
 export interface EventHost {
   accountUserId: string | null
   standing: Standing
+  /** Has come earlier, and opens no link now. */
+  isWaiting?: boolean
 }
 
 /** What becomes of a room's running session when a host comes for an event. */
@@ -61,8 +63,8 @@ function isHeld(live: Live, room: LiveRoom, state: RoomState, host: EventHost, n
   if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
   if (!places.some(isOthers)) return false
   const isCall = isWithGuests(live, room, state, host) || !areGuestsGone(live, room, state)
-  // The next client must not walk in on a colleague's because the owner is early. Who is in that call knows who is there.
-  if (host.standing === 'owner') return isCall && !places.some(isOwn)
+  // The next client must not walk in on a colleague's because the owner is early. Who opens the link inside knows who is there.
+  if (host.standing === 'owner') return isCall && (host.isWaiting === true || !places.some(isOwn))
   return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
 }
 

@@ -193,6 +193,27 @@ it("keeps the next client out of a colleague's call, though the owner is early f
   await cem.enter()
 })
 
+it("begins the next event at its time for guests who stay for it, but not in a colleague's call that runs over", async () => {
+  const { platform, host, page, moveClock } = test
+  const planAgo = (title: string, minutes: number) =>
+    plan(title, { scheduled_start: new Date(Date.now() - minutes * 60_000), duration_minutes: 30 })
+  const [first, second] = [await planAgo('First class', 31), await planAgo('Second class', 1)]
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...first }).enter()
+  const gus = await page('Gus', { door: { webinarId: first.join.scheduledMeetingId } }).enter()
+  const hana = await host(second).enter()
+  const vera = page('Vera', { door: { webinarId: second.join.scheduledMeetingId } })
+  gus.cut()
+  await hana.next('meeting-state:participant-connection')
+  await moveClock(21_000)
+  expect((await vera.askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
+  await gus.enter()
+
+  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+  await moveClock(43_000)
+  await vera.enter()
+  expect(await namesIn(hana)).toEqual(expect.arrayContaining(['Gus', 'Hana', 'Vera']))
+})
+
 it('begins no event of next week by itself, whose link a host has opened during a call', async () => {
   const { platform, host, page, moveClock } = test
   const today = await plan('Bea')
