@@ -56,7 +56,8 @@ const JUST_BEGUN_MS = 10 * 60_000
 function needThisEvent({ platform }: Live, room: LiveRoom, state: RoomState, endedBy: Ender | null) {
   const hosts = [...room.places.values()].filter(({ cameFor }) => cameFor && cameFor === state.eventId)
   const isTheirs = hosts.some(({ person }) => person.accountUserId === endedBy?.userId)
-  const isNew = platform.clock.now() < state.meetingStartedAt + JUST_BEGUN_MS
+  const { meetingStartedAt, eventSince = meetingStartedAt } = state
+  const isNew = platform.clock.now() < eventSince + JUST_BEGUN_MS
   if (!endedBy || isTheirs || !isNew || hosts.length === 0) return
   for (const host of hosts) host.cameFor = undefined
   throw new Denied('end_for_another_run', 'Another session has started meanwhile.')

@@ -208,10 +208,14 @@ it("begins the next event at its time for guests who stay for it, but not in a c
   expect((await vera.askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
   await gus.enter()
 
+  await moveClock(11 * 60_000)
   await ada.ask('meeting-state:leave', { leftOnPurpose: true })
-  await moveClock(43_000)
+  await moveClock(12 * 60_000)
   await vera.enter()
   expect(await namesIn(hana)).toEqual(expect.arrayContaining(['Gus', 'Hana', 'Vera']))
+  // Who is back from the class before means that one.
+  await ada.enter()
+  expect(await ada.ask('meeting-state:end')).toMatchObject({ ok: false })
 })
 
 it('begins no event of next week by itself, whose link a host has opened during a call', async () => {
