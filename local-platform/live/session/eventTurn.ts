@@ -29,10 +29,24 @@ export type EventTurn =
   /** The event begins with a session of its own. */
   | 'begins'
 
+const isOf =
+  ({ accountUserId }: EventHost) =>
+  ({ person }: Place) =>
+    person.accountUserId === accountUserId
+
+/**
+ * Whom a host has made co-host goes along with that host, as an interpreter does. For a colleague who opens no link in that
+ * call they are its guest: their talk is not taken into the next event.
+ */
+function isGuest({ places }: LiveRoom, state: RoomState, host: EventHost, place: Place): boolean {
+  const knowsThem = !host.isWaiting && [...places.values()].some(isOf(host))
+  return knowsThem ? !isHost(state, place) : place.standing === null
+}
+
 /** Whether guests are in a call, or watch it. Colleagues hold whatever the host has come for. */
 function isWithGuests(live: Live, room: LiveRoom, state: RoomState, host: EventHost): boolean {
   const places = [...room.places.values()]
-  const isOwn = ({ person }: Place) => person.accountUserId === host.accountUserId
+  const isOwn = isOf(host)
   const isWatched = [...room.audience.seats.values()].some(({ place }) => place.socket !== null)
   if (isWatched && state.sessionType === 'meeting') return true
   // A clinic's visits follow each other by rules of their own.
@@ -41,7 +55,10 @@ function isWithGuests(live: Live, room: LiveRoom, state: RoomState, host: EventH
   const wasCutOff = places.some((place) => isOwn(place) && !place.socket && !place.isPageClosed)
   const now = live.platform.clock.now()
   const isThere = (place: Place) => place.socket !== null || (wasCutOff && isExpected(place, now))
-  return state.sessionType === 'meeting' && places.some((place) => !isHost(state, place) && isThere(place))
+  return (
+    state.sessionType === 'meeting' &&
+    places.some((place) => isGuest(room, state, host, place) && isThere(place))
+  )
 }
 
 /** Whether no guest is there, nor may be back in a moment. */
@@ -55,8 +72,9 @@ export function areGuestsGone({ platform }: Live, room: LiveRoom, state: RoomSta
  * Once its guests have left, colleagues go on with the one whose people come now, and the owner with any.
  */
 function isHeld(live: Live, room: LiveRoom, state: RoomState, host: EventHost, next: EventRecord): boolean {
-  const isOwn = ({ person }: Place) => person.accountUserId === host.accountUserId
-  const isOthers = (place: Place) => !isOwn(place) && runsRoom(state, place)
+  const isOwn = isOf(host)
+  const isOthers = (place: Place) =>
+    !isOwn(place) && !isGuest(room, state, host, place) && runsRoom(state, place)
   const now = live.platform.clock.now()
   const places = [...room.places.values()]
   // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.

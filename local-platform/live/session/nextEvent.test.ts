@@ -168,6 +168,22 @@ it.each([
   expect(await ada.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
 })
 
+it("leaves a colleague's talk to her client, also one whom she has made co-host, when the next event's time has come", async () => {
+  const { platform, host, page, moveClock } = test
+  const inHalfAnHour = new Date(Date.now() + 30 * 60_000)
+  const ada = await page('Ada', {
+    token: await platform.signIn('ada@example.com'),
+    ...(await plan('Bea')),
+  }).enter()
+  const bea = await page('Bea').enter()
+  await ada.ask('meeting-state:cohost-set', { participantId: bea.participantId, isCohost: true })
+  await host(await plan('Cem', { scheduled_start: inHalfAnHour })).enter()
+  for (const minutes of [25, 31, 33]) {
+    await moveClock(minutes * 60_000)
+    expect((await bea.snapshot()).body.snapshot.sessionName).toBe('Bea')
+  }
+})
+
 it("keeps the next client out of a colleague's call, though the owner is early for them, until their time has come", async () => {
   const { platform, host, page, moveClock } = test
   const MINUTE = 60_000
