@@ -14,7 +14,12 @@ import { TimerPreview } from './TimerPreview'
 import { BehaviorStep, LookStep, TimeStep } from './timerSteps'
 
 const STEPS = [
-  { id: 'time', label: text('Time{#spent}'), description: text('Choose what the timer counts'), Body: TimeStep },
+  {
+    id: 'time',
+    label: text('Time{#spent}'),
+    description: text('Choose what the timer counts'),
+    Body: TimeStep,
+  },
   { id: 'look', label: text('Look'), description: text('Choose how it looks'), Body: LookStep },
   {
     id: 'behavior',
