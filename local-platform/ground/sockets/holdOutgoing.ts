@@ -25,7 +25,11 @@ export function holdOutgoing(sockets: SocketServer, beforeSending: () => void) {
       return connection
     }
     // A page that is put out still hears why.
-    connection.close = (discard) => hold(() => close(discard))
+    connection.close = (discard) => {
+      // But nothing is read any more: thousands of packets may have come with the one that ends it.
+      connection.transport.removeAllListeners('packet')
+      hold(() => close(discard))
+    }
   })
 }
 

@@ -13,6 +13,7 @@ import { noteClosedPage } from './closedPages'
 import { closeWhenUnread } from './closeWhenUnread'
 import { watchForFlood } from './watchForFlood'
 import { guardEvents } from './guardEvents'
+import { limitOpenings, limitPayloads } from './limitPackets'
 import { putOut } from './putOut'
 
 interface SocketGround {
@@ -79,6 +80,8 @@ export function openSockets(
     enter(page.remoteAddress, page, () => page.close(true)),
   )
   sockets.engine.on('connection', closeOnFlood)
+  sockets.engine.on('connection', (page: Socket['conn']) => limitPayloads(page, MOST_EVENTS))
+  sockets.engine.on('connection', limitOpenings)
   sockets.engine.on('connection', closeWhenUnread)
   sockets.engine.on('connection', noteClosedPage)
 

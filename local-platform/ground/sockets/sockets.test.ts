@@ -92,6 +92,38 @@ it('outlives strangers who send an empty packet, or hang up after asking for a p
   expect((await platform.call('GET', '/health')).status).toBe(200)
 })
 
+/** A connection by requests alone, as somebody could write it. */
+async function openByRequests() {
+  const address = `${platform.origin}/socket.io/?EIO=4&transport=polling`
+  const { sid } = JSON.parse((await (await fetch(address)).text()).slice(1))
+  return (packets: string[]) =>
+    fetch(`${address}&sid=${sid}`, { method: 'POST', body: packets.join('\u001E') })
+}
+
+it('hears others while strangers send as many packets as fit into one go', async () => {
+  const line = new WebSocket(`${platform.origin.replace('http', 'ws')}/socket.io/?EIO=4&transport=websocket`)
+  await new Promise((opened) => line.once('open', opened))
+  const send = await openByRequests()
+  const startedAt = performance.now()
+  // Either keeps the platform busy for ten seconds or more if all of it is read.
+  await send(Array<string>(1_000_000).fill('4'))
+  const isClosed = new Promise((closed) => line.once('close', closed))
+  for (let sent = 0; sent < 10_000; sent += 1) line.send('40')
+  await isClosed
+  expect((await platform.call('GET', '/health')).status).toBe(200)
+  expect(performance.now() - startedAt).toBeLessThan(5_000)
+})
+
+it('reads nothing that has come behind what ends a connection', async () => {
+  const send = await openByRequests()
+  await send(['40'])
+  await send(['42["before"]', '4', '42["behind"]'])
+  const { body } = await platform.call('GET', '/local/log')
+  const events = body.map(({ on }: { on: string }) => on)
+  expect(events).toContain('before')
+  expect(events).not.toContain('behind')
+})
+
 /** A server of its own, whose connections get these listeners. */
 async function openGuarded(
   listeners: Record<string, (answer: (value: unknown) => void) => unknown>,
