@@ -18,6 +18,7 @@ export const EVENT_SIZES: Readonly<Partial<Record<RoomRequestName | (string & {}
   'meeting-state:contract-update': 256_000,
   'breakout:add-rooms': 256_000,
   'admit-all-participants': 256_000,
-  // Of the media network: a session description lists every codec.
-  handshake: 128_000,
+  // Of the media network: a session description lists every codec, which takes some 8,000. A browser stands still for seconds
+  // while it reads one that is ten times as long.
+  handshake: 24_000,
 }

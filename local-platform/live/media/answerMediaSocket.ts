@@ -1,4 +1,4 @@
-import { isRecord, recordOf } from '@protocol/fields'
+import { isRecord, recordOf, textOf } from '@protocol/fields'
 import { randomUUID } from 'node:crypto'
 import type {
   JoinedChannel,
@@ -227,13 +227,17 @@ function changesTooOften({ changes }: MediaNetwork, { uid, holder }: MediaTokenC
 }
 
 const LARGEST_CANDIDATE = 2_000
+/** A longer one counts as several: browsers take long to read it. */
+const USUAL_DESCRIPTION = 10_000
 
 /** Pages open a connection for each description that they get: nobody keeps another one's busy, or their line, with them. */
-function isAtPace({ descriptions }: MediaNetwork, pair: string, step: unknown): boolean {
-  if (!recordOf(step).description) return findExcess(step, LARGEST_CANDIDATE) === null
-  if (descriptions.waitSeconds(pair) > 0) return false
-  descriptions.failed(pair)
-  return true
+function isAtPace({ descriptions, candidates }: MediaNetwork, pair: string, step: unknown): boolean {
+  const { description } = recordOf(step)
+  const limit = description ? descriptions : candidates
+  if (limit.waitSeconds(pair) > 0) return false
+  const { length } = description ? textOf(recordOf(description).sdp) : ''
+  for (let counted = 0; counted <= length; counted += USUAL_DESCRIPTION) limit.failed(pair)
+  return Boolean(description) || findExcess(step, LARGEST_CANDIDATE) === null
 }
 
 const welcome = (

@@ -137,13 +137,19 @@ describe('a channel', () => {
     await ben.socket.emitWithAck('receive', { from, wish: { audio: true, video: 'off' } })
     const heard: string[] = []
     anna.socket.on('handshake', (_, { link }) => heard.push(link))
-    const description = { type: 'offer', sdp: '' } as const
-    for (let count = 0; count < 30; count += 1)
-      ben.socket.emit('handshake', from, { link: 'offer', description })
-    ben.socket.emit('handshake', from, { link: 'huge', candidate: { candidate: 'x'.repeat(5_000) } })
-    ben.socket.emit('handshake', from, { link: 'last', candidate: { candidate: 'x' } })
-    await expect.poll(() => heard.at(-1)).toBe('last')
-    expect(heard).toEqual([...Array.from({ length: 20 }, () => 'offer'), 'last'])
+    const offer = (link: string, length = 0) =>
+      ben.socket.emit('handshake', from, { link, description: { type: 'offer', sdp: 'x'.repeat(length) } })
+    const name = (link: string, length = 1) =>
+      ben.socket.emit('handshake', from, { link, candidate: { candidate: 'x'.repeat(length) } })
+    // Browsers stand still while they read a long one.
+    offer('endless', 50_000)
+    for (let count = 0; count < 30; count += 1) offer('offer', count < 5 ? 20_000 : 8_000)
+    name('huge', 5_000)
+    for (let count = 0; count < 600; count += 1) name('address')
+    const isKept = (link: string) => heard.filter((one) => one === link).length
+    await ben.socket.emitWithAck('send', SILENT)
+    await expect.poll(() => isKept('address')).toBe(399)
+    expect([isKept('endless'), isKept('offer'), isKept('huge')]).toEqual([0, 10, 0])
     for (const { socket } of [anna, ben]) await socket.emitWithAck('leave')
   })
 

@@ -22,6 +22,8 @@ export class MediaNetwork {
   readonly lost = createSignal<[Seat]>()
   /** How often one client describes a connection to another: at its start, and anew whenever it breaks. */
   readonly descriptions: TryLimit
+  /** How often it names an address under which it can be reached: a machine has some twenty. */
+  readonly candidates: TryLimit
   /** How often somebody comes, or starts and stops what they send: everybody's page follows each time. */
   readonly changes: TryLimit
   /** The one place that says who may send and receive what. The live room sets it; without it nobody gets in. */
@@ -32,6 +34,7 @@ export class MediaNetwork {
     this.sockets = platform.sockets.of(MEDIA_NAMESPACE)
     this.switches = createMediaSwitches(this)
     this.descriptions = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10_000 })
+    this.candidates = new TryLimit(platform.clock.now, { allowed: 400, windowMs: 10_000 })
     this.changes = new TryLimit(platform.clock.now, { allowed: 100, windowMs: 10_000 })
   }
 
