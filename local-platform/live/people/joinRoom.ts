@@ -49,6 +49,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const before = room.placeOf(participantId)
   const talkBefore = state.talks?.at(-1)
   const place = takePlace(live, entrant, payload, before)
+  // Whoever was there already may not notice that it has become another session.
+  if (sessionBefore && state.eventId !== eventBefore) place.cameFor = state.eventId ?? undefined
   // Whose link was lost before is back: the others must not go on seeing them as gone.
   const isMove = payload.retainRoomState === true && !!before?.socket
   // First, or the end of the former connection would count as a lost link.

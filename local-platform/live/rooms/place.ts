@@ -15,7 +15,7 @@ export interface PlaceRecord {
   /** The sign-in by which the person's account came. */
   signInId?: string | null
   standing: Standing
-  /** The event for which this host has come, while the room still held another one. */
+  /** The event for which this host has come, while the room held something else. */
   cameFor?: string
   /** As a co-host of the event that is held: what was there before it is not for them. */
   isOfEventOnly?: boolean

@@ -234,6 +234,21 @@ it("begins the next event at its time for guests who stay for it, but not in a c
   expect(await ada.ask('meeting-state:end')).toMatchObject({ ok: false })
 })
 
+it.each(['with a client', 'alone'])(
+  "doesn't end the event for which a colleague has come into a host's quick call, %s, because that host presses End",
+  async (company) => {
+    const { platform, host, page } = test
+    const hana = await host().enter()
+    if (company === 'with a client') await page('Gus').enter()
+    const training = await plan('Training')
+    const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...training }).enter()
+    const ivan = await page('Ivan', { door: { webinarId: training.join.scheduledMeetingId } }).enter()
+    expect(await hana.ask('meeting-state:end')).toMatchObject({ code: 'end_for_another_run' })
+    expect((await ivan.askDoor()).status).toBe(200)
+    expect(await ada.ask('meeting-state:end')).toMatchObject({ ended: true })
+  },
+)
+
 it('begins no event of next week by itself, whose link a host has opened during a call', async () => {
   const { platform, host, page, moveClock } = test
   const today = await plan('Bea')
