@@ -136,6 +136,11 @@ it('passes on changes of messages no faster than anybody types or taps them', as
   expect(await flood('meeting-state:message-edit', (count) => ({ message: `${count}` }))).toBe(39)
   const react = (count: number) => ({ emoji: '🎉', action: count % 2 ? 'remove' : 'add' })
   expect(await flood('meeting-state:message-reaction', react)).toBe(30)
+
+  // Everybody's browser works long on a long message: forty at once would leave its page no time for anything else.
+  await test.moveClock(20_000)
+  const long = (count: number) => ({ message: { id: `long ${count}`, message: 'ل'.repeat(5_000) } })
+  expect(await flood('meeting-state:chat-message', long)).toBe(4)
 })
 
 it("lets nobody fill the host's disk", async () => {

@@ -129,10 +129,13 @@ function rewriteMessage(seat: Seat, before: KeptMessage, changes: Partial<KeptMe
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }
 
+/** A longer message counts as several: some scripts keep a browser busy for half a second with one of 10,000 characters. */
+const USUAL_MESSAGE = 500
+
 /** Everybody gets each change. The page sends it again in a moment: nobody who is only fast loses anything. */
-function keepPace({ place: { personKey } }: Seat, limit: TryLimit, messageId: string) {
+function keepPace({ place: { personKey } }: Seat, limit: TryLimit, messageId: string, words = '') {
   if (limit.waitSeconds(personKey) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
-  limit.failed(personKey)
+  for (let counted = 0; counted <= words.length; counted += USUAL_MESSAGE) limit.failed(personKey)
 }
 
 /** The room's own people also moderate while they only watch, unless a host has taken the controls from them. */
@@ -156,7 +159,7 @@ export const chatHandlers: Handlers = {
         : chatRefusal(state, id)
     if (reason) throw new Denied(reason, '', { messageId })
     if (known || !messageId) throw new Denied('invalid', '', { messageId })
-    keepPace(seat, room.chatLimit, messageId)
+    keepPace(seat, room.chatLimit, messageId, shortText(sent.message, LONGEST_MESSAGE))
     return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
 
@@ -164,9 +167,10 @@ export const chatHandlers: Handlers = {
     const kept = needMessage(seat, messageId)
     const reason = isWrittenBy(seat.room, kept, seat.id) ? chatRefusal(seat.state, seat.id) : 'not_allowed'
     if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
-    keepPace(seat, seat.room.chatLimit, kept.id)
+    const words = shortText(message, LONGEST_MESSAGE)
+    keepPace(seat, seat.room.chatLimit, kept.id, words)
     const answer = rewriteMessage(seat, kept, {
-      message: shortText(message, LONGEST_MESSAGE),
+      message: words,
       mentions: Array.isArray(mentions) ? readMentions(mentions) : kept.mentions,
       edited: true,
       editedAt: seat.live.platform.clock.now(),
