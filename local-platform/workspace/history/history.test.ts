@@ -1,3 +1,4 @@
+import type { AnyRecord } from '@protocol/fields'
 import { expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { SAMPLE_LINES } from '../recordings/seed/sampleMeeting'
@@ -41,7 +42,12 @@ it('lists a meeting once it is over, once, with those who left early and its rea
   expect(stats).toMatchObject({ totalMeetings: 1, totalMinutes: 42, withRecording: 0 })
 })
 
-it('names somebody once on all their devices, and ends a meeting that broke off when it did', async () => {
+it('names and counts somebody once on all their devices, and ends a meeting that broke off when it did', async () => {
+  const countPeople = async () => {
+    const rooms = (await ask('GET', '/rooms')).body.data
+    return rooms.find((room: AnyRecord) => room.roomPermalink === 'demo').stats.total_participants
+  }
+  const peopleBefore = await countPeople()
   const laptop = await test.host().enter()
   const { sessionId, meetingStartedAt } = await laptop.ask('meeting-state:request-live-session-state')
   const phone = await test.host().enter()
@@ -64,6 +70,7 @@ it('names somebody once on all their devices, and ends a meeting that broke off 
   const run = { roomKey: 'demo', sessionId, runStartMs: meetingStartedAt }
   const { recap } = (await ask('GET', `/meeting/session-recap?${new URLSearchParams(run)}`)).body
   expect(recap).toMatchObject({ durationMinutes: 20, audience: 2 })
+  expect(await countPeople()).toBe(peopleBefore + 2)
 })
 
 it('pages without gaps, and counts all that matches', async () => {

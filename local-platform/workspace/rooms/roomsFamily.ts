@@ -1,12 +1,14 @@
 import { textOf } from '@protocol/fields'
+import { liveOf } from '../../live/live'
 import type { Family, Platform } from '../../platform'
 import { ROOMS } from './roomRecord'
 import { roomRoutes } from './roomRoutes'
 import { seedRooms } from './seedRooms'
 import { studioRoomRoutes } from './studioRoomRoutes'
 
-/** Counts each room's sessions and the people in them; somebody who comes back to a session counts once. */
-function countUse({ events, records }: Platform) {
+/** Counts each room's sessions and the people in them: each once in a session, however often and with which devices they come. */
+function countUse(platform: Platform) {
+  const { events, records } = platform
   const rooms = records.of(ROOMS)
   const counted = new Map<string, Set<unknown>>()
   events.on('room.started', ({ data, at }) => {
@@ -15,8 +17,11 @@ function countUse({ events, records }: Platform) {
   })
   events.on('participant.joined', ({ data }) => {
     const room = rooms.get(textOf(data.roomId))
-    if (!room || counted.get(room.id)?.has(data.participantId)) return
-    counted.set(room.id, (counted.get(room.id) ?? new Set()).add(data.participantId))
+    if (!room) return
+    const state = liveOf(platform).rooms.byId(room.id)?.state
+    const person = state?.personKeys[textOf(data.participantId)]?.[0] ?? data.participantId
+    if (counted.get(room.id)?.has(person)) return
+    counted.set(room.id, (counted.get(room.id) ?? new Set()).add(person))
     rooms.update(room.id, { participantCount: (room.participantCount ?? 0) + 1 })
   })
   events.on('room.ended', ({ data }) => counted.delete(textOf(data.roomId)))
