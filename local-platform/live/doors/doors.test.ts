@@ -83,22 +83,30 @@ it('tells a tab that its meeting is over, but not when it comes for the next one
   expect(await lookUp()).toMatchObject({ meetingEnded: false, previousSessionEnded: true })
 })
 
-it('calls a meeting over to whoever opens its link on a later day, unless another one of its name is planned', async () => {
+it('calls a held meeting over to whoever opens its link once its time is up, unless another one of its name is planned', async () => {
   const token = await test.platform.signIn()
   const { id: room_id, name } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
-  const plan = async (aheadMs: number) => {
+  const plan = async (aheadMs: number, title = 'Board', session_type = 'meeting') => {
     const scheduled_start = new Date(Date.now() + aheadMs).toISOString()
-    const body = { title: 'Board', room_id, scheduled_start, session_type: 'meeting' }
+    const body = { title, room_id, scheduled_start, session_type }
     return (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
   }
+  const complete = async (id: string) =>
+    test.platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, {
+      token,
+      body: { status: 'completed' },
+    })
   const isOver = async (eventName = 'Board') => {
     const query = new URLSearchParams({ name: room_id, eventName })
     return (await test.platform.call('GET', `/api/element/meeting-by-name?${query}`)).body.meeting
       .meetingEnded
   }
-  const meeting = `/api/entities/scheduled-meeting/${await plan(0)}`
-  await test.platform.call('PUT', meeting, { token, body: { status: 'completed' } })
-  expect(await isOver()).toBe(false)
+  await complete(await plan(0))
+  await complete(await plan(0, 'Show', 'live_stream'))
+  // Hosts come back to a meeting that they have only tried out; a live stream is over for good.
+  expect([await isOver(), await isOver('Show')]).toEqual([false, true])
+  await test.moveClock(DAY_MS / 24)
+  expect(await isOver()).toBe(true)
   await test.moveClock(DAY_MS)
   expect([await isOver(), await isOver('Lunch'), await isOver(name)]).toEqual([true, false, false])
   await plan(2 * DAY_MS)

@@ -2,6 +2,7 @@ import { type AnyRecord, recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
 import {
   type EventRecord,
   firstText,
@@ -113,28 +114,40 @@ const titledAs = (record: Stored<Room>, title: string): Match<AnyRecord> | null 
     ? null
     : { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
 
-/** Whether a guest's link was made for a meeting that was held on an earlier day. */
-function isOfPastMeeting({ platform }: Live, record: Stored<Room>, title: string): boolean {
-  const meant = titledAs(record, title)
-  if (!meant) return false
-  const sessions = sessionsIn(platform)
-  const now = platform.clock.now()
-  const wasHeld = sessions.count({ ...meant, endedAt: within({ before: new Date(now).toISOString() }) }) > 0
-  const open = startingWithin({ from: now - MEANT_FOR_MS })
-  return wasHeld && open.every((time) => sessions.count({ ...meant, ...time }) === 0)
-}
-
 const MOST_OF_ONE_TITLE = 20
 
+/** The planned meetings that a link with a title may mean now. */
+function listTitled({ platform }: Live, meant: Match<AnyRecord>): EventRecord[] {
+  const open = startingWithin({ from: platform.clock.now() - MEANT_FOR_MS })
+  const latest = { orderBy: 'scheduledStart', limit: MOST_OF_ONE_TITLE } as const
+  return open.flatMap((time) => sessionsIn(platform).list({ ...meant, ...time }, latest))
+}
+
+/** Hosts may come back to a meeting until its time is up: some try their room out before the start, and end it. */
+function isDone(session: EventRecord, now: number): boolean {
+  if (session.status !== 'completed' || session.recurringEvent === true) return false
+  const { startMs, durationMs } = readSchedule(session)
+  const kind = meetingTypeOf(firstText(session, 'session_type')) ?? 'meeting'
+  return kind !== 'meeting' || now > (startMs ?? 0) + durationMs
+}
+
+/** Whether a guest's link was made for a meeting that was held, and that nobody holds again. */
+function isOfPastMeeting(live: Live, record: Stored<Room>, title: string): boolean {
+  const meant = titledAs(record, title)
+  if (!meant) return false
+  const now = live.platform.clock.now()
+  const held = { ...meant, endedAt: within({ before: new Date(now).toISOString() }) }
+  const wasHeld = sessionsIn(live.platform).count(held) > 0
+  return wasHeld && listTitled(live, meant).every((session) => isDone(session, now))
+}
+
 /** The meetings that a guest's link was made for, as far as they are not over. */
-function listMeant({ platform }: Live, record: Stored<Room>, query: Fields): EventRecord[] {
-  const sessions = sessionsIn(platform)
-  const named = record.kind === 'visit' ? null : sessions.get(query.text('webinarId'))
+function listMeant(live: Live, record: Stored<Room>, query: Fields): EventRecord[] {
+  const { platform } = live
+  const named = record.kind === 'visit' ? null : sessionsIn(platform).get(query.text('webinarId'))
   if (named) return isSessionOf(platform, named, record.id) ? [named] : []
   const meant = titledAs(record, query.text('eventName'))
-  const open = meant ? startingWithin({ from: platform.clock.now() - MEANT_FOR_MS }) : []
-  const latest = { orderBy: 'scheduledStart', limit: MOST_OF_ONE_TITLE } as const
-  return open.flatMap((time) => sessions.list({ ...meant, ...time }, latest))
+  return meant ? listTitled(live, meant) : []
 }
 
 /** When the meeting begins that somebody was invited to, or that it was called off: they would wait for it. */
