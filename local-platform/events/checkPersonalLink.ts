@@ -3,8 +3,9 @@ import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { hasProvedAddress } from '../accounts/users/provedAddress'
 import { USERS } from '../accounts/users/users'
 import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
-import type { Visitor } from '../live/live'
+import { liveOf, type Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
+import { goOnToNext } from '../live/session/bringEvent'
 import { isEventOver } from '../live/session/heldEvent'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
@@ -18,7 +19,8 @@ import { openSpeakerLink } from './speakers/speakers'
 
 /**
  * The session that people come to this room for: the one that is held, else the one that their address names. Null also for
- * whoever is in already while the next event comes: they go on, by the link of the one before.
+ * whoever is in already while the next event comes: they go on, by the link of the one before. Asking may begin the next event,
+ * whose host has stayed in the room.
  */
 function findEvent(
   platform: Platform,
@@ -32,6 +34,7 @@ function findEvent(
   const named = sessions.get(askedId)
   const asked = named && isSessionOf(platform, named, room.id) ? named : null
   if (held && asked && held.id !== asked.id) {
+    if (isToBeHeld(platform, asked) && goOnToNext(liveOf(platform), room, asked)) return asked
     if (wasInside) return null
     throw doorRefusal('WEBINAR_OCCURRENCE_ACTIVE', 'Another event is running in this room right now.')
   }

@@ -2,7 +2,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
-import { isDue, needsRegistration, nextStartOf, titleOf } from '../../events/eventSettings'
+import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '../../events/eventSettings'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
@@ -99,11 +99,42 @@ function listAwaited({ platform }: Live, { state, places }: LiveRoom) {
   if (!state) return []
   return [...places.values()].flatMap((place) => {
     const next = sessionsIn(platform).get(place.cameFor ?? '')
-    const isOver = !next || ['cancelled', 'completed'].includes(firstText(next, 'status'))
+    // A series is stored as completed after each of its meetings, and goes on.
+    const ends = next && readSchedule(next).series.recurringEvent ? ['cancelled'] : ['cancelled', 'completed']
+    const isOver = !next || ends.includes(firstText(next, 'status'))
     // Whom a host has made a guest meanwhile begins nothing.
     if (isOver || next.id === state.eventId || !place.socket || !runsRoom(state, place)) return []
     return [{ place, next, startMs: nextStartOf(next, platform.clock.now()) ?? 0 }]
   })
+}
+
+function beginAmongHosts(live: Live, room: LiveRoom, next: EventRecord, { person }: Place) {
+  const startedBy = person.accountUserId ?? undefined
+  goOnAmongHosts(live, room, hostsOfNext(live, room, next), () =>
+    openRoom(live, room, { eventId: next.id, startedBy, sessionName: titleOf(next) }),
+  )
+}
+
+/**
+ * Somebody is at the door for the next event, whose time has come, and its host sits alone in the one before: nothing tells them
+ * to open another link. Answers whether it has begun.
+ */
+export function goOnToNext(live: Live, room: LiveRoom, next: EventRecord): boolean {
+  const { platform } = live
+  const { state } = room
+  const now = platform.clock.now()
+  const held = sessionsIn(platform).get(state?.eventId ?? '')
+  const isTime = isDue(next, now) && (nextStartOf(next, now) ?? now) <= now
+  if (!state || !held || isDue(held, now) || !isTime) return false
+  if (state.hostControls.meetingLocked || !areGuestsGone(live, room, state)) return false
+  const host = hostsOfNext(live, room, next).find(({ standing }) => standing)
+  if (!host) return false
+  const { accountUserId } = host.person
+  const asWaiting = { accountUserId, standing: host.standing, isWaiting: true }
+  if (eventTurnOf(live, room, asWaiting, next) !== 'begins') return false
+  beginAmongHosts(live, room, next, host)
+  askAgainForNext(live, room)
+  return true
 }
 
 /** Begins the event for which somebody has waited, if it is its turn by now. */
@@ -125,12 +156,8 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const awaited = turns.find(({ turn }) => turn === 'begins' || (turn === 'joins' && state.eventId !== null))
   if (!awaited) return
   const { next, place, turn } = awaited
-  if (turn === 'begins') {
-    const startedBy = place.person.accountUserId ?? undefined
-    goOnAmongHosts(live, room, hostsOfNext(live, room, next), () =>
-      openRoom(live, room, { eventId: next.id, startedBy, sessionName: titleOf(next) }),
-    )
-  } else {
+  if (turn === 'begins') beginAmongHosts(live, room, next, place)
+  else {
     holdEvent(live, room, next, titleOf(next))
     takeSettings({ live, room, state, place, id: place.person.participantId })
     room.changed()

@@ -249,6 +249,49 @@ it.each(['with a client', 'alone'])(
   },
 )
 
+it('goes on to the next event at its time when somebody comes for it, and its host has stayed alone after the one before', async () => {
+  const { platform, host, page, moveClock } = test
+  const MINUTE = 60_000
+  const planIn = (title: string, minutes: number) =>
+    plan(title, { duration_minutes: 30, scheduled_start: new Date(Date.now() + minutes * MINUTE) })
+  const [first, second] = [await planIn('First class', 0), await planIn('Second class', 30)]
+  const doorOf = ({ join }: typeof first) => ({ door: { webinarId: join.scheduledMeetingId } })
+  const hana = await host(first).enter()
+  const vera = page('Vera', doorOf(second))
+  const isKeptOut = async () => (await vera.askDoor()).body.code === 'WEBINAR_OCCURRENCE_ACTIVE'
+  await moveClock(29 * MINUTE)
+  expect(await isKeptOut(), 'she is early').toBe(true)
+  const rita = await page('Rita', doorOf(first)).enter()
+  await moveClock(31 * MINUTE)
+  expect(await isKeptOut(), 'the first class runs over').toBe(true)
+  await rita.ask('meeting-state:leave', { leftOnPurpose: true })
+  await vera.enter()
+  expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Second class' })
+  expect(await namesIn(hana)).toEqual(expect.arrayContaining(['Hana', 'Vera']))
+  const sessions = platform.records.of(SAVED_SESSIONS).list({}, { orderBy: 'startedAt' })
+  expect(sessions.slice(-2).map(({ name }) => name)).toEqual(['First class', 'Second class'])
+})
+
+it('begins a weekly meeting for the colleague who came early for it, also after its first week', async () => {
+  const { platform, host, page, moveClock } = test
+  const WEEK = 7 * 86_400_000
+  const ada = { token: await platform.signIn('ada@example.com') }
+  const recurrenceEndDate = new Date(Date.now() + 5 * WEEK).toISOString().slice(0, 10)
+  const weekly = await plan('Coffee', { recurringEvent: true, frequency: 'weekly', recurrenceEndDate })
+  const firstWeek = await page('Ada', { ...ada, ...weekly }).enter()
+  await page('Gus').enter()
+  expect(await firstWeek.ask('meeting-state:end')).toMatchObject({ ended: true })
+
+  await moveClock(WEEK - 10 * 60_000)
+  const scheduled_start = new Date(Date.now() + WEEK - 20 * 60_000)
+  const hana = await host(await plan('Class', { scheduled_start })).enter()
+  const rita = await page('Rita').enter()
+  const again = await page('Ada', { ...ada, ...weekly }).enter()
+  for (const one of [rita, hana]) await one.ask('meeting-state:leave', { leftOnPurpose: true })
+  await moveClock(WEEK + 60_000)
+  expect(await again.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Coffee' })
+})
+
 it('begins no event of next week by itself, whose link a host has opened during a call', async () => {
   const { platform, host, page, moveClock } = test
   const today = await plan('Bea')
