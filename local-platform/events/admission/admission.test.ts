@@ -159,6 +159,28 @@ describe('the door of a webinar', () => {
     expect([host.room, body.door]).toEqual(['demo', `/Register?webinar_id=${webinarId}`])
   })
 
+  it('leads nobody to what is on now whose link is for the meeting that begins next in that room', async () => {
+    const webinarId = eventOf('Product tour')
+    const token = await live.platform.signIn()
+    const planIn = async (title: string, minutes: number) => {
+      const scheduled_start = new Date(Date.now() + minutes * 60_000)
+      const body = { title, room_id: 'show', session_type: 'meeting', scheduled_start }
+      return (await live.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+    }
+    const next = await planIn('Client call', 5)
+    await planIn('Tomorrow', 1440)
+    await launch(webinarId)
+    const lookUp = async (eventName: string) => {
+      const path = `/api/element/meeting-by-name?name=show&eventName=${eventName}`
+      return (await live.platform.call('GET', path)).body.door
+    }
+    expect(await lookUp('Client call')).toContain(`webinarId=${next}`)
+    for (const other of ['Tomorrow', 'show', 'Product tour'])
+      expect(await lookUp(other)).toBe(`/Register?webinar_id=${webinarId}`)
+    const asked = { room: 'show', door: { webinarId: next } }
+    expect((await live.page('Gus', asked).askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
+  })
+
   it("takes no token of an earlier session in place of the room's password", async () => {
     const host = await launch(null, 'secret')
     const { accessToken } = (

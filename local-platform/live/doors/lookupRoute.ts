@@ -1,6 +1,7 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
+import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
 import {
@@ -10,7 +11,7 @@ import {
   sessionsIn,
   startingWithin,
 } from '../../events/eventRecords'
-import { needsRegistration, nextStartOf, readSchedule } from '../../events/eventSettings'
+import { isDue, needsRegistration, nextStartOf, nounOf, readSchedule } from '../../events/eventSettings'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
@@ -63,18 +64,6 @@ function findRoom({ platform, rooms }: Live, query: Fields) {
 /** Pages send a grant of each room that their tab has been in. */
 const readGrants = ({ platform }: Live, sent: string): AdmissionGrant[] =>
   sent.split(',').flatMap((grant) => readGrant(platform, grant) ?? [])
-
-/** Where those belong who come while an event has the room: first at its registration, and a webinar's audience on a page of its own. */
-function leadAudienceOn({ platform }: Live, room: LiveRoom) {
-  const { key, state } = room
-  if (!state?.eventId || isEventOver(platform, room)) return {}
-  const webinarId = state.eventId
-  const event = sessionsIn(platform).get(webinarId)
-  if (event && needsRegistration(platform, event)) return { door: `/Register?webinar_id=${webinarId}` }
-  if (state.sessionType !== 'webinar' && !isRehearsal(state)) return {}
-  const onNow = state.webinarLaunchedAt !== null
-  return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
-}
 
 /** What the session that runs here, or that the link names, asks of its room: its own background, and a recording. */
 function settingsOfSession({ platform }: Live, room: LiveRoom, askedId: string) {
@@ -150,11 +139,38 @@ function listMeant(live: Live, record: Stored<Room>, query: Fields): EventRecord
   return meant ? listTitled(live, meant) : []
 }
 
+/** A series is stored as completed after each of its meetings. */
+const isOpen = ({ status, recurringEvent }: EventRecord) =>
+  status !== 'draft' && (status !== 'completed' || recurringEvent === true)
+
+/** The other meeting that a guest's link was made for, if it is about to begin: its people are no audience of what is on now. */
+function findOwnMeeting(live: Live, record: Stored<Room>, heldId: string, query: Fields) {
+  const now = live.platform.clock.now()
+  const meant = listMeant(live, record, query)
+  // One that takes longer may have the title of the next.
+  if (meant.some(({ id }) => id === heldId)) return undefined
+  const open = meant.filter((session) => isOpen(session) && session.status !== 'cancelled')
+  return open.find((session) => nounOf(session) === 'meeting' && isDue(session, now))
+}
+
+/** Where those belong who come while an event has the room: first at its registration, and a webinar's audience on a page of its own. */
+function leadAudienceOn(live: Live, record: Stored<Room>, room: LiveRoom, query: Fields) {
+  const { platform } = live
+  const { key, state } = room
+  if (!state?.eventId || isEventOver(platform, room)) return {}
+  const webinarId = state.eventId
+  const event = sessionsIn(platform).get(webinarId)
+  const isRegistered = event && needsRegistration(platform, event)
+  if (!isRegistered && state.sessionType !== 'webinar' && !isRehearsal(state)) return {}
+  const own = findOwnMeeting(live, record, webinarId, query)
+  if (own) return { door: buildStudioUrl({ roomId: key, guest: true, type: 'meeting', webinarId: own.id }) }
+  if (isRegistered) return { door: `/Register?webinar_id=${webinarId}` }
+  const onNow = state.webinarLaunchedAt !== null
+  return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
+}
+
 /** When the meeting begins that somebody was invited to, or that it was called off: they would wait for it. */
 function describePlan(live: Live, record: Stored<Room>, query: Fields) {
-  // A series is stored as completed after each of its meetings.
-  const isOpen = ({ status, recurringEvent }: EventRecord) =>
-    status !== 'draft' && (status !== 'completed' || recurringEvent === true)
   const meant = listMeant(live, record, query).filter(isOpen)
   const planned = meant.filter(({ status }) => status !== 'cancelled')
   if (planned.length < meant.length && planned.length === 0) return { isCancelled: true }
@@ -196,7 +212,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     const isPlainLink = !query.text('webinarId') && !query.text('r')
     const isOfAudience = isPlainLink && !standing && !isInside && !hasPart(room, caller?.user.id)
     return {
-      ...(isOfAudience && !authRequired && leadAudienceOn(live, room)),
+      ...(isOfAudience && !authRequired && leadAudienceOn(live, record, room, query)),
       meeting: {
         ...pickFields(
           { ...record, ...settingsOfSession(live, room, query.text('webinarId')) },

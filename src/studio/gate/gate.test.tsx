@@ -122,6 +122,7 @@ it.each([
     { address: expect.stringContaining('reason=registration-pending') },
   ],
   [{ door: '/Register?webinar_id=w1' }, { address: '/Register?webinar_id=w1' }],
+  [{ door: '/Studio?roomId=w&webinarId=w2' }, { address: '/Studio?roomId=w&webinarId=w2' }],
   [{ door: 'https://elsewhere.example' }, { to: 'room' }],
   [{ choose: [{ id: 'a' }, { id: 'b' }] }, { to: 'choice' }],
   [

@@ -98,7 +98,7 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
   const elsewhere =
     forwardAddress(recordOf(reply.forward)) ||
     refusalAddress(recordOf(reply.refused), address) ||
-    (door.startsWith('/Register?') ? door : '')
+    (/^\/(Register|Studio)\?/.test(door) ? door : '')
   if (elsewhere) return { to: 'elsewhere', address: elsewhere }
   const choices = listOf(reply.choose).map(recordOf).map(readChoice)
   if (choices.length > 1) return { to: 'choice', choices }
