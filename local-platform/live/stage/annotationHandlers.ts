@@ -77,6 +77,11 @@ function needStroke(seat: Seat, payload: { strokeId: unknown; stageScope?: unkno
   return { ...on, stroke }
 }
 
+/** Pages paint a finished line once. Whoever adds to an earlier one makes everybody's page paint the whole drawing anew. */
+const isUnderWay = ({ id, state, place }: Seat, { annotation }: Stage, stroke: AnnotationStroke): boolean =>
+  runsRoom(state, place) ||
+  annotation.strokes.findLast(({ participantId }) => participantId === id) === stroke
+
 /** Drawings over a shared picture. They belong to that share: a new one starts empty. */
 export const annotationHandlers: Handlers = {
   'meeting-state:annotation-start': ({ stroke, shareId, ...payload }, seat) => {
@@ -104,7 +109,7 @@ export const annotationHandlers: Handlers = {
     needRightToDraw(seat)
     const { stroke, scope, stage } = needStroke(seat, payload)
     const spot = readPoint(point)
-    if (!spot) throw new Denied('invalid')
+    if (!spot || !isUnderWay(seat, stage, stroke)) throw new Denied('invalid')
     needRoomFor([spot], stage.annotation.strokes)
     stroke.points.push(spot)
     const notice = { strokeId: stroke.id, point: spot, _stageScope: scope }

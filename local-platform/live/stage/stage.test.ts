@@ -288,6 +288,10 @@ it('passes on strokes no faster than anybody draws them', async () => {
   expect(answers.filter(({ allowed }) => allowed)).toHaveLength(10)
   await test.moveClock(3_000)
   expect(await draw('later', 1)).toMatchObject({ allowed: true })
+  // Everybody's page would paint all that came after it anew.
+  const addTo = (strokeId: string) =>
+    gus.ask('meeting-state:annotation-point', { strokeId, point: { x: 1, y: 1 } })
+  expect([await addTo('0'), await addTo('later')]).toMatchObject([{ ok: false }, { ok: true }])
 })
 
 it('keeps a long drawing over a restart, as it was when somebody last drew on', async () => {
