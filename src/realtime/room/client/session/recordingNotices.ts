@@ -6,6 +6,9 @@ import { toast } from '@/lib/toasts/toast'
 import { toIdTexts } from '../../records/fields'
 import type { Room } from '../Room'
 
+/** A host who speaks looks up now and then: all that follows is not recorded until they have read it. */
+const FAILURE_SHOWN_MS = 60_000
+
 const shownIn = new WeakMap<Room, Set<string>>()
 
 /** Whether a notice of that moment is still to be shown here; true once. */
@@ -35,7 +38,7 @@ export function showRecordingNotices(room: Room, snapshot: Partial<MeetingSnapsh
       recordingFailure.message ||
         text('The recording stopped by itself. Start it again to record what follows.'),
     )
-    toast.error(translate('Recording Failed'), { description })
+    toast.error(translate('Recording Failed'), { description, duration: FAILURE_SHOWN_MS })
   }
   if (sttSkipped && isFirstNotice(room, 'skipped-captions', sttSkipped.at)) {
     const description = translate(
