@@ -6,6 +6,7 @@ import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '..
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
+import { changeHost } from '../people/changeHost'
 import { changeControls } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
 import { isHost, nextMoment } from '../people/talks'
@@ -72,10 +73,23 @@ export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
   holdEvent(live, room, event, (!isVisit && shortText(payload.sessionName, 200)) || textOf(record?.name))
 }
 
+/**
+ * A guest who was left in charge of the call before is a co-host of the event, as where that begins a session of its own: nobody
+ * could put them out of it, and they could put out its hosts. Without `next`, whoever comes for it takes the empty place.
+ */
+function takeHostFromGuest(room: LiveRoom, next: Place | null) {
+  const { state } = room
+  const host = room.placeOf(state?.hostId)
+  if (!state || !host || host.standing) return
+  state.isHostChosen = false
+  changeHost(room, next)
+}
+
 /** The running session becomes that of an event. */
-function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string) {
+function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string, host: Place | null = null) {
   const { state } = room
   if (!state) return
+  if (event.id !== state.eventId) takeHostFromGuest(room, host)
   // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
   const eventSince = nextMoment(live, state)
   // Nobody renames a meeting under its guests.
@@ -158,7 +172,7 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const { next, place, turn } = awaited
   if (turn === 'begins') beginAmongHosts(live, room, next, place)
   else {
-    holdEvent(live, room, next, titleOf(next))
+    holdEvent(live, room, next, titleOf(next), place)
     takeSettings({ live, room, state, place, id: place.person.participantId })
     room.changed()
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
@@ -192,6 +206,7 @@ export function bringLaunchedEvent(seat: Seat) {
   const isShow = (id: string | null) => (plannedKindOf(live.platform, id) ?? 'meeting') !== 'meeting'
   if (!event || !isShow(event.id) || isShow(state.eventId)) return
   const sessionName = titleOf(event)
+  takeHostFromGuest(room, place)
   Object.assign(state, { eventId: event.id, eventSince: nextMoment(live, state), sessionName })
   if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
   takeSettings(seat)

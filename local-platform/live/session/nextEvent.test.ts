@@ -94,6 +94,29 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   expect((await bea.askDoor({ freshRoomEntry: true, webinarId: '' })).status).toBe(200)
 })
 
+it.each(['the owner', 'a colleague'])(
+  'gives the next event to %s who comes for it, and not to the guest in charge of the call before',
+  async (who) => {
+    const { platform, host, page } = test
+    const hana = await host().enter()
+    const [bea, cem] = [await page('Bea').enter(), await page('Cem').enter()]
+    hana.tell('meeting-state:host-transfer', { newHostParticipantId: bea.participantId })
+    await bea.next('meeting-state:host-changed')
+    await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+    const token = who === 'the owner' ? hana.settings.token : await platform.signIn('ada@example.com')
+    const next = await page('Next', { token, ...(await plan('Class')) }).enter()
+    const { hostName, cohostIds } = (await next.snapshot()).body.snapshot
+    expect([hostName, cohostIds.includes(bea.participantId)]).toEqual(['Next', true])
+    expect(await bea.ask('meeting-state:kick', { participantId: next.participantId })).toMatchObject({
+      ok: false,
+    })
+    expect(await next.ask('meeting-state:kick', { participantId: bea.participantId })).toMatchObject({
+      ok: true,
+    })
+    expect(await namesIn(next)).toContain(cem.name)
+  },
+)
+
 it('lets nobody into the next event, for registered people, who had left the call before it', async () => {
   const { host, page, moveClock } = test
   const hana = await host(await plan('Open house')).enter()
