@@ -61,8 +61,8 @@ it("believes the browser's audio session over the media engine", () => {
 it.each([
   ['the button', () => document.querySelector('button')?.click()],
   ['anything else', () => document.body.click()],
-])('offers one button when sound is blocked; a press on %s starts every player', (_, press) => {
-  const { sdk } = bindSdk()
+])('offers one button when sound is blocked; a press on %s starts all sound', (_, press) => {
+  const { sdk, resumeAudioContext } = bindSdk()
   const replay = vi.fn()
   window.addEventListener(REMOTE_AUDIO_REPLAY_EVENT, replay, { once: true })
   sdk.onAutoplayFailed?.()
@@ -70,5 +70,6 @@ it.each([
   expect(document.querySelectorAll('button')).toHaveLength(1)
   press()
   expect(replay).toHaveBeenCalledOnce()
+  expect(resumeAudioContext).toHaveBeenCalledOnce()
   expect(document.querySelector('button')).toBeNull()
 })
