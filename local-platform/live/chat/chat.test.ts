@@ -249,6 +249,8 @@ it('lets people change their own messages, and hosts clean up', async () => {
   await say(gus, 'm1')
   const edit = { messageId: 'm1', message: 'Better' }
   expect(await nia.ask('meeting-state:message-edit', edit)).toMatchObject({ reason: 'not_allowed' })
+  // To pages, both are one message.
+  for (const id of ['m1', 'm1 ']) expect(await say(nia, id)).toMatchObject({ reason: 'invalid' })
   expect(await gus.ask('meeting-state:message-edit', edit)).toMatchObject({ ok: true, revision: 1 })
   const reaction = { messageId: 'm1', emoji: '👍', action: 'add' }
   await Promise.all([gus, nia].map((page) => page.ask('meeting-state:message-reaction', reaction)))

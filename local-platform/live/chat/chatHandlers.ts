@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '@protocol/fields'
+import { idText, recordOf, textOf } from '@protocol/fields'
 import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
@@ -158,7 +158,9 @@ export const chatHandlers: Handlers = {
         ? 'session_changed'
         : chatRefusal(state, id)
     if (reason) throw new Denied(reason, '', { messageId })
-    if (known || !messageId) throw new Denied('invalid', '', { messageId })
+    // Pages read ids without blanks around them, and would put this message in the place of another one.
+    const isDisguised = messageId !== idText(messageId)
+    if (known || !messageId || isDisguised) throw new Denied('invalid', '', { messageId })
     keepPace(seat, room.chatLimit, messageId, shortText(sent.message, LONGEST_MESSAGE))
     return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
