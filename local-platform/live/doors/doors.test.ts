@@ -260,8 +260,10 @@ it('gives nobody the identity of somebody else', async () => {
   await first.askDoor()
   await second.askDoor({ uid: first.uid })
   expect(second.uid).not.toBe(first.uid)
-  // The identity of an account is for its pages, though they are not here yet.
-  for (const participantId of [`user-${'a'.repeat(24)}-1`, 'a'.repeat(24)])
+  // The identity of an account is for its pages, though they are not here yet. The others would pass for the host: whoever
+  // removes them would remove her.
+  const disguises = [`${hana.participantId} `, String(hana.uid)]
+  for (const participantId of [`user-${'a'.repeat(24)}-1`, 'a'.repeat(24), ...disguises])
     expect(await test.page('Sam', { participantId }).askDoor()).toMatchObject(
       refusal('PARTICIPANT_ID_IN_USE'),
     )

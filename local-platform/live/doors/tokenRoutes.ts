@@ -111,6 +111,7 @@ function admit(
   const accountUserId = caller?.user.id ?? held?.accountUserId ?? null
   if (
     !isPersonId(participantId, LONGEST_PARTICIPANT_ID) ||
+    isReadAsAnother(participantId) ||
     isViewerId(participantId) ||
     isOfOtherAccount(participantId, accountUserId)
   )
@@ -231,6 +232,13 @@ function isOfOtherAccount(participantId: string, accountUserId: string | null): 
   const [, named] = /^(?:user-)?([0-9a-f]{24})(?:-|$)/.exec(participantId) ?? []
   return named !== undefined && named !== accountUserId
 }
+
+/**
+ * Ids of people are read without blanks around them, and pages find people also by their media uids. Whoever came under another
+ * one's id in such a disguise would pass for them, and a host who puts them out would put out the other.
+ */
+const isReadAsAnother = (participantId: string): boolean =>
+  participantId !== idText(participantId) || /^\d+$/.test(participantId)
 
 /** The grant that a page came with, if it still holds for this person. */
 function checkHeldGrant(
