@@ -230,13 +230,24 @@ const LARGEST_CANDIDATE = 2_000
 /** A longer one counts as several: browsers take long to read it. */
 const USUAL_DESCRIPTION = 10_000
 
+/** Pages describe one sound and one picture, in some 250 lines. */
+const MOST_OF_A_DESCRIPTION: readonly (readonly [line: RegExp, most: number])[] = [
+  [/^m=/gm, 4],
+  [/^/gm, 500],
+  // Browsers apply these to every codec, and compare all of them: a thousand keep one busy for half a minute.
+  [/^a=rtcp-fb:\*/gm, 10],
+]
+
+const isUsualDescription = (sdp: string) =>
+  MOST_OF_A_DESCRIPTION.every(([line, most]) => (sdp.match(line)?.length ?? 0) <= most)
+
 /** Pages open a connection for each description that they get: nobody keeps another one's busy, or their line, with them. */
 function isAtPace({ descriptions, candidates }: MediaNetwork, pair: string, step: unknown): boolean {
   const { description } = recordOf(step)
   const limit = description ? descriptions : candidates
-  if (limit.waitSeconds(pair) > 0) return false
-  const { length } = description ? textOf(recordOf(description).sdp) : ''
-  for (let counted = 0; counted <= length; counted += USUAL_DESCRIPTION) limit.failed(pair)
+  const sdp = description ? textOf(recordOf(description).sdp) : ''
+  if (limit.waitSeconds(pair) > 0 || !isUsualDescription(sdp)) return false
+  for (let counted = 0; counted <= sdp.length; counted += USUAL_DESCRIPTION) limit.failed(pair)
   return Boolean(description) || findExcess(step, LARGEST_CANDIDATE) === null
 }
 

@@ -137,19 +137,23 @@ describe('a channel', () => {
     await ben.socket.emitWithAck('receive', { from, wish: { audio: true, video: 'off' } })
     const heard: string[] = []
     anna.socket.on('handshake', (_, { link }) => heard.push(link))
-    const offer = (link: string, length = 0) =>
-      ben.socket.emit('handshake', from, { link, description: { type: 'offer', sdp: 'x'.repeat(length) } })
+    const describe = (link: string, sdp: string) =>
+      ben.socket.emit('handshake', from, { link, description: { type: 'offer', sdp } })
+    const offer = (link: string, length = 0) => describe(link, 'x'.repeat(length))
     const name = (link: string, length = 1) =>
       ben.socket.emit('handshake', from, { link, candidate: { candidate: 'x'.repeat(length) } })
     // Browsers stand still while they read a long one.
     offer('endless', 50_000)
+    const lines = ['m=video 9 UDP/TLS/RTP/SAVPF 96', 'a=rtcp-fb:* x', 'a=x']
+    for (const line of lines) describe('laborious', `v=0\r\n${`${line}\r\n`.repeat(550)}`)
     for (let count = 0; count < 30; count += 1) offer('offer', count < 5 ? 20_000 : 8_000)
     name('huge', 5_000)
     for (let count = 0; count < 600; count += 1) name('address')
     const isKept = (link: string) => heard.filter((one) => one === link).length
     await ben.socket.emitWithAck('send', SILENT)
     await expect.poll(() => isKept('address')).toBe(399)
-    expect([isKept('endless'), isKept('offer'), isKept('huge')]).toEqual([0, 10, 0])
+    const kept = ['endless', 'laborious', 'offer', 'huge'].map(isKept)
+    expect(kept).toEqual([0, 0, 10, 0])
     for (const { socket } of [anna, ben]) await socket.emitWithAck('leave')
   })
 
