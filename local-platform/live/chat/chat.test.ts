@@ -37,14 +37,16 @@ it('lets nobody but hosts write privately to somebody who watches, answer a ques
   const { participantId: recipientId } = await vera.ask('meeting-state:viewer-join', seat)
   const answer = { recipientId, qaQuestion: 'How much is it?' }
   expect(await say(double, 'm1', answer)).toMatchObject({ ok: false, reason: 'not_allowed' })
-  const asHost = { qaQuestion: answer.qaQuestion, senderRole: 'owner' }
-  expect(await say(double, 'm2', asHost)).toMatchObject({ ok: true })
-  expect(await say(hana, 'm3', answer)).toMatchObject({ ok: true })
+  expect(await say(hana, 'm2', answer)).toMatchObject({ ok: true })
+  const asHost = { qaQuestion: answer.qaQuestion, senderRole: 'owner', clientMsgId: 'm2' }
+  expect(await say(double, 'm3', asHost)).toMatchObject({ ok: true })
   const told = (await vera.all('meeting-state:chat-message-broadcast')).map(({ message }) => message)
-  expect(told.map(({ id, user, qaQuestion, senderRole }) => [id, user, qaQuestion, senderRole])).toEqual([
-    ['m2', 'Hana', undefined, undefined],
-    ['m3', 'Hana', answer.qaQuestion, 'owner'],
+  expect(told).toMatchObject([
+    { id: 'm2', clientMsgId: 'm2', user: 'Hana', qaQuestion: answer.qaQuestion, senderRole: 'owner' },
+    { id: 'm3', clientMsgId: 'm3', user: 'Hana' },
   ])
+  expect(told[1]).not.toHaveProperty('qaQuestion')
+  expect(told[1]).not.toHaveProperty('senderRole')
 })
 
 it('keeps private words for their person in a new tab, and from the next one at that computer', async () => {

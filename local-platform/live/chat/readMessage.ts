@@ -67,7 +67,8 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
   const last = state.messages.at(-1)?.serverTs ?? 0
   return {
     id: shortText(sent.id, 128),
-    clientMsgId: shortText(sent.clientMsgId, 128),
+    // Attendees' pages take messages that share it for one: under the host's, somebody's words would replace hers.
+    clientMsgId: shortText(sent.id, 128),
     userId: id,
     accountUserId,
     user: name,

@@ -1,3 +1,4 @@
+import { idText } from '@protocol/fields'
 import type { ChatMessage } from '@protocol/room/records'
 import { isId } from '../../ground/storage/ids'
 import { acceptMessage } from '../chat/chatHandlers'
@@ -38,11 +39,11 @@ export const questionHandlers: Handlers = {
     if (live.platform.clock.now() - Number(shortText(issuedAt)) > RETRY_WINDOW_MS)
       throw new Denied('retry_expired')
     if (state.hostControls.chatDisabledForAll) throw new Denied('chat_disabled_for_all')
-    if (!id || !shortText(message).trim() || state.messages.some((one) => one.id === id))
-      throw new Denied('invalid')
+    // Pages read ids without blanks around them.
+    const isTaken = id !== idText(id) || state.messages.some((one) => one.id === id)
+    if (!id || !shortText(message).trim() || isTaken) throw new Denied('invalid')
     const sent: Partial<ChatMessage> = {
       id,
-      clientMsgId: id,
       message,
       ...needAsker(seat, shortText(questionId)),
     }
