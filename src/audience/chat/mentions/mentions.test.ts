@@ -14,10 +14,13 @@ it.each([
     expect(text.slice(start, end).toLowerCase()).toBe(`@${name.toLowerCase()}`)
 })
 
-// Every page of the room reads such a message anew whenever somebody comes or goes.
-it('a message full of "@" is read at once, however many people are in the room', () => {
-  const crowd = Array.from({ length: 20_000 }, (_, at) => ({ id: `${at}`, name: `Guest number ${at}` }))
+// Every page of the room reads such messages anew whenever somebody comes, goes or is renamed.
+it.each([
+  ['a message', 1, Array.from({ length: 20_000 }, (_, at) => `Guest number ${at}`)],
+  ['a chat', 80, Array.from({ length: 60 }, (_, at) => 'Guest'.padEnd(at + 5, '-'))],
+])('%s full of "@" is read at once, however many people are in the room', (_, messages, names) => {
+  const crowd = names.map((name, at) => ({ id: `${at}`, name }))
   const startedAt = process.cpuUsage()
-  expect(findMentions('@ '.repeat(5_000), crowd)).toEqual([])
+  for (let read = 0; read < messages; read += 1) expect(findMentions('@'.repeat(10_000), crowd)).toEqual([])
   expect(process.cpuUsage(startedAt).user / 1_000).toBeLessThan(1_000)
 })

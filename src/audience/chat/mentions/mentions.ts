@@ -14,6 +14,8 @@ export type MessagePart = { type: 'text'; value: string } | { type: 'mention'; v
 
 const WORD_SIGN = /[\p{L}\p{N}_]/u
 const LONGEST_QUERY = 40
+/** The room keeps no more mentions of a message. Every card of a chat looks for them anew whenever somebody is renamed. */
+const MOST_MENTIONS = 100
 
 const isBoundary = (sign: string) => !WORD_SIGN.test(sign)
 
@@ -32,9 +34,12 @@ export function findMentions(text: string, candidates: readonly Mentioned[]): Ch
   }
   const lengths = [...people.keys()].toSorted((one, other) => other - one)
   const mentions: ChatMention[] = []
+  let lookups = 0
   for (const { index } of text.matchAll(/@/g)) {
     const start = index + 1
     if (index < (mentions.at(-1)?.end ?? 0) || !isBoundary(text.charAt(index - 1))) continue
+    lookups += 1
+    if (lookups > MOST_MENTIONS) break
     const nameOf = (length: number) =>
       isBoundary(text.charAt(start + length))
         ? people.get(length)?.get(text.slice(start, start + length).toLowerCase())
