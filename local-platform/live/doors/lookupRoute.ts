@@ -22,7 +22,7 @@ import { roleOf } from '../rooms/roles'
 import { roomKeyOf, standingOf } from '../rooms/roomRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { isEventOver } from '../session/heldEvent'
-import { chooseKind, isRehearsal } from '../session/kinds'
+import { chooseKind, isOnAir, isRehearsal } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { isGrantGood } from './isGrantGood'
 import { grantIn } from './tokenRoutes'
@@ -229,6 +229,8 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         ...(!standing && isCallOfBroadcaster(live, room, record) && { sessionType: 'meeting' }),
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
+        // Hosts who come back read nothing of entering off-air.
+        ...(standing && { isOnAir: room.state !== null && isOnAir(room.state) }),
         meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
         // Hosts may have gone on to their next event: its guests' links still name the one before.

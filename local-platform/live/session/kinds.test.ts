@@ -187,6 +187,17 @@ it('holds what its host has come for, also when they were in a room of another k
   expect((await gus.snapshot()).body.snapshot).toMatchObject({ sessionType: 'meeting' })
 })
 
+it('tells a host who opens the room again whether it is on air', async () => {
+  const { platform, host } = test
+  const hana = await host().enter()
+  const token = await platform.signIn()
+  const lookUp = async () =>
+    (await platform.call('GET', '/api/element/meeting-by-name?name=demo', { token })).body.meeting.isOnAir
+  expect(await lookUp()).toBe(false)
+  await stream(hana, true)
+  expect(await lookUp()).toBe(true)
+})
+
 it('tells registrants to wait while their host has a call in the room before', async () => {
   const { platform, host } = test
   const token = await platform.signIn()

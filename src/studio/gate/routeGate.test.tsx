@@ -21,10 +21,14 @@ function reload({ isStillIn }: { isStillIn: boolean }) {
     'GET /auth/registration-by-token/demo/r1': () => ({ success: true, meeting: { meetingEnded: true } }),
     'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo', isStillIn } }),
   })
+  openStudio('room=demo&guest=true&webinarId=first&r=r1')
+}
+
+function openStudio(search: string) {
   render(
     <QueryClientProvider client={new QueryClient()}>
       <AuthProvider>
-        <MemoryRouter initialEntries={['/Studio?room=demo&guest=true&webinarId=first&r=r1']}>
+        <MemoryRouter initialEntries={[`/Studio?${search}`]}>
           <Routes>
             <Route path="/Studio" element={<StudioRouteGate />} />
             <Route path="/PostEventReplay" element="The replay" />
@@ -43,6 +47,18 @@ it('leads to the replay of an ended event, but nobody who is still in the room',
   expect(await screen.findByText('The prejoin screen', {}, PATIENCE)).toBeTruthy()
   reload({ isStillIn: false })
   expect(await screen.findByText('The replay', {}, PATIENCE)).toBeTruthy()
+})
+
+it.each([
+  [false, 'Pick your platforms before the room opens.'],
+  [true, 'The prejoin screen'],
+])('asks for destinations before a quick live stream, but not while it is on air', async (isOnAir, shown) => {
+  fakeApi({
+    'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo', role: 'host', isOnAir } }),
+    'GET /integrations/streaming-destinations': () => ({ destinations: [] }),
+  })
+  openStudio('room=demo&type=livestream&configureStreaming=1')
+  expect(await screen.findByText(shown, {}, PATIENCE)).toBeTruthy()
 })
 
 it('tells whoever waits for a meeting that its host has called it off', async () => {

@@ -10,11 +10,11 @@ const PreLaunchStreamingSetup = lazyPage(
   () => import('../../broadcast/streams/screens/PreLaunchStreamingSetup'),
 )
 
-/** Before the prejoin screen of a quick live stream, its host picks the destinations. */
+/** Before the prejoin screen of a quick live stream, its host picks the destinations. Who comes back on air goes on. */
 export function StreamSetupStep({ entry, children }: { entry: StudioEntry; children: ReactNode }) {
   const navigate = useNavigate()
-  const [isDone, setIsDone] = useState(false)
   const { room, search } = entry
+  const [isDone, setIsDone] = useState(room.record.isOnAir === true)
   if (isDone || !room.standing || new URLSearchParams(search).get('configureStreaming') !== '1')
     return children
   return (
