@@ -8,6 +8,7 @@ import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/
 import { forbidden, tooManyTries } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { type Colleague, isKeptFromVisits, mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
@@ -200,6 +201,15 @@ export function storeSession(
 const hasNewRegistrationRules = (before: EventRecord, after: EventRecord): boolean =>
   JSON.stringify(readRegistrationSettings(before)) !== JSON.stringify(readRegistrationSettings(after))
 
+/** The rooms to which links lead that were sent before a session was moved. */
+function noteEarlierRoom(platform: Platform, session: EventRecord, roomId: string): AnyRecord {
+  const [before, after] = [firstText(session, 'room_id'), roomId].map(
+    (id) => findRoomRecord(platform, id)?.id,
+  )
+  if (!before || before === after) return {}
+  return { earlierRoomIds: [...new Set([before, ...listOf(session.earlierRoomIds)])].slice(0, 5) }
+}
+
 /** Stores changes of a session. An empty room leaves its room alone. */
 export function changeSession(
   platform: Platform,
@@ -209,7 +219,11 @@ export function changeSession(
 ) {
   const roomId = firstText(fields, 'room_id', 'associatedRoomId') || firstText(session, 'room_id')
   const sent = settleBody(fields, session)
-  const changes = { ...readSessionChanges({ ...sent, roomId, associatedRoomId: roomId }, session), ...more }
+  const changes = {
+    ...readSessionChanges({ ...sent, roomId, associatedRoomId: roomId }, session),
+    ...noteEarlierRoom(platform, session, roomId),
+    ...more,
+  }
   const changed = { ...session, ...changes }
   const planner = { ownerId: session.ownerId ?? '', createdBy: textOf(session.createdBy) }
   return platform.records.together(() => {

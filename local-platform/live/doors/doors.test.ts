@@ -83,6 +83,33 @@ it('tells a tab that its meeting is over, but not when it comes for the next one
   expect(await lookUp()).toMatchObject({ meetingEnded: false, previousSessionEnded: true })
 })
 
+it('tells whoever comes by an earlier invitation that the meeting is in another room by now', async () => {
+  const token = await test.platform.signIn()
+  const [from, to] = ['demo', 'show'].map(
+    (roomPermalink) => test.platform.records.of(ROOMS).find({ roomPermalink })!.id,
+  )
+  const path = '/api/entities/scheduled-meeting'
+  const body = { title: 'Board', room_id: from, session_type: 'meeting', scheduled_start: new Date() }
+  const { id } = (await test.platform.call('POST', path, { token, body })).body
+  const move = (room_id?: string) => test.platform.call('PUT', `${path}/${id}`, { token, body: { room_id } })
+  const isElsewhere = async (options = {}, eventName = 'Board', name = from!) => {
+    const query = new URLSearchParams({ name, eventName })
+    const { body: found } = await test.platform.call('GET', `/api/element/meeting-by-name?${query}`, options)
+    return found.meeting.isElsewhere
+  }
+  expect(await isElsewhere()).toBe(false)
+  await move(to)
+  // Another meeting is on there now, whose people come back by whatever link they have.
+  await test.host().enter()
+  const { grant } = await test.page('Gus').enter()
+  const ofThoseInside = { headers: { 'X-Halvo-Admission': grant ?? '' } }
+  expect([await isElsewhere(), await isElsewhere({}, 'Board', to)]).toEqual([true, false])
+  expect([await isElsewhere({ token }), await isElsewhere(ofThoseInside)]).toEqual([false, false])
+  expect([await isElsewhere({}, 'Lunch'), await isElsewhere({}, '')]).toEqual([false, false])
+  await move(from)
+  expect([await isElsewhere(), await isElsewhere({}, 'Board', to)]).toEqual([false, true])
+})
+
 it('calls a held meeting over to whoever opens its link once its time is up, unless another one of its name is planned', async () => {
   const token = await test.platform.signIn()
   const { id: room_id, name } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!

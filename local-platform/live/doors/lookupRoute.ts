@@ -1,4 +1,4 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
@@ -169,6 +169,21 @@ function leadAudienceOn(live: Live, record: Stored<Room>, room: LiveRoom, query:
   return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
 }
 
+/**
+ * Whether the meeting of a guest's link is in another room by now: they would wait for it here, or come into somebody else's.
+ * The link leads no further, for hosts also move away from people who have it.
+ */
+function hasMoved(live: Live, record: Stored<Room>, title: string): boolean {
+  const meant = titledAs(record, title)
+  const listOn = (match: Match<AnyRecord>) =>
+    listTitled(live, match).filter(({ status }) => status !== 'draft' && status !== 'cancelled')
+  if (!meant || listOn(meant).length > 0) return false
+  return listOn({ ownerId: record.ownerId, title }).some(
+    ({ earlierRoomIds, heldInRoomId }) =>
+      listOf(earlierRoomIds).includes(record.id) && heldInRoomId !== record.id,
+  )
+}
+
 /** When the meeting begins that somebody was invited to, or that it was called off: they would wait for it. */
 function describePlan(live: Live, record: Stored<Room>, query: Fields) {
   const meant = listMeant(live, record, query).filter(isOpen)
@@ -210,9 +225,11 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     const authRequired = Boolean(record.privacyMode) && !caller
     // A personal link, or one that names its webinar, says by itself where its owner belongs.
     const isPlainLink = !query.text('webinarId') && !query.text('r')
-    const isOfAudience = isPlainLink && !standing && !isInside && !hasPart(room, caller?.user.id)
+    const isOfAudience =
+      isPlainLink && !standing && !isInside && !authRequired && !hasPart(room, caller?.user.id)
+    const isElsewhere = isOfAudience && hasMoved(live, record, query.text('eventName'))
     return {
-      ...(isOfAudience && !authRequired && leadAudienceOn(live, record, room, query)),
+      ...(isOfAudience && !isElsewhere && leadAudienceOn(live, record, room, query)),
       meeting: {
         ...pickFields(
           { ...record, ...settingsOfSession(live, room, query.text('webinarId')) },
@@ -233,6 +250,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         ...(standing && { isOnAir: room.state !== null && isOnAir(room.state) }),
         meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
+        isElsewhere,
         // Hosts may have gone on to their next event: its guests' links still name the one before.
         isStillIn,
         isLocked: !standing && !isStillIn && room.state?.hostControls.meetingLocked === true,

@@ -147,6 +147,7 @@ it.each([
       isStillIn: false,
       roomEnded: false,
       isCancelled: false,
+      isElsewhere: false,
       isManager,
       registration,
     }),

@@ -92,6 +92,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       isStillIn: found?.isStillIn === true,
       roomEnded: found?.hasEnded === true && isNew,
       isCancelled: found?.isCancelled === true && isNew,
+      isElsewhere: found?.isElsewhere === true && isNew,
       isManager,
       registration,
     }),

@@ -10,6 +10,7 @@ export type EntryGateState =
   | 'registration-pending'
   | 'registration-waitlisted'
   | 'event-cancelled'
+  | 'event-moved'
   | 'registration-cancelled'
   | 'not-approved'
   | 'link-invalid'
@@ -22,6 +23,7 @@ interface EntryFacts {
   isStillIn: boolean
   roomEnded: boolean
   isCancelled: boolean
+  isElsewhere: boolean
   isManager: boolean
   /** Null without a personal link, and while its lookup has no answer: the door decides then. */
   registration: Registration | null
@@ -46,6 +48,7 @@ export function entryGateState({
   isStillIn,
   roomEnded,
   isCancelled,
+  isElsewhere,
   isManager,
   registration,
 }: EntryFacts): EntryGateState | null {
@@ -53,5 +56,6 @@ export function entryGateState({
   if (isStillIn) return null
   if (roomEnded) return 'ended'
   if (isCancelled) return 'event-cancelled'
+  if (isElsewhere) return 'event-moved'
   return isManager || !registration ? null : registrationState(registration)
 }

@@ -37,6 +37,7 @@ export type RoomLookup =
       isNotStarted: boolean
       /** The meeting that the link was made for was called off. */
       isCancelled: boolean
+      isElsewhere: boolean
       /** When that meeting is to begin. */
       planned: EventLike
     }
@@ -105,7 +106,7 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
   const record = [reply.meeting, reply.data].find(isRecord) ?? reply
   const room = readStudioRoom(address.requestedRoom || address.webinarId, record)
   rememberRoomSplit(room.documentId, reply.roomSplit)
-  const { role, meetingEnded, isCancelled, planned } = record
+  const { role, meetingEnded, isCancelled, isElsewhere, planned } = record
   logger.info('[Studio] Room lookup result:', { found: true, roomId: room.key, role, meetingEnded })
   return {
     to: 'room',
@@ -114,6 +115,7 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
     isStillIn: record.isStillIn === true,
     isNotStarted: reply.notStarted === true,
     isCancelled: isCancelled === true,
+    isElsewhere: isElsewhere === true,
     planned: isRecord(planned) ? planned : null,
   }
 }

@@ -2,6 +2,7 @@ import {
   Ban,
   CalendarX,
   CircleCheck,
+  DoorOpen,
   Hourglass,
   KeyRound,
   Link2Off,
@@ -34,6 +35,11 @@ const SCREENS: Record<ClosedState, [icon: LucideIcon, title: string, description
   'registration-pending': [Hourglass, text('Waiting for registration approval'), OPENS_BY_ITSELF],
   'registration-waitlisted': [Hourglass, text("You're on the waitlist"), OPENS_BY_ITSELF],
   'event-cancelled': [CalendarX, text('This event was cancelled'), CONTACT_THE_HOST],
+  'event-moved': [
+    DoorOpen,
+    text('This meeting is in another room'),
+    text('Use the link in your newest invitation, or ask the host for it.'),
+  ],
   'registration-cancelled': [CalendarX, text('Your registration was cancelled'), CONTACT_THE_HOST],
   'not-approved': [Ban, text("Your registration wasn't approved"), CONTACT_THE_HOST],
   'link-invalid': [Link2Off, text("That join link didn't work"), text('Register again to get a fresh link.')],
@@ -51,7 +57,7 @@ function wayOn({ state, webinarId, onWaitForNext }: ClosedGateScreenProps) {
   if (state === 'ended' && onWaitForNext)
     return { actionLabel: text('Join the next session'), onAction: onWaitForNext }
   // Nothing may be planned, but hosts also agree on another time and name the same link.
-  if (state === 'event-cancelled' && onWaitForNext)
+  if ((state === 'event-cancelled' || state === 'event-moved') && onWaitForNext)
     return { actionLabel: text('Wait for the host anyway'), onAction: onWaitForNext }
   if (state === 'link-invalid' && webinarId)
     return {
