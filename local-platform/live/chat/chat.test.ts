@@ -143,6 +143,14 @@ it('passes on changes of messages no faster than anybody types or taps them', as
   await test.moveClock(20_000)
   const long = (count: number) => ({ message: { id: `long ${count}`, message: 'ل'.repeat(5_000) } })
   expect(await flood('meeting-state:chat-message', long)).toBe(4)
+  // So it does on a large picture, which may be a file of some kilobytes.
+  await test.moveClock(40_000)
+  const picture = Buffer.from('\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\x27\x10\0\0\x27\x10', 'latin1')
+  const form = new FormData()
+  form.append('file', new Blob([picture]), 'white.png')
+  const { url: image } = (await send(gus.grant, form)).body
+  const large = (count: number) => ({ message: { id: `large ${count}`, image } })
+  expect(await flood('meeting-state:chat-message', large)).toBe(2)
 })
 
 it("lets nobody fill the host's disk", async () => {

@@ -15,7 +15,7 @@ import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { featureComment } from './featureComment'
 import { findOneTooMany } from './findOneTooMany'
-import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
+import { findAttached, LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 import {
   isForAudience,
   isQuoteForAll,
@@ -131,11 +131,14 @@ function rewriteMessage(seat: Seat, before: KeptMessage, changes: Partial<KeptMe
 
 /** A longer message counts as several: some scripts keep a browser busy for half a second with one of 10,000 characters. */
 const USUAL_MESSAGE = 500
+/** And so does a large picture, however small its file is: a page stands still for half a minute while it shows forty of them. */
+const USUAL_DOTS = 4_000_000
 
 /** Everybody gets each change. The page sends it again in a moment: nobody who is only fast loses anything. */
-function keepPace({ place: { personKey } }: Seat, limit: TryLimit, messageId: string, words = '') {
+function keepPace({ place: { personKey } }: Seat, limit: TryLimit, messageId: string, words = '', dots = 0) {
   if (limit.waitSeconds(personKey) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
-  for (let counted = 0; counted <= words.length; counted += USUAL_MESSAGE) limit.failed(personKey)
+  const weight = 1 + Math.floor(words.length / USUAL_MESSAGE) + Math.floor(dots / USUAL_DOTS)
+  for (let counted = 0; counted < weight; counted += 1) limit.failed(personKey)
 }
 
 /** The room's own people also moderate while they only watch, unless a host has taken the controls from them. */
@@ -161,7 +164,8 @@ export const chatHandlers: Handlers = {
     // Pages read ids without blanks around them, and would put this message in the place of another one.
     const isDisguised = messageId !== idText(messageId)
     if (known || !messageId || isDisguised) throw new Denied('invalid', '', { messageId })
-    keepPace(seat, room.chatLimit, messageId, shortText(sent.message, LONGEST_MESSAGE))
+    const words = shortText(sent.message, LONGEST_MESSAGE)
+    keepPace(seat, room.chatLimit, messageId, words, findAttached(seat, sent)?.dots)
     return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
 

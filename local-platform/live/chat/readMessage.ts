@@ -24,12 +24,17 @@ export const readMentions = (mentions: unknown) =>
     }
   })
 
+const attachedUrl = ({ image, file }: ChatMessage) => shortText(image || recordOf(file).url, 2000)
+
+export const findAttached = ({ live }: Seat, sent: ChatMessage) =>
+  live.platform.files.findByUrl(attachedUrl(sent))
+
 /** Pages load what a message shows by themselves, so it is always a file that was uploaded for this room's chat. */
-function readAttachment({ live, room }: Seat, sent: ChatMessage): Pick<KeptMessage, 'image' | 'file'> {
-  const url = shortText(sent.image || recordOf(sent.file).url, 2000)
+function readAttachment(seat: Seat, sent: ChatMessage): Pick<KeptMessage, 'image' | 'file'> {
+  const url = attachedUrl(sent)
   if (!url) return { image: null, file: null }
-  const uploaded = live.platform.files.findByUrl(url)
-  if (uploaded?.chatRoomId !== room.id) throw new Denied('invalid')
+  const uploaded = findAttached(seat, sent)
+  if (uploaded?.chatRoomId !== seat.room.id) throw new Denied('invalid')
   const { name, size } = uploaded
   if (isChatImage(name)) return { image: url, file: null }
   return { image: null, file: { url, name, size, type: chatFileTypeOf(name) } }

@@ -22,6 +22,8 @@ export interface StoredFile {
   chatRoomId?: string
   /** Whoever uploaded it there. */
   chatAuthor?: string
+  /** Of a picture there: how many dots pages have to show. */
+  dots?: number
   /** Of a PDF that is to be signed: the file that people read and sign in its place. Such a file names itself. */
   shownKey?: string
   /** Which version of the preparation has written that file. */
@@ -155,6 +157,10 @@ export class FileStore {
   keepForGood(address: string, ownerId: string | null) {
     const file = this.findByUrl(address)
     if (file && file.ownerId === ownerId) this.#records.update(file.id, { isSigned: true })
+  }
+
+  noteDots({ id }: Stored<StoredFile>, dots: number) {
+    this.#records.update(id, { dots })
   }
 
   /** A mail carries this file. */

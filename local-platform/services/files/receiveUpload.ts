@@ -3,8 +3,8 @@ import type { FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import type { Stored } from '../../ground/storage/records'
 import { badRequest } from '../../ground/refusal'
+import { countDots, MOST_DOTS } from './countDots'
 import type { FileStore, StoredFile } from './fileStore'
-import { isHugePicture } from './isHugePicture'
 
 export interface Upload {
   files: Stored<StoredFile>[]
@@ -42,8 +42,10 @@ export async function receiveUpload(
       else if (part.fieldname === field) {
         const file = await store.save(part.filename, leavingSpace(store, part.file), ownerId, more)
         upload.files.push(file)
-        if (await isHugePicture(store.pathOf(file)))
+        const dots = await countDots(store.pathOf(file))
+        if (dots > MOST_DOTS)
           throw badRequest(text('This picture has too many pixels to be shown. Please make it smaller.'))
+        if (more.chatRoomId) store.noteDots(file, dots)
       } else part.file.resume()
     }
   } catch (error) {

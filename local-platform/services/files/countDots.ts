@@ -4,7 +4,7 @@ import { open, readFile } from 'node:fs/promises'
  * More than phones make. Pages need four bytes for each dot, however small the file is: a white picture of some kilobytes could
  * make everybody's page stand still.
  */
-const MOST_DOTS = 120_000_000
+export const MOST_DOTS = 120_000_000
 /** Pictures with larger files hold what they weigh. */
 const LARGEST_BYTES = 32 * 2 ** 20
 
@@ -74,16 +74,16 @@ async function readStart(path: string) {
   }
 }
 
-/** Whether a stored file is a picture that no page should have to show. A damaged one is none: browsers don't show it either. */
-export async function isHugePicture(path: string): Promise<boolean> {
+/** How many dots a stored picture has; none for any other file. A damaged one has none: browsers don't show it either. */
+export async function countDots(path: string): Promise<number> {
   const { start, size } = await readStart(path)
   const sizeOf = PICTURES.find(([pattern]) => pattern.test(start))?.[1]
-  if (!sizeOf || size > LARGEST_BYTES) return false
+  if (!sizeOf || size > LARGEST_BYTES) return 0
   try {
     const [width, height] = sizeOf(await readFile(path))
-    return width * height > MOST_DOTS
+    return width * height
   } catch (error) {
-    if (error instanceof RangeError) return false
+    if (error instanceof RangeError) return 0
     throw error
   }
 }
