@@ -1,4 +1,4 @@
-import { idText } from '@protocol/fields'
+import { cutText, idText } from '@protocol/fields'
 import { wordsToOxa } from '@protocol/oxa/spokenNames'
 import { useEffect, useState } from 'react'
 import { type OxaHeardDraft, oxaHeardListeners } from './oxaHeardListeners'
@@ -6,6 +6,8 @@ import { type OxaHeardDraft, oxaHeardListeners } from './oxaHeardListeners'
 /** After this long a speaker must say her name again. */
 const UTTERANCE_GAP_MS = 4_000
 const HEARD_HOLD_MS = 3_000
+/** Two lines of it are shown. */
+const LONGEST_SHOWN = 300
 
 /** What one person is saying to the assistant, over one or several sentences. */
 export interface Utterance {
@@ -59,5 +61,5 @@ export function useOxaHeardSpeech(enabled: boolean): { speaker: string; words: s
       setShown(null)
     }
   }, [enabled])
-  return enabled && shown ? { speaker: shown.speaker, words: wordsOf(shown) } : null
+  return enabled && shown ? { speaker: shown.speaker, words: cutText(wordsOf(shown), LONGEST_SHOWN) } : null
 }

@@ -9,6 +9,12 @@ const AT_BOTTOM_PX = 8
 /** After a silence of this length, the stage gets back the room of a long sentence. */
 const QUIET_AFTER_MS = 20_000
 
+/** About a minute of speech. Browsers lay out a much longer text for seconds, and each draft of a sentence anew. */
+const LONGEST_SHOWN = 1_000
+
+const newestWordsOf = (text: string) =>
+  text.length > LONGEST_SHOWN ? `… ${text.slice(-LONGEST_SHOWN).replace(/^\S{0,30}\s/, '')}` : text
+
 interface LinesProps {
   entries: readonly CaptionSegment[]
   captionTextSize: string
@@ -92,7 +98,7 @@ export function LiveCaptionLines({ entries, captionTextSize }: LinesProps) {
             className={tone}
             style={isCurrent ? undefined : earlierStyle}
           >
-            {entry.text}
+            {newestWordsOf(entry.text)}
           </p>
         )
       })}
