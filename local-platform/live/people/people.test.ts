@@ -788,7 +788,7 @@ it('knows an account only by what the door has seen of it', async () => {
   expect(participants[otto.uid]).toMatchObject({ accountUserId: null })
 })
 
-it('shows pictures of people only from its own files, and no drawings', async () => {
+it('shows pictures of people only from its own files, which are small and no drawings', async () => {
   const { origin, records, signIn } = test.platform
   const { id } = records.of(USERS).find({ email: 'other@example.com' })!
   const token = await signIn('other@example.com')
@@ -797,13 +797,16 @@ it('shows pictures of people only from its own files, and no drawings', async ()
   form.append('avatar', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]), 'me.png')
   const { url } = (await test.platform.call('POST', '/api/upload/avatar', { token, body: form })).body
   expect(url).toContain(origin)
-  const drawing = new FormData()
-  drawing.append('file', new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>']), 'me.svg')
-  const { file_url } = (await test.platform.call('POST', '/api/upload/single', { token, body: drawing })).body
-  expect(file_url).toContain('.svg')
+  const upload = async (name: string, content: string) => {
+    const body = new FormData()
+    body.append('file', new Blob([content]), name)
+    return (await test.platform.call('POST', '/api/upload/single', { token, body })).body.file_url
+  }
   for (const [logo, shown] of [
     [url, url],
-    [file_url, null],
+    [await upload('me.svg', '<svg xmlns="http://www.w3.org/2000/svg"/>'), null],
+    [await upload('me.png', 'x'.repeat(4_000_000)), null],
+    [await upload('me.png', 'x'), expect.stringMatching(/png$/)],
     ['https://tracker.example/api/files/me.png', null],
     ['/\\tracker.example/me.png', null],
   ]) {

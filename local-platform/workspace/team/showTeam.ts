@@ -1,10 +1,10 @@
-import { textOf } from '@protocol/fields'
 import { invitationsIn } from '../../accounts/invites/invitations'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
 import { showInPieces } from '../../ground/inPieces'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
+import { pictureOf } from '../../live/people/pictureOf'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../rooms/roomRecord'
 
@@ -13,9 +13,9 @@ export function statusInTeam(platform: Platform, { id, status }: Stored<TeamMemb
   return invitation && Date.parse(invitation.expiresAt) <= platform.clock.now() ? 'expired' : status
 }
 
-const showAccountOf = ({ records }: Platform, user: Stored<User> | null) => ({
+const showAccountOf = ({ records, files }: Platform, user: Stored<User> | null) => ({
   userId: user?.id ?? null,
-  avatar_url: textOf(user?.avatarUrl) || textOf(user?.logo) || null,
+  avatar_url: pictureOf({ files }, user ?? undefined),
   last_login_at:
     user && (records.of(SIGN_INS).find({ userId: user.id }, { descending: true })?.createdAt ?? null),
 })

@@ -73,6 +73,26 @@ it('counts a colleague with the role co-host as one of their rooms, and as invit
   expect(await colleaguesOf('demo')).toEqual([])
 })
 
+it('shows colleagues by their photos, and by no drawing that could stop the page on which they are removed', async () => {
+  const host = await as()
+  const invite = { email: 'other@example.com', role: 'cohost', roomIds: [roomId('demo')] }
+  await host.call('POST', '/team/members', invite)
+  const link = await readLinkToken(test.platform, 'other@example.com', '/invite/')
+  await host.call('POST', `/invite/${link}/accept`, { password: PASSWORD })
+  const other = await as('other@example.com')
+  for (const [name, isShown] of [
+    ['me.png', true],
+    ['me.svg', false],
+  ] as const) {
+    const form = new FormData()
+    form.append('file', new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>']), name)
+    const { file_url } = (await other.call('POST', '/upload/single', form)).body
+    const user = test.platform.records.of(USERS).find({ email: 'other@example.com' })!
+    test.platform.records.of(USERS).update(user.id, { logo: file_url })
+    expect(await findMember('other@example.com')).toMatchObject({ avatar_url: isShown ? file_url : null })
+  }
+})
+
 it('lets only the owner change the team, and only with rooms of the workspace', async () => {
   const [ada, rosa, other] = [
     await as('ada@example.com'),
