@@ -10,6 +10,19 @@ const LARGEST_BYTES = 32 * 2 ** 20
 
 type Size = readonly [width: number, height: number]
 
+/** Browsers draw them anew all the time. So one may have as many dots as the largest screens, and no more. */
+const MOVING_COUNTS = 12
+const moving = ([width, height]: Size): Size => [width, height * MOVING_COUNTS]
+
+function sizeOfPng(bytes: Buffer): Size {
+  const size = [bytes.readUInt32BE(16), bytes.readUInt32BE(20)] as const
+  for (let at = 8, part = ''; part !== 'IDAT' && at + 8 <= bytes.length; at += 12 + bytes.readUInt32BE(at)) {
+    part = bytes.toString('latin1', at + 4, at + 8)
+    if (part === 'acTL') return moving(size)
+  }
+  return size
+}
+
 /** Whether the size of a JPEG follows. Three markers only look alike. */
 const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
 
@@ -33,12 +46,15 @@ function sizeOfGif(bytes: Buffer): Size {
   const sides = [6, 8].map((side, index) =>
     Math.max(bytes.readUInt16LE(side), bytes.readUInt16LE(at + 5 + 2 * index)),
   )
-  return [sides[0] ?? 0, sides[1] ?? 0]
+  return moving([sides[0] ?? 0, sides[1] ?? 0])
 }
 
 function sizeOfWebp(bytes: Buffer): Size {
   const kind = bytes.toString('latin1', 12, 16)
-  if (kind === 'VP8X') return [bytes.readUIntLE(24, 3) + 1, bytes.readUIntLE(27, 3) + 1]
+  if (kind === 'VP8X') {
+    const size = [bytes.readUIntLE(24, 3) + 1, bytes.readUIntLE(27, 3) + 1] as const
+    return bytes.readUInt8(20) & 2 ? moving(size) : size
+  }
   if (kind === 'VP8 ') return [bytes.readUInt16LE(26) & 0x3fff, bytes.readUInt16LE(28) & 0x3fff]
   const sides = bytes.readUInt32LE(21)
   return [(sides & 0x3fff) + 1, ((sides >> 14) & 0x3fff) + 1]
@@ -56,12 +72,13 @@ function sizeOfAvif(bytes: Buffer): Size {
 
 /** By what their files begin with: browsers look at that, and not at the name. */
 const PICTURES: readonly (readonly [start: RegExp, sizeOf: (bytes: Buffer) => Size])[] = [
-  [/^\x89PNG/, (bytes) => [bytes.readUInt32BE(16), bytes.readUInt32BE(20)]],
+  [/^\x89PNG/, sizeOfPng],
   [/^\xff\xd8/, sizeOfJpeg],
   [/^GIF8/, sizeOfGif],
   [/^RIFF[^]{4}WEBP/, sizeOfWebp],
   [/^BM/, (bytes) => [Math.abs(bytes.readInt32LE(18)), Math.abs(bytes.readInt32LE(22))]],
-  [/^[^]{4}ftypavi[fs]/, sizeOfAvif],
+  [/^[^]{4}ftypavif/, sizeOfAvif],
+  [/^[^]{4}ftypavis/, (bytes) => moving(sizeOfAvif(bytes))],
 ]
 
 async function readStart(path: string) {

@@ -56,6 +56,15 @@ function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
     webp: [inFront('RIFF\0\0\0\0WEBPVP8X\x0a\0\0\0\0\0\0\0'), canvas, canvas],
     bmp: [inFront(`BM${'\0'.repeat(16)}`), little, little],
     avif: [inFront('\0\0\0\x20ftypavif'), ...part(Buffer.from([0, 0, 0, 9])), ...part(big)],
+    'moving png': [
+      inFront('\x89PNG\r\n\x1a\n\0\0\0\rIHDR'),
+      big,
+      big,
+      Buffer.alloc(9),
+      inFront('\0\0\0\x08acTL'),
+    ],
+    'moving webp': [inFront('RIFF\0\0\0\0WEBPVP8X\x0a\0\0\0\x02\0\0\0'), canvas, canvas],
+    'moving avif': [inFront('\0\0\0\x20ftypavis'), ...part(big)],
   }
   return Object.fromEntries(Object.entries(pieces).map(([format, parts]) => [format, Buffer.concat(parts)]))
 }
@@ -68,8 +77,10 @@ it('takes no picture that makes pages stand still, whatever it is called', async
     })
     return (await Promise.all(answers)).flat()
   }
-  expect(await refused(12_000)).toEqual(['png', 'jpeg', 'gif', 'webp', 'bmp', 'avif'])
-  expect(await refused(7_900)).toEqual([])
+  expect(await refused(12_000)).toEqual(Object.keys(startsOfPictures(1)))
+  // Those that move are drawn anew all the time.
+  expect(await refused(7_900)).toEqual(['gif', 'moving png', 'moving webp', 'moving avif'])
+  expect(await refused(3_000)).toEqual([])
 })
 
 it('gives parts of a video, so that people can jump in it', async () => {
