@@ -51,7 +51,7 @@ export function useEventListActions(viewAttendees: (entry: EventListEntry) => vo
       const isSure = await confirmDialog({
         title: text('Make this page unavailable?'),
         description: text(
-          'Visitors can no longer register here, until you publish the page again under Event Landing Pages. The session and its registrations stay.',
+          'Visitors can no longer register on this page, until you publish it again under Event Landing Pages. The session stays, and its own link still takes registrations.',
         ),
         subject: title,
         confirmLabel: text('Make page unavailable'),
