@@ -130,8 +130,9 @@ it('calls a held meeting over to whoever opens its link once its time is up, unl
   }
   await complete(await plan(0))
   await complete(await plan(0, 'Show', 'live_stream'))
-  // Hosts come back to a meeting that they have only tried out; a live stream is over for good.
-  expect([await isOver(), await isOver('Show')]).toEqual([false, true])
+  await complete(await plan(DAY_MS / 48, 'Later show', 'live_stream'))
+  // Hosts come back to a meeting, and to a live stream that they have only tried out; one that was held is over for good.
+  expect([await isOver(), await isOver('Show'), await isOver('Later show')]).toEqual([false, true, false])
   await test.moveClock(DAY_MS / 24)
   expect(await isOver()).toBe(true)
   await test.moveClock(DAY_MS)

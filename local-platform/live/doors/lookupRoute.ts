@@ -112,12 +112,17 @@ function listTitled({ platform }: Live, meant: Match<AnyRecord>): EventRecord[] 
   return open.flatMap((time) => sessionsIn(platform).list({ ...meant, ...time }, latest))
 }
 
-/** Hosts may come back to a meeting until its time is up: some try their room out before the start, and end it. */
+/**
+ * Hosts may come back to a meeting until its time is up: some try their room out before the start, and end it. So they do with a
+ * live stream, but whoever ends that after its start has held it.
+ */
 function isDone(session: EventRecord, now: number): boolean {
   if (session.status !== 'completed' || session.recurringEvent === true) return false
   const { startMs, durationMs } = readSchedule(session)
-  const kind = meetingTypeOf(firstText(session, 'session_type')) ?? 'meeting'
-  return kind !== 'meeting' || now > (startMs ?? 0) + durationMs
+  const plannedMs = startMs ?? 0
+  const isMeeting = (meetingTypeOf(firstText(session, 'session_type')) ?? 'meeting') === 'meeting'
+  const wasHeld = !isMeeting && Date.parse(firstText(session, 'endedAt')) >= plannedMs
+  return wasHeld || now > plannedMs + durationMs
 }
 
 /** Whether a guest's link was made for a meeting that was held, and that nobody holds again. */

@@ -106,6 +106,12 @@ function admit(
   // A clinic's patients follow each other within one sitting, for which they have its invite.
   if (caller && standing && record.kind !== 'visit' && body.flag('freshRoomEntry'))
     endDesertedMeeting(live, room, { participantId, accountUserId: caller.user.id, standing })
+  // First, for all that follows is asked of the session that runs then.
+  if (!standing)
+    live.beginAskedEvent(room, {
+      registrationToken: body.text('registrationToken'),
+      webinarId: body.text('webinarId'),
+    })
   const held = checkHeldGrant(live, room, { participantId, caller, request, body })
   // A sign-in that has run out takes nobody's name from them.
   const accountUserId = caller?.user.id ?? held?.accountUserId ?? null
