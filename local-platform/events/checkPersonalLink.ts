@@ -17,25 +17,42 @@ import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
 import { openSpeakerLink } from './speakers/speakers'
 
-/**
- * The session that people come to this room for: the one that is held, else the one that their address names. Null also for
- * whoever is in already while the next event comes: they go on, by the link of the one before. Asking may begin the next event,
- * whose host has stayed in the room.
- */
-function findEvent(
+/** The session that a visitor's personal link or their address names, if it is one of this room. */
+function findAsked(
   platform: Platform,
   room: LiveRoom,
-  askedId: string,
-  wasInside: boolean,
+  { registrationToken, webinarId }: Pick<Visitor, 'registrationToken' | 'webinarId'>,
 ): EventRecord | null {
-  const sessions = sessionsIn(platform)
+  const id =
+    openSpeakerLink(platform, registrationToken)?.speaker?.webinarId ??
+    openRegistrationLink(platform, registrationToken)?.session?.id ??
+    webinarId
+  const asked = sessionsIn(platform).get(id)
+  return asked && isSessionOf(platform, asked, room.id) ? asked : null
+}
+
+/** Begins the next event for somebody who comes for it, if its host has stayed in the room. */
+export function beginAskedEvent(
+  platform: Platform,
+  room: LiveRoom,
+  visitor: Pick<Visitor, 'registrationToken' | 'webinarId'>,
+) {
+  if (!room.state?.eventId || platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return
+  const asked = findAsked(platform, room, visitor)
+  if (asked && asked.id !== room.state.eventId && isToBeHeld(platform, asked))
+    goOnToNext(liveOf(platform), room, asked)
+}
+
+/**
+ * The session that people come to this room for: the one that is held, else the one that their address names. Null also for
+ * whoever is in already while the next event comes: they go on, by the link of the one before.
+ */
+function findEvent(platform: Platform, room: LiveRoom, visitor: Visitor): EventRecord | null {
   // Wherever it is planned by now: that opens no door to the people who are in it.
-  const held = sessions.get(room.state?.eventId ?? '')
-  const named = sessions.get(askedId)
-  const asked = named && isSessionOf(platform, named, room.id) ? named : null
+  const held = sessionsIn(platform).get(room.state?.eventId ?? '')
+  const asked = findAsked(platform, room, visitor)
   if (held && asked && held.id !== asked.id) {
-    if (isToBeHeld(platform, asked) && goOnToNext(liveOf(platform), room, asked)) return asked
-    if (wasInside) return null
+    if (visitor.wasInside) return null
     throw doorRefusal('WEBINAR_OCCURRENCE_ACTIVE', 'Another event is running in this room right now.')
   }
   return held ?? asked
@@ -93,16 +110,12 @@ function isCoHostOf({ records }: Platform, event: EventRecord, userId: string | 
  * The registration or speaker behind a visitor's personal link, null for visitors without one. An event that people register for
  * lets nobody else in, except those whom the host has let in already. A patient's visit has neither: its doctor lets in each.
  */
-export function checkPersonalLink(
-  platform: Platform,
-  room: LiveRoom,
-  { registrationToken, webinarId, wasInside, accountUserId }: Visitor,
-): string | null {
+export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: Visitor): string | null {
   if (platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return null
+  const { registrationToken, wasInside, accountUserId } = visitor
   const link = openRegistrationLink(platform, registrationToken)
   const speaker = openSpeakerLink(platform, registrationToken)?.speaker
-  const askedId = speaker?.webinarId ?? link?.session?.id ?? webinarId
-  const event = findEvent(platform, room, askedId, wasInside)
+  const event = findEvent(platform, room, visitor)
   if (speaker && speaker.webinarId === event?.id) return isOnNow(platform, room, event) ? speaker.id : null
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id

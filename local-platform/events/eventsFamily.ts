@@ -4,7 +4,13 @@ import { queryOf } from '../ground/http/fields'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
 import { isSessionOf, firstText, sessionsIn } from './eventRecords'
-import { checkPersonalLink, isOnNow, isSessionAhead, NEXT_WITHIN_MS } from './checkPersonalLink'
+import {
+  beginAskedEvent,
+  checkPersonalLink,
+  isOnNow,
+  isSessionAhead,
+  NEXT_WITHIN_MS,
+} from './checkPersonalLink'
 import { followRooms } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
 import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
@@ -72,6 +78,7 @@ export const eventsFamily: Family = {
       (registrationsIn(platform).get(id) ?? speakersIn(platform).get(id))?.email ?? null
     liveOf(platform).isSessionAhead = (room) => isSessionAhead(platform, room)
     liveOf(platform).registrationOf = (room, visitor) => checkPersonalLink(platform, room, visitor)
+    liveOf(platform).beginAskedEvent = (room, visitor) => beginAskedEvent(platform, room, visitor)
   },
   seed(platform, { hostId, isForChecks }) {
     if (!isForChecks) return

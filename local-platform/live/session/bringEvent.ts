@@ -131,24 +131,27 @@ function beginAmongHosts(live: Live, room: LiveRoom, next: EventRecord, { person
 
 /**
  * Somebody is at the door for the next event, whose time has come, and its host sits alone in the one before: nothing tells them
- * to open another link. Answers whether it has begun.
+ * to open another link.
  */
-export function goOnToNext(live: Live, room: LiveRoom, next: EventRecord): boolean {
+export function goOnToNext(live: Live, room: LiveRoom, next: EventRecord) {
   const { platform } = live
   const { state } = room
   const now = platform.clock.now()
   const held = sessionsIn(platform).get(state?.eventId ?? '')
   const isTime = isDue(next, now) && (nextStartOf(next, now) ?? now) <= now
-  if (!state || !held || isDue(held, now) || !isTime) return false
-  if (state.hostControls.meetingLocked || !areGuestsGone(live, room, state)) return false
+  if (!state || !held || isDue(held, now) || !isTime) return
+  if (state.hostControls.meetingLocked || !areGuestsGone(live, room, state)) return
   const host = hostsOfNext(live, room, next).find(({ standing }) => standing)
-  if (!host) return false
+  if (!host) return
   const { accountUserId } = host.person
   const asWaiting = { accountUserId, standing: host.standing, isWaiting: true }
-  if (eventTurnOf(live, room, asWaiting, next) !== 'begins') return false
+  if (eventTurnOf(live, room, asWaiting, next) !== 'begins') return
+  // Whom the host alone there has let in, and who is still on the way, comes to what begins now.
+  const { entries } = waitingRoomOf(room)
+  const onTheWay = [...entries].filter(([, one]) => isLetIn(one) && !one.enteredAs && !one.isLetInByRule)
   beginAmongHosts(live, room, next, host)
+  for (const [id, entry] of onTheWay) entries.set(id, entry)
   askAgainForNext(live, room)
-  return true
 }
 
 /** Begins the event for which somebody has waited, if it is its turn by now. */

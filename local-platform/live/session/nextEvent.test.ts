@@ -295,6 +295,52 @@ it('goes on to the next event at its time when somebody comes for it, and its ho
   expect(sessions.slice(-2).map(({ name }) => name)).toEqual(['First class', 'Second class'])
 })
 
+it('lets nobody into an event for registered people who was in the one before, and whose question begins it', async () => {
+  const { host, page, moveClock } = test
+  const MINUTE = 60_000
+  const hana = await host(await plan('Open house', { duration_minutes: 30 })).enter()
+  const rita = await page('Rita').enter()
+  await rita.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  const scheduled_start = new Date(Date.now() + 30 * MINUTE)
+  const { join } = await plan('Board', { requireRegistration: true, scheduled_start })
+  await moveClock(31 * MINUTE)
+  const door = await rita.askDoor({ webinarId: join.scheduledMeetingId, freshRoomEntry: true })
+  expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Board' })
+  expect(door.body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
+})
+
+it('begins the next event behind a waiting room for whom its host has let in, and not for who was in the one before', async () => {
+  const { host, page, moveClock } = test
+  const MINUTE = 60_000
+  const room = 'lobby'
+  const first = await plan('Rita', { room_id: room, duration_minutes: 30 })
+  const scheduled_start = new Date(Date.now() + 30 * MINUTE)
+  const { join } = await plan('Vera', { room_id: room, duration_minutes: 30, scheduled_start })
+  const hana = await host({ room, ...first }).enter()
+  const lobby = await page('Lobby', { room }).connect()
+  lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  const letIn = async (name: string) => {
+    const door = { webinarId: join.scheduledMeetingId, registrationDevice: name }
+    const guest = await page(name, { room, door }).connect()
+    guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, registrationDevice: name })
+    await guest.next('waiting-room-join-complete')
+    expect(await lobby.ask('admit-participant', { odId: guest.participantId })).toMatchObject({ ok: true })
+    return guest
+  }
+  const rita = await letIn('Rita')
+  await rita.askDoor({ webinarId: '' })
+  expect(await rita.join()).toBe('in')
+  await rita.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  await moveClock(31 * MINUTE)
+  const vera = await letIn('Vera')
+  expect((await rita.askDoor({ freshRoomEntry: true })).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Vera' })
+  expect((await vera.askDoor()).status).toBe(200)
+  expect(await vera.join()).toBe('in')
+})
+
 it('begins a weekly meeting for the colleague who came early for it, also after its first week', async () => {
   const { platform, host, page, moveClock } = test
   const WEEK = 7 * 86_400_000
