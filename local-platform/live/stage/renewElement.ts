@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord, textOf } from '@protocol/fields'
+import { isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { keepOptionVotes } from '@/elements/records/designed/keepOptionVotes'
 import { carryVideoRuntime } from '@/realtime/room/records/elements/liveElements'
 import type { StageElement } from '@protocol/room/records'
@@ -22,6 +22,9 @@ export const ROOM_SLOTS: readonly string[] = [
 type Data = Record<string, unknown>
 
 const startOf = ({ data }: StageElement) => (isRecord(data.design) ? data.design.startedAt : undefined)
+
+const prizesOf = ({ data }: StageElement) =>
+  JSON.stringify(listOf(data.segments).map((segment) => recordOf(segment).label))
 
 /** The options of an edited poll with their votes. Stars and yes or no are counted by place, whatever is stored. */
 function optionsWithVotes(shown: Data, incoming: Data): unknown {
@@ -52,6 +55,8 @@ export function renewElement(shown: StageElement | undefined, sent: StageElement
     ...pick(shown.data, (key) => ROOM_SLOTS.includes(key) || (key === 'votes' && incoming.type === 'poll')),
   }
   if (incoming.type === 'poll') data.options = optionsWithVotes(shown.data, incoming.data)
+  // A designed wheel knows its winner by place alone, where the new list may have somebody else.
+  if (incoming.type === 'spin_wheel' && prizesOf(shown) !== prizesOf(incoming)) delete data._spinState
   return carryVideoRuntime(shown, { ...incoming, data })
 }
 

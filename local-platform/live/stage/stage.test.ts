@@ -172,6 +172,19 @@ it('tells guests only the coupon that was won, and only once the host has announ
   expect(elements[0].data.rewards[0]).toEqual({ id: 'MUG', label: 'A prize' })
 })
 
+it('names nobody as the winner whose name an edit has put in the winner’s place', async () => {
+  const hana = await test.host().enter()
+  const spinAfter = async (...names: string[]) => {
+    const data = { segments: names.map((label) => ({ label })) }
+    await show(hana, { id: 'w', type: 'spin_wheel', data })
+    return (await hana.snapshot()).body.snapshot.activeElements[0].data._spinState
+  }
+  await spinAfter('Ana', 'Ben', 'Cleo')
+  turn(hana, { _spinState: { spinId: 's', winnerIndex: 1 } })
+  expect(await spinAfter('Ana', 'Ben', 'Cleo')).toMatchObject({ winnerIndex: 1 })
+  expect(await spinAfter('Ana', 'Cleo')).toBeUndefined()
+})
+
 it('keeps the stars of a rating that is edited on stage', async () => {
   const hana = await test.host().enter()
   const poll = {
