@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { Slider } from '@/components/ui/Slider'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { isIosDevice, isNativeApp } from '@/lib/platform/device'
+import { isIosDevice, isMobileRuntime, isNativeApp } from '@/lib/platform/device'
 import { isRawAudio, MAX_INPUT_VOLUME } from '@/realtime/settings/studioSettings'
 import { studioSettings, updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
 import { AudioLevelMeter } from '../../devices/controls/AudioLevelMeter'
@@ -144,8 +144,8 @@ export function AudioTab({ microphone, picker }: { microphone: MicrophoneFacts; 
           </SettingsRow>
         )}
         {!listeningOnly && <MicrophoneMonitor microphone={microphone} deviceId={microphoneId} />}
-        {/* The phone app's own engine sets its microphone's level by itself. */}
-        {!microphone.getNativeLevel && <InputVolumeRow />}
+        {/* Phones send their microphone as it is captured: nothing here would make it quieter. */}
+        {!microphone.getNativeLevel && !isMobileRuntime() && <InputVolumeRow />}
       </SettingsSection>
       <SettingsSection icon={Volume2} title={t('Audio output')}>
         {!hasRoutes && (
