@@ -102,7 +102,7 @@ function openCard(data: object = {}) {
   return { bids, raiseTo: (highest: number) => rerender(cardAt(highest)) }
 }
 
-it('bids what its field shows, also for who presses Enter again after others have bid', async () => {
+it('bids what its field shows, but no price that has come up under the finger of who presses', async () => {
   const { bids, raiseTo } = openCard()
   const field = await screen.findByLabelText<HTMLInputElement>('Your bid')
   await userEvent.clear(field)
@@ -110,6 +110,9 @@ it('bids what its field shows, also for who presses Enter again after others hav
   await screen.findByRole('button', { name: 'Bid placed' })
   raiseTo(5_000)
   expect(field.value).toBe('5010')
+  await userEvent.type(field, '{Enter}')
+  expect((await screen.findByRole('alert')).textContent).toContain('The minimum is now $5,010.')
+  await new Promise((resolve) => setTimeout(resolve, 500))
   await userEvent.type(field, '{Enter}')
   await vi.waitFor(() => expect(bids()).toEqual([150, 5010]))
 })

@@ -21,6 +21,8 @@ import { type AuctionFacts, isLeading } from './auctionFacts'
 import { formatAuctionMoney, formatBidError } from './auctionWords'
 
 const SUCCESS_MS = 2_000
+/** Nobody reads a new price and presses sooner. */
+const READING_MS = 400
 
 interface BidFormProps {
   facts: AuctionFacts
@@ -45,6 +47,12 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
     return () => clearTimeout(timer)
   }, [placed])
 
+  const [readMinimum, setReadMinimum] = useState(minimum)
+  useEffect(() => {
+    const timer = setTimeout(() => setReadMinimum(minimum), READING_MS)
+    return () => clearTimeout(timer)
+  }, [minimum])
+
   const amount = typed ?? minimum
   const bidder = { ...USUAL_BIDDER_TERMS, ...standing?.own, isHost }
   const leads = isLeading(facts, standing)
@@ -54,7 +62,10 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
     const eligibility = checkBidEligibility(bidder, standing?.own.total_bids ?? 0, amount)
     if (!eligibility.allowed) return { accepted: false, ...eligibility }
     if (centsOf(amount) < centsOf(minimum)) return { accepted: false, reason: 'minimum', amount: minimum }
-    return leads ? { accepted: false, reason: 'already_leading' } : null
+    if (leads) return { accepted: false, reason: 'already_leading' }
+    // The price rose under their finger: they meant the last one.
+    const isUnread = typed === null && centsOf(readMinimum) < centsOf(minimum)
+    return isUnread ? { accepted: false, reason: 'outbid', amount: minimum } : null
   }
 
   async function placeAuctionBid() {
