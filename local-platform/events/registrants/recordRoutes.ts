@@ -5,8 +5,10 @@ import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { mailApproved } from '../registrations/approve'
 import { removeRegistration, setRegistrationStatus } from '../registrations/decisions'
 import {
+  hasSeat,
   type Registration,
   registrationsIn,
   STATUSES_WITHOUT_SEAT,
@@ -31,16 +33,18 @@ const ATTENDANCE_BY_STATUS: Record<string, Partial<Registration> | undefined> = 
   no_show: { attendedLive: false, isNoShow: true },
 }
 
-function overrideStatus(platform: Platform, { id }: StoredRegistration, fields: AnyRecord) {
+function overrideStatus(platform: Platform, registration: StoredRegistration, fields: AnyRecord) {
   const status = choiceOf(fields.status, STATUSES, null)
   if (!status) throw badRequest('There is no such status.')
-  const changed = setRegistrationStatus(platform, id, status, {
+  const changed = setRegistrationStatus(platform, registration.id, status, {
     ...ATTENDANCE_BY_STATUS[status],
     manualStatusOverride: true,
     lastStatusReason: cutText(textOf(fields.lastStatusReason), 100),
     rejectionReason: cutText(textOf(fields.rejectionReason), 200),
   })
   if (!changed) throw new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
+  // They were promised their link by email. Other statuses only say how somebody has attended.
+  if (!hasSeat(registration) && ['registered', 'approved'].includes(status)) mailApproved(platform, changed)
   return changed
 }
 

@@ -61,6 +61,24 @@ it('gives no seat past the limit to a registration made as a record, and acts on
   expect((await call('POST', path, {})).joinUrl).toContain('&r=')
 })
 
+it('mails their link to whoever is approved by a status set by hand, and nothing for attendance', async () => {
+  const webinar = { title: 'By hand', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, approval_mode: 'manual' })
+  const [email, firstName] = ['hope@x.org', 'Hope']
+  await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, email, firstName } })
+  const [hope] = await call('GET', `/entities/webinar-registration?email=${email}`)
+  for (const status of ['approved', 'no_show', 'attended'])
+    await call('PUT', `/entities/webinar-registration/${hope.id}`, { status })
+  const mails: { to: string; subject: string; text: string }[] = (await platform.call('GET', '/local/outbox'))
+    .body
+  const own = mails.filter(({ to }) => to === email)
+  expect(own.map(({ subject }) => subject)).toEqual([
+    "You're in: By hand",
+    'We have your registration for By hand',
+  ])
+  expect(own[0]?.text).toContain('&r=')
+})
+
 it('tells open lists of a higher seat limit, and not of a new title', async () => {
   const webinar = { title: 'Full', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, capacity_limit: 1 })
