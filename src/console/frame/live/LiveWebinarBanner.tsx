@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
+import { isLiveSessionStatus } from '@/dashboard/sessions/sessionRecord'
 import { canManageSessionRoom } from '@/dashboard/sessions/sessionRoles'
 import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
 import type { ScheduledSession } from '@/dashboard/sessions/webinarStarts'
@@ -28,9 +29,9 @@ function MarkEndedButton({ webinar }: { webinar: ScheduledSession }) {
   async function askAndMark() {
     const isConfirmed = await confirmDialog({
       title: text('Mark as ended?'),
-      description: text(
-        'It leaves your alerts, and registrants can no longer join it. Whoever is in the room stays.',
-      ),
+      description: isLiveSessionStatus(webinar.status)
+        ? text('It leaves your alerts. The webinar goes on in its room, and people can still join it.')
+        : text('It leaves your alerts, and registrants can no longer join it. Whoever is in the room stays.'),
       subject: webinar.title,
       badge: text('Session status'),
       confirmLabel: text('Mark as ended'),
@@ -58,7 +59,7 @@ export function LiveWebinarBanner() {
     now,
   } = useAgenda()
   if (!webinar) return null
-  const isLive = webinar.status === 'live'
+  const isLive = isLiveSessionStatus(webinar.status)
   const headline = headlineOf(webinar, others.length, t)
   return (
     <section
