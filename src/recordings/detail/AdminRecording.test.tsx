@@ -58,18 +58,26 @@ test('a running transcript grows on the page; a summary or chat that cannot be r
   await screen.findByText('We agreed on May.')
 })
 
-test('who copies the link of a private recording reads that it opens for everybody now', async () => {
-  const said = vi.spyOn(toast, 'success')
-  fakeApi({
-    'GET /recording/r1': () => ({
-      recording: { id: 'r1', name: 'Review', status: 'ready', fileUrl: '/v.mp4', shareToken: 't' },
-    }),
-    'PUT /recording/r1/share': () => ({ shareToken: 't', shareSettings: { isPublic: true } }),
-    '*': () => ({}),
-  })
-  open()
-  fireEvent.click(await screen.findByRole('button', { name: 'Copy Share Link' }))
-  await vi.waitFor(() =>
-    expect(said).toHaveBeenCalledWith('Anyone with the share link can open the recording.'),
-  )
-})
+test.each([
+  ['everybody', false, 'Anyone with the share link can open the recording.'],
+  ['signed-in viewers', true, 'Share link is enabled for signed-in Halvo Studio viewers.'],
+])(
+  'who copies the link of a private recording reads that it opens for %s now',
+  async (_who, requiresAuth, words) => {
+    const said = vi.spyOn(toast, 'success')
+    const recording = { id: 'r1', name: 'Review', status: 'ready', fileUrl: '/v.mp4', shareToken: 't' }
+    fakeApi({
+      'GET /recording/r1': () => ({
+        recording: { ...recording, shareSettings: { isPublic: false, requiresAuth } },
+      }),
+      'PUT /recording/r1/share': () => ({
+        shareToken: 't',
+        shareSettings: { isPublic: true, requiresAuth },
+      }),
+      '*': () => ({}),
+    })
+    open()
+    fireEvent.click(await screen.findByRole('button', { name: 'Copy Share Link' }))
+    await vi.waitFor(() => expect(said).toHaveBeenCalledWith(words))
+  },
+)

@@ -1,4 +1,4 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { Check, ExternalLink, Link2, Settings2 } from 'lucide-react'
 import { useId, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
@@ -10,7 +10,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import type { Recording } from '../record/recording'
 import { type ShareUpdate, updateRecordingShare } from '../record/recordingRequests'
-import { describeAccess } from '../sharing/accessLevels'
+import { ACCESS_LEVELS, describeAccess } from '../sharing/accessLevels'
 import { RecordingSharingDialog } from '../sharing/settings/RecordingSharingDialog'
 import { saveSharing } from '../sharing/settings/saveSharing'
 import { useBriefly } from '../sharing/useBriefly'
@@ -39,8 +39,10 @@ export function ShareCard({
   const copy = useAction(
     async (asked: SharedPart) => {
       await copyShareLink(asked)
-      if (asked.recording.access_type === 'private')
-        toast.success(t('Anyone with the share link can open the recording.'))
+      if (asked.recording.access_type !== 'private') return
+      // A link that was for signed-in viewers is for them again.
+      const level = recordOf(asked.recording.shareSettings).requiresAuth ? 'registered' : 'public'
+      toast.success(t(ACCESS_LEVELS[level].description))
     },
     { onDone: showCopied },
   )

@@ -65,6 +65,15 @@ test("a link's last day is the host's own day, wherever they are", () => {
   expect(shareUpdateOf({ expires_at: expiresAt }).expiresAt).toBe(expiresAt)
 })
 
+test('a link that ends is no end of the replay for those who registered', () => {
+  const recording = recordingOf({
+    isRegistrantsReplay: true,
+    shareSettings: { isPublic: true, expiresAt: '2099-05-01T10:00:00Z' },
+  })
+  render(<RecordingSharingDialog isOpen onClose={() => {}} onSave={async () => ({})} recording={recording} />)
+  screen.getByText(/People who registered for the event can still watch/)
+})
+
 test.each([
   ['all goes well', true, null, true],
   ['the clipboard refuses', false, null, false],

@@ -104,16 +104,19 @@ function AccessControl({ sharing, recording }: { sharing: Sharing; recording: Re
   )
 }
 
-function Expiration({ sharing: { form, edit } }: { sharing: Sharing }) {
+function Expiration({ sharing: { form, edit }, recording }: { sharing: Sharing; recording: Recording }) {
   const t = useTranslation()
   const [tomorrow] = useState(() => fileDateOf(new Date(Date.now() + DAY_MS)))
   const value = parseDateText(form.expires_at)?.toLocaleDateString(getIntlLocale(), { dateStyle: 'long' })
+  const whatEnds =
+    recording.isRegistrantsReplay === true
+      ? t('The link stops working after {value}. People who registered for the event can still watch.', {
+          value,
+        })
+      : t('This recording will stop being shared after {value}.', { value })
   return (
     <Section title={t('Expiration')}>
-      <Field
-        label={t('Expires On (Optional)')}
-        help={value && t('This recording will stop being shared after {value}.', { value })}
-      >
+      <Field label={t('Expires On (Optional)')} help={value && whatEnds}>
         {(field) => (
           <div className="flex gap-2">
             <Input
@@ -174,7 +177,7 @@ function SharingFields({
         )}
       </Field>
       <AccessControl sharing={sharing} recording={recording} />
-      <Expiration sharing={sharing} />
+      <Expiration sharing={sharing} recording={recording} />
       <SwitchRow
         className="border-t pt-4"
         label={t('Allow Downloads')}
