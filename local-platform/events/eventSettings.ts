@@ -102,6 +102,14 @@ export function readRegistrationSettings(session: AnyRecord): RegistrationSettin
   }
 }
 
+/** Whether an event's pages ask for its passcode, which is the replay's. Who has to register enters it with that already. */
+export const asksPasscode = (
+  platform: Pick<Platform, 'records'>,
+  session: AnyRecord,
+  isOver: boolean,
+): boolean =>
+  readRegistrationSettings(session).passcode !== '' && (isOver || needsRegistration(platform, session))
+
 /** Which mails go out by themselves, and what the host adds to them. */
 export function readMailSettings(session: AnyRecord) {
   const isOn = (...places: string[]) => readSetting(session, ...places) !== false

@@ -18,6 +18,7 @@ import { findBrandKit } from '../workspace/brand-kits/roomBranding'
 import { isShared } from '../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import {
+  asksPasscode,
   hasWaitingRoom,
   needsRegistration,
   nounOf,
@@ -234,11 +235,11 @@ function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
 }
 
 /** What the registration form asks and offers. */
-function showRegistration(platform: Platform, session: EventRecord): AnyRecord {
-  const { capacity, hasWaitlist, approvalMode, passcode, questions } = readRegistrationSettings(session)
+function showRegistration(platform: Platform, session: EventRecord, isOver: boolean): AnyRecord {
+  const { capacity, hasWaitlist, approvalMode, questions } = readRegistrationSettings(session)
   return {
     require_registration: needsRegistration(platform, session),
-    require_passcode: passcode !== '',
+    require_passcode: asksPasscode(platform, session, isOver),
     approval_mode: approvalMode,
     capacity_limit: capacity,
     capacity_remaining: countFreeSeats(platform, session),
@@ -302,7 +303,10 @@ export function findPublicEvent(platform: Platform, id: string, caller: Caller |
   const state = findEventState(platform, id)
   if (!record || !state || (!session && !isPublished(record))) return null
   if (isClosedTo(platform, caller, id)) return { ...showClosed(state), id }
-  const more = session && { ...showRegistration(platform, session), ...showLandingPage(platform, session) }
+  const more = session && {
+    ...showRegistration(platform, session, state.status === 'ended'),
+    ...showLandingPage(platform, session),
+  }
   const brand_name = whiteLabelOf(platform, record.ownerId ?? '')?.appName
   const registration_hero_image_url =
     firstText(record, 'registration_hero_image_url', 'registrationHeroImage') ||

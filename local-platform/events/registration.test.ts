@@ -1,7 +1,9 @@
 import ICAL from 'ical.js'
 import { expect, it } from 'vitest'
+import { liveJoinPath } from '@/public/model/join/joinPaths'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
+import { sessionsIn } from './eventRecords'
 import { calendarFileOf } from './mails/calendarFile'
 import { registrationsIn } from './registrations/registration'
 
@@ -245,6 +247,20 @@ it('asks for the passcode, never shows it, and stops whoever guesses', async () 
   for (let guess = 1010; guess < 1049; guess += 1)
     await register(id, `bob${guess}`, { passcode: String(guess) })
   expect(await register(id, 'dora', { passcode: '4711' })).toMatchObject(tooMany)
+})
+
+it('leads everybody into a webinar without registration, and wants its passcode for the replay alone', async () => {
+  const id = await idOf('Product tour')
+  const settings = { require_registration: false, require_passcode: true, passcode: '4711' }
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, { ...settings, webinar_settings: settings })
+  const become = async (changes: object) => {
+    sessionsIn(test.platform).update(id, { ...changes })
+    return (await call('GET', `/auth/webinar/${id}/public`)).webinar
+  }
+  expect(liveJoinPath(await become({ currentStatus: 'live' }))).toContain(id)
+  expect(await register(id, 'ann')).toMatchObject({ registered: true })
+  expect(await become({ status: 'completed' })).toMatchObject({ require_passcode: true })
+  expect(await register(id, 'bob')).toMatchObject({ message: expect.stringContaining('passcode') })
 })
 
 it('mails the replay once, when it is ready, with its last day', async () => {

@@ -7,7 +7,7 @@ import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { readMailSettings, readRegistrationSettings } from '../eventSettings'
+import { asksPasscode, readMailSettings, readRegistrationSettings } from '../eventSettings'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
 import { findPublicState } from '../publicEvent'
@@ -73,7 +73,6 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
 
   const needPasscode = (session: EventRecord, body: Fields, caller: string) => {
     const { passcode } = readRegistrationSettings(session)
-    if (!passcode) return
     const countWrong = guesses.needTry(session.id, caller, normalizeEmail(body.text('email')))
     const typed = (body.text('passcode') || body.text('password')).trim()
     if (typed === passcode) return
@@ -104,7 +103,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
       confirmationQueued: mail === 'retrying',
     })
     if (!page.can_join && !page.is_ended) throw badRequest(page.registration_message)
-    needPasscode(session, body, request.ip)
+    if (asksPasscode(platform, session, page.is_ended)) needPasscode(session, body, request.ip)
 
     // Who is on the list stays on it, also when the event has filled up or closed since.
     const known = findRegistration(platform, session.id, needEmail(body))

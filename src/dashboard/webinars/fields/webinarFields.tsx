@@ -192,8 +192,8 @@ export function ReplayFields(props: Props) {
         label={t('Ask for a replay passcode')}
         hint={
           isForRegistrants
-            ? t('People also enter it when they register.')
-            : t('People enter it when they register. A replay for everybody asks for none.')
+            ? t('People also enter it when they have to register.')
+            : t('People enter it when they have to register. A replay for everybody asks for none.')
         }
         {...switchFor(props, 'require_passcode')}
       >
