@@ -404,13 +404,14 @@ it.each([
 )
 
 it.each([
-  [10, 1],
-  [90, 0],
+  [10, 1, {}],
+  [90, 0, {}],
+  [90 - 7 * 24 * 60, 0, { recurringEvent: true, frequency: 'weekly', timezone: 'UTC' }],
 ])(
-  'starts an event that is planned for in %i minutes %i times without a question',
-  async (minutes, launches) => {
+  'starts an event that was planned for in %i minutes %i times without a question',
+  async (minutes, launches, series) => {
     const scheduled_start = new Date(Date.now() + minutes * 60_000).toISOString()
-    const routes = { 'GET /auth/webinar/event/public': () => ({ webinar: { scheduled_start } }) }
+    const routes = { 'GET /auth/webinar/event/public': () => ({ webinar: { scheduled_start, ...series } }) }
     const { studio, emitSessionUpdate } = openStudio(routes, 'event')
     await goLive(studio)
     const { startEarly } = studio.panels.get().dialogs

@@ -6,6 +6,7 @@ import { RequestError } from '@/lib/api/requestJson'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
+import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { Studio } from '../../state/Studio'
 
 const FINAL_CODES = new Set([
@@ -82,13 +83,13 @@ async function startPlannedStreams(studio: Studio): Promise<void> {
 /** Hosts who start by more than this before the time have hardly their audience in mind. */
 const EARLY_MS = 60 * 60_000
 
-/** When the event was planned to start; NaN when nobody can tell. */
+/** When the event was planned to start, of a series its next date; NaN when nobody can tell. */
 async function plannedStartOf({ entry }: Studio): Promise<number> {
   const { webinarId } = entry.get()
   if (!webinarId) return NaN
   // Without a limit of its own: a page that is busy with its camera reads the answer late, and must ask all the same.
   const event = await webinarsApi.getPublic(webinarId, { asHost: true }).catch(() => null)
-  return Date.parse(textOf(event?.scheduled_start))
+  return event ? Date.parse(readEventStart(event)) : NaN
 }
 
 /** The press on "Start Webinar". */
