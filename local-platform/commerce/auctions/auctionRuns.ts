@@ -126,7 +126,7 @@ const isForAnotherLot = ({ status, totalBids, terms }: Run, now: AuctionPayload)
 
 /**
  * The run of an auction that goes on stage: the open one, else a new one. An ended one stays through an edit, and
- * comes back within the session while its winner has yet to pay.
+ * comes back within the session while its winner has yet to pay. Under another name it is the next lot, which nobody has won.
  */
 export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: boolean): Stored<Run> {
   const { platform } = seat.live
@@ -141,7 +141,8 @@ export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: 
   // It belongs to the session in which people bid, whenever it was first shown.
   if (last && !isAuctionOver(last) && !isTaken && !isLeft(last, terms, seat.state.sessionId))
     return runs.update(last.id, { terms, roomSessionId: seat.state.sessionId })
-  const stays = last?.roomSessionId === seat.state.sessionId && (isEdit || awaitsPayment(platform, last))
+  const isSameLot = last?.roomSessionId === seat.state.sessionId && last.terms.item.name === terms.item.name
+  const stays = isSameLot && (isEdit || awaitsPayment(platform, last))
   return stays ? last : openRun(seat, { elementId: element.id, terms })
 }
 

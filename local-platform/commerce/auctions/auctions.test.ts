@@ -441,12 +441,12 @@ describe('buying and paying', () => {
   it.each([
     ['Print', 'failed', 'Nothing was charged'],
     ['Vase', 'paid', 'You were charged once'],
-  ])('after "Start again" with a %s, the payment of the Print is %s', async (name, status, words) => {
-    const { hana, gus, ask, request } = await soldToGus()
+  ])('once a %s is up in its place, the payment of the Print is %s', async (name, status, words) => {
+    const { hana, gus, ask, request, session } = await soldToGus()
     const page = await request()
     const element = { id: 'lot', type: 'auction', name, data: { item: { name } } }
     await hana.ask('meeting-state:element-add', { element })
-    await ask(hana, 'start')
+    await ask(hana, 'start', { sessionId: (await session()).id })
     gus.tell('meeting-state:leave')
     await hana.next('meeting-state:participant-left')
     await press(page, 'pay')
@@ -454,6 +454,19 @@ describe('buying and paying', () => {
     expect(mails.map(({ subject }) => subject)).not.toContain('Payment Reminder: Print')
     expect(live.platform.records.of(PAYMENTS).find({}, { descending: true })?.status).toBe(status)
     expect(await (await fetch(page)).text()).toContain(words)
+  })
+
+  it('is not what the host makes of the sold auction next: its winner owes the lot on which they bid', async () => {
+    const { hana, gus, ask, session, standing } = await soldToGus({ shippingRequired: true })
+    const edit = async (name: string) => {
+      const data = { item: { name, description: 'Blue' } }
+      await hana.ask('meeting-state:element-add', { element: { id: 'lot', type: 'auction', name, data } })
+      return (await session()).status
+    }
+    expect([await edit('Print'), (await standing(gus)).hasWon]).toEqual(['ended', true])
+    expect(await edit('Vase')).toBe('scheduled')
+    expect((await gus.ask('auction:won-lots')).lots).toMatchObject([{ item: 'Print', needsAddress: true }])
+    expect((await ask(hana, 'start', { sessionId: (await session()).id })).ok).toBe(true)
   })
 
   it('can be paid by its winner alone once the next lot has taken its place', async () => {
