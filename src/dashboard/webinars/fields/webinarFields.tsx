@@ -310,7 +310,11 @@ export function EmailFields({
       <FeatureCard
         icon={PlayCircle}
         label={t('Replay email')}
-        hint={t('Goes out when the replay is ready.')}
+        hint={
+          values.require_registration_for_replay
+            ? t('Goes out when the replay is ready.')
+            : t('Goes out once you give the recording a public link, up to a week after the event.')
+        }
         {...switchFor(props, 'replayEmailEnabled')}
       />
       <ReplayEndField {...props} />

@@ -77,3 +77,19 @@ it.each([
   )
   expect(screen.queryByText('Cancel one occurrence') !== null).toBe(isOffered)
 })
+
+it.each([
+  [true, 'Goes out when the replay is ready.'],
+  [false, 'Goes out once you give the recording a public link, up to a week after the event.'],
+])('says when the replay email goes out where only registrants may watch: %s', (isForRegistrants, words) => {
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <SessionEditForm
+        session={{ ...session, require_registration_for_replay: isForRegistrants }}
+        onSave={vi.fn()}
+      />
+    </QueryClientProvider>,
+  )
+  press('Emails')
+  screen.getByText(words)
+})
