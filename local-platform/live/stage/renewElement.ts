@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord, listOf, recordOf, textOf } from '@protocol/fields'
-import { keepOptionVotes } from '@/elements/records/designed/keepOptionVotes'
+import { isNextQuestion, keepOptionVotes } from '@/elements/records/designed/keepOptionVotes'
 import { carryVideoRuntime } from '@/realtime/room/records/elements/liveElements'
 import type { StageElement } from '@protocol/room/records'
 
@@ -41,10 +41,15 @@ function withoutVotes(element: StageElement): StageElement {
   return { ...element, data: { ...data, options: Array.isArray(options) ? options.map(uncounted) : options } }
 }
 
+const isShownOn = (shown: StageElement, incoming: StageElement) =>
+  shown.id === incoming.id &&
+  startOf(shown) === startOf(incoming) &&
+  !(incoming.type === 'poll' && isNextQuestion(shown.data, incoming.data))
+
 /** An element that was edited while it is live: what runs and what people did with it stays. */
 export function renewElement(shown: StageElement | undefined, sent: StageElement): StageElement {
   const incoming = withoutVotes({ ...sent, data: pick(sent.data, (key) => !ROOM_SLOTS.includes(key)) })
-  if (!shown || shown.id !== incoming.id || startOf(shown) !== startOf(incoming)) {
+  if (!shown || !isShownOn(shown, incoming)) {
     // By the round a page knows, after a reload, whether the vote it remembers was for this showing.
     const round = incoming.type === 'poll' && { _pollRound: randomUUID() }
     return { ...incoming, data: { ...incoming.data, ...round } }

@@ -2,7 +2,7 @@ import { screenShareUidFor } from '@protocol/mediaUids'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../startLiveTest'
-import type { TestPage } from '../TestPage'
+import type { Any, TestPage } from '../TestPage'
 import type { Seat } from '../socket/seat'
 import { countVote } from './countVote'
 import { needSpaceOnStage } from './elementHandlers'
@@ -87,6 +87,20 @@ it('shows no votes that nobody has cast', async () => {
     votes: [{ participantName: 'Hana' }],
   })
   expect(JSON.stringify(await shown())).not.toMatch(/900|Ida/)
+})
+
+it('asks a poll’s next question of everybody, and counts no votes from the last one', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  const votesAfter = async (question: string, ...texts: string[]) => {
+    const data = { question, options: texts.map((text) => ({ text })) }
+    await show(hana, { id: 'e1', type: 'poll', data })
+    const answer = await gus.ask('meeting-state:poll-vote', { elementId: 'e1', optionIndices: [0] })
+    const [{ data: shown }] = (await hana.snapshot()).body.snapshot.activeElements
+    return [answer.ok, ...shown.options.map(({ votes = 0 }: Any) => votes)]
+  }
+  expect(await votesAfter('Tee or coffee?', 'Tee', 'Coffee')).toEqual([true, 1, 0])
+  expect(await votesAfter('Tea or coffee?', 'Tea', 'Coffee')).toEqual([false, 1, 0])
+  expect(await votesAfter('Which day?', 'Monday', 'Friday')).toEqual([true, 1, 0])
 })
 
 it('tells not even hosts who has voted for what in an anonymous poll, and still counts each person once', async () => {

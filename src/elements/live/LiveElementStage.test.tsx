@@ -110,6 +110,10 @@ describe('a vote', () => {
     expect(after.words()).toContain('TeaYour vote67%')
     after.show(poll(START + 1))
     expect(after.words()).toContain('Tap an option to vote')
+    await press('Tea')
+    const next = poll(START + 1).element
+    after.show({ element: { ...next, data: { ...next.data, _pollRound: 'next question' } } })
+    expect(after.words()).toContain('Tap an option to vote')
   })
 })
 

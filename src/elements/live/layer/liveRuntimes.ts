@@ -29,8 +29,9 @@ export interface LayerFacts {
   memoryKey?: string
 }
 
-/** An element that is put on stage again starts with a fresh record. */
-export const liveRuntimeKey = ({ id, design }: LiveElementModel): string => `${id}|${design.startedAt ?? ''}`
+/** An element that is put on stage again starts with a fresh record, and so does a poll's next question. */
+export const liveRuntimeKey = ({ id, design, pollRound }: LiveElementModel): string =>
+  `${id}|${design.startedAt ?? ''}|${pollRound}`
 
 const sharedSpinId = (model: LiveElementModel) => model.spinState?.spinId ?? null
 

@@ -23,6 +23,8 @@ interface LiveModelOf<Type extends LiveElementType> {
   clickCount: number
   /** The spin that the room shares. */
   spinState: SpinPlan | null
+  /** Changes when the room counts the votes anew. */
+  pollRound: string
 }
 
 export type LiveElementModel = { [Type in LiveElementType]: LiveModelOf<Type> }[LiveElementType]
@@ -50,6 +52,7 @@ export function toLiveElementModel(stored: unknown): LiveElementModel | null {
     clickStats: recordOf(source._clickStats),
     clickCount: numberOf(source._clickCount),
     spinState: readSpin(source._spinState),
+    pollRound: idText(source._pollRound),
   } as LiveElementModel
 }
 

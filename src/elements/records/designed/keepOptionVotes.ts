@@ -1,4 +1,4 @@
-import { isRecord, listOf } from '@protocol/fields'
+import { type AnyRecord, isRecord, listOf } from '@protocol/fields'
 
 const labelOf = (option: unknown) => (isRecord(option) ? option.text : option)
 
@@ -23,4 +23,13 @@ export function keepOptionVotes<Option>(before: unknown, edited: readonly Option
       ? { ...option, votes: earlier.votes }
       : option
   })
+}
+
+/** Whether an edit has made a poll's next question of it: that is another one, and so are all of its answers. */
+export function isNextQuestion(before: AnyRecord, edited: AnyRecord): boolean {
+  const [earlier, labels] = [before, edited].map(({ options }) =>
+    listOf(options).map(labelOf).filter(Boolean),
+  )
+  const isOther = before.question !== edited.question && labels!.length > 0 && earlier!.length > 0
+  return isOther && !labels!.some((label) => earlier!.includes(label))
 }
