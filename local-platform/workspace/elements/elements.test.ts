@@ -245,6 +245,16 @@ it('keeps the votes of a poll beyond its time on stage, also when its options ar
     options: [{ votes: 1 }, { votes: 0 }, { votes: 1 }],
     voters: [{ participantName: 'Gus', answers: ['Tae'] }, { answers: ['Coffee'] }],
   })
+  const next = { question: 'Which day?', options: ['Monday', 'Friday'] }
+  await call('PUT', `/entities/element/${id}`, { data: next })
+  expect(
+    (await call('GET', `/polls/${id}/results-summary`)).body.data,
+    'nobody was asked that',
+  ).toMatchObject({
+    totalVotes: 0,
+    options: [{ votes: 0 }, { votes: 0 }],
+    voters: [{ answers: ['Tae'] }, { answers: ['Coffee'] }],
+  })
 })
 
 it('counts the votes of a poll’s equal options apart', async () => {

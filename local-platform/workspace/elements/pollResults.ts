@@ -1,6 +1,7 @@
-import { recordOf, textOf } from '@protocol/fields'
+import { cutText, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { pollAnswerTexts } from '@/elements/records/poll'
+import { isNextQuestion } from '@/elements/records/designed/keepOptionVotes'
+import { POLL_OPTION_COUNT, pollAnswerTexts } from '@/elements/records/poll'
 import type { Caller } from '../../accounts/users/callers'
 import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -16,6 +17,8 @@ interface PollVote {
   sessionId: string
   participantName: string
   choices: { place: number; text: string }[]
+  /** What was asked. Votes of earlier versions don't tell. */
+  asked?: ReturnType<typeof askedIn>
 }
 
 const POLL_VOTES = recordKind<PollVote>('poll-vote', ['pollId'])
@@ -32,6 +35,13 @@ interface CountedVote {
 export const isAnonymousPoll = (data: StageElement['data']): boolean =>
   recordOf(data.results_settings).anonymous_voting === true
 
+const askedIn = (data: StageElement['data']) => ({
+  question: cutText(textOf(data.question), 200),
+  options: pollAnswerTexts(data)
+    .slice(0, POLL_OPTION_COUNT.max)
+    .map((text) => cutText(text, 100)),
+})
+
 /** Keeps a vote that a room has counted, for the poll's results. */
 export function recordPollVote(
   { records }: Pick<Platform, 'records'>,
@@ -40,9 +50,13 @@ export function recordPollVote(
 ): void {
   const texts = pollAnswerTexts(data)
   const choices = optionIndices.map((place) => ({ place, text: texts[place] ?? '' }))
-  records
-    .of(POLL_VOTES)
-    .create({ ...vote, pollId: id, participantName: isAnonymousPoll(data) ? '' : participantName, choices })
+  records.of(POLL_VOTES).create({
+    ...vote,
+    pollId: id,
+    participantName: isAnonymousPoll(data) ? '' : participantName,
+    choices,
+    asked: askedIn(data),
+  })
 }
 
 /** The votes from the meetings into which the caller may look: one poll can be shown in every room. */
@@ -60,15 +74,19 @@ function listVotes(
   return votes.filter((vote) => seen.has(vote.sessionId))
 }
 
-/** A poll's votes in the sessions of its owner. A vote counts for the option of its text, else for that in its place. */
+/**
+ * A poll's votes in the sessions of its owner. A vote counts for the option of its text, else for that in its place. Once its
+ * host has made the next question of the poll, it is only listed.
+ */
 export function summarizePoll(
   platform: Platform,
   caller: Caller,
   { id: pollId, ownerId, data = {} }: Stored<ElementRecord>,
 ) {
   const votes = listVotes(platform, caller, { pollId, ownerId })
+  const counted = votes.filter(({ asked }) => !asked || !isNextQuestion(asked, askedIn(data)))
   const options = pollAnswerTexts(data).map((text) => ({ text, votes: 0 }))
-  for (const { place, text } of votes.flatMap(({ choices }) => choices)) {
+  for (const { place, text } of counted.flatMap(({ choices }) => choices)) {
     const inPlace = options[place]
     const option =
       inPlace?.text === text ? inPlace : (options.find((other) => other.text === text) ?? inPlace)
@@ -77,7 +95,7 @@ export function summarizePoll(
   const sessions = [...new Set(votes.map(({ sessionId }) => sessionId))]
   return {
     question: textOf(data.question),
-    totalVotes: votes.length,
+    totalVotes: counted.length,
     totalVotesApproximate: false,
     options,
     voters: votes.slice(0, MOST_LISTED_VOTERS).map(({ participantName, choices, createdAt }) => ({
