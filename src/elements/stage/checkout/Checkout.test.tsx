@@ -157,6 +157,24 @@ it("records one order however often the host's own link is opened", async () => 
   expect(checkout.state.get().step).toBe('details')
 })
 
+it('takes another order from a buyer who has yet to pay the host for the last one', async () => {
+  const { checkout, asked } = await atPayButton(
+    { type: 'manual' },
+    {
+      [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: { ...STARTED, checkoutUrl: undefined } }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+        data: { orderId: 'o1', paymentStatus: 'pending' },
+      }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  render(<ConfirmationStep checkout={checkout} order={checkout.state.get().order!} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Order again' }))
+  cleanup()
+  await checkout.submitCheckoutPayment()
+  expect(new Set(asked('manual-order').map(({ requestId }) => requestId)).size).toBe(2)
+})
+
 it('tells a buyer not to pay a host who has been disabled, and asks anew what their shop offers', async () => {
   const order = { orderId: 'o1', paymentStatus: 'pending', status: 'pending', isShopClosed: false }
   let isGone = false

@@ -80,7 +80,7 @@ export class Checkout {
     order: null,
   })
   /** An unchanged cart is sent under the same key, so a second try never makes a second order. */
-  readonly #keys = createRequestKeys('order')
+  #keys = createRequestKeys('order')
   #room: CheckoutRoom = {}
   #isOpen = false
   #sideOrder: { requestId?: string; recorded: Promise<unknown> } | null = null
@@ -117,7 +117,10 @@ export class Checkout {
   }
 
   goTo(step: 'cart' | 'details'): void {
-    this.state.get().order?.stopFollowing()
+    const { order, handOff } = this.state.get()
+    order?.stopFollowing()
+    // Who pays the host directly orders once more. On a payment page they may have paid, and must not do so twice.
+    if (order?.isRecorded && !handOff) this.#keys = createRequestKeys('order')
     this.#memory?.forget()
     this.state.patch({ step, error: null, order: null, handOff: null })
     // What was refused or bought meanwhile may be gone.

@@ -142,6 +142,7 @@ function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
           </Button>
         )}
         {hasNotPaid && backTo(t('Back to cart'))}
+        {progress.at === 'pending' && !progress.isShopClosed && !handOff && backTo(t('Order again'))}
       </>
     )
   }
