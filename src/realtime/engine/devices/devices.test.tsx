@@ -359,7 +359,7 @@ describe('recovery', () => {
     expect(await isSeenOncePluggedIn()).toBe(false)
   })
 
-  it('brings the only microphone back when it is plugged in again, unless its user has muted it since', async () => {
+  it('brings the only microphone back when it is plugged in again, unless its user has gone on without it', async () => {
     const session = await startOnAir()
     const losesIt = async () => {
       for (const id of ['mic-2', 'mic-1']) session.devices.unplug(id)
@@ -375,11 +375,16 @@ describe('recovery', () => {
     expect(session.heard()).toEqual(['mic-1'])
     expect(session.state()).toMatchObject({ microphoneMutedByUser: false, captureDeviceIssue: null })
 
-    await losesIt()
-    await session.toggleMute({ muted: true })
-    session.devices.plug('mic-1')
-    await pass(300)
-    expect([session.heard(), session.devices.inUse()]).toEqual([[], ['cam-1']])
+    const goOnWithout = [() => session.toggleMute({ muted: true }), () => session.dismissCaptureDeviceIssue()]
+    for (const goOn of goOnWithout) {
+      await losesIt()
+      await goOn()
+      session.devices.plug('mic-1')
+      await pass(300)
+      expect([session.heard(), session.devices.inUse()]).toEqual([[], ['cam-1']])
+      await session.toggleMute({ muted: false })
+      expect(session.heard()).toEqual(['mic-1'])
+    }
   })
 
   it.each([
