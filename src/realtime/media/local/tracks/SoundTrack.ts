@@ -91,9 +91,10 @@ export class SoundTrack extends SentTrack implements LocalAudioTrack {
     return this.#player !== null
   }
 
-  /** A graph that the browser has stopped is silent, so the capture itself goes out until it runs. */
+  /** A graph that the browser has stopped is silent, so the capture itself goes out until it runs, if it is to be heard. */
   getMediaStreamTrack(): MediaStreamTrack {
-    const processed = this.#needsGraph && isSoundRunning() ? this.processorDestination.output : null
+    const hasGraph = this.#needsGraph && (isSoundRunning() || this.#volume === 0)
+    const processed = hasGraph ? this.processorDestination.output : null
     return processed ?? this._originMediaStreamTrack
   }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { CameraTrack } from './PictureTrack'
 import { ReceivedSound } from './ReceivedSound'
+import { SoundTrack } from './SoundTrack'
 
 /** A capture that remembers whether its device is on. */
 class FakeCapture extends EventTarget {
@@ -97,4 +98,24 @@ test('a sound that plays already is not loaded again, but a new connection’s i
   expect(loads).toEqual([true])
   sound.useTrack(createTrack())
   expect(loads).toEqual([true, false, true])
+})
+
+test('nobody hears a microphone at 0%, also while the browser holds the audio graph back', () => {
+  vi.stubGlobal('MediaStream', FakeStream)
+  const createNode = () => ({ gain: { value: 1 }, connect() {}, disconnect() {} })
+  const processed = new FakeCapture('processed')
+  class HeldContext extends EventTarget {
+    state = 'suspended'
+    resume = async () => {}
+    createGain = createNode
+    createMediaStreamSource = createNode
+    createMediaStreamDestination = () => ({ stream: { getAudioTracks: () => [processed] } })
+  }
+  vi.stubGlobal('AudioContext', HeldContext)
+  const capture = new FakeCapture('voice') as unknown as MediaStreamTrack
+  const microphone = new SoundTrack(capture)
+  microphone.setVolume(50)
+  expect(microphone.getMediaStreamTrack()).toBe(capture)
+  microphone.setVolume(0)
+  expect(microphone.getMediaStreamTrack()).toBe(processed)
 })
