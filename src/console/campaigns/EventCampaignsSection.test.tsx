@@ -6,7 +6,7 @@ import { fakeApi } from '@/lib/testing/fakeApi'
 import EventCampaignsSection from './EventCampaignsSection'
 import { type Campaign, campaignToFormState } from './record/campaign'
 import { CampaignCreatedStep } from './wizard/CampaignCreatedStep'
-import { ReviewStep } from './wizard/stepScreens'
+import { EventStep, ReviewStep } from './wizard/stepScreens'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'me' } }) }))
 afterEach(cleanup)
@@ -81,3 +81,18 @@ it('says before it is published that nobody can register for a session that is s
   render(<ReviewStep values={values} set={vi.fn()} errorOf={() => ''} sessions={sessions} />)
   expect(screen.getByText(/until the linked session is published, too/)).not.toBeNull()
 })
+
+it.each([
+  ['2037-04-06T13:00:00.000Z', {}, 0],
+  ['2037-05-04T13:00:00.000Z', {}, 1],
+  ['2037-05-04T13:00:00.000Z', { recurringEvent: true }, 0],
+])(
+  'says that people register for another time than the page names: %s %o',
+  (date_time_start, rule, count) => {
+    const values = campaignToFormState({ id: '1', linked_meeting_id: 'm1', date_time_start } as Campaign)
+    const sessions = [{ id: 'm1', title: 'Porcelain', scheduled_start: '2037-04-06T13:00:00.000Z', ...rule }]
+    const step = { values, set: vi.fn(), errorOf: () => '', sessions }
+    render([<EventStep key="event" {...step} />, <ReviewStep key="review" {...step} />])
+    expect(screen.queryAllByText(/has another time: April 6th, 2037/)).toHaveLength(count * 2)
+  },
+)

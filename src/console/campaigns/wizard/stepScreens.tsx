@@ -94,6 +94,23 @@ function SessionField({ values, set, sessions }: WithSessions) {
   )
 }
 
+/** Whoever registers comes at the session's time, whatever the page says. A copied campaign still names the earlier session. */
+function OtherTimeNotice({ values, sessions }: WithSessions) {
+  const t = useTranslation()
+  const session = sessions.find(({ id }) => id === values.linked_meeting_id)
+  const start = session && session.scheduled_start
+  // The page of a series follows its next meeting by itself.
+  if (!start || session.recurringEvent === true || !values.date_time_start) return null
+  if (localTimeOf(start) === values.date_time_start) return null
+  return (
+    <Alert severity="warning">
+      {t('People register for the linked session, which has another time: {when}. Link the right one.', {
+        when: formatInUiLocale(start, 'PPPp'),
+      })}
+    </Alert>
+  )
+}
+
 export function EventStep(step: WithSessions) {
   const t = useTranslation()
   const { values, set, errorOf } = step
@@ -137,6 +154,7 @@ export function EventStep(step: WithSessions) {
           />
         )}
       </Field>
+      <OtherTimeNotice {...step} />
     </>
   )
 }
@@ -185,7 +203,8 @@ export function RegistrationStep({ values, set, errorOf }: StepProps) {
   )
 }
 
-export function ReviewStep({ values, set, sessions }: WithSessions) {
+export function ReviewStep(step: WithSessions) {
+  const { values, set, sessions } = step
   const t = useTranslation()
   const session = sessions.find(({ id }) => id === values.linked_meeting_id)
   return (
@@ -223,6 +242,7 @@ export function ReviewStep({ values, set, sessions }: WithSessions) {
           {t('Nobody can register until the linked session is published, too.')}
         </Alert>
       )}
+      <OtherTimeNotice {...step} />
     </>
   )
 }
