@@ -37,6 +37,17 @@ it('stores a repeated sign-up once, from people in the room, for the host alone'
     },
   ])
   expect((await test.platform.call('GET', `/api/leads/${leads[0].id}`)).status).toBe(401)
+  // The same form with the next offer.
+  const data = { design: { v: 2 }, headline: 'Win a ticket' }
+  await hana.ask('meeting-state:element-add', {
+    element: { ...element, name: 'Raffle', data },
+    stageScope: '',
+  })
+  expect([await signUp('gus@example.com'), await signUp('gus@example.com')]).toEqual([200, 200])
+  expect(test.platform.records.of(LEADS).list({ signer: 'gus@example.com' })).toMatchObject([
+    { leadCaptureName: 'Guide' },
+    { leadCaptureName: 'Raffle' },
+  ])
   // Another account, and colleagues who work in other rooms.
   for (const name of ['other', 'cole', 'rosa']) {
     const token = await test.platform.signIn(`${name}@example.com`)

@@ -45,6 +45,8 @@ export interface Lead {
   engagementScore?: number
   /** The address, else the id of the person. */
   signer: string
+  /** For what they signed up: one form can hold several offers, one after the other. Leads of earlier versions don't tell. */
+  offer?: string
 }
 
 export const LEADS = recordKind<Lead>('lead', [
@@ -139,9 +141,14 @@ export function storeLead(
     { ...one.formData, [emailField]: email },
     one.consentGiven,
   ]
+  const offer = cutText(classic ? classic.formConfig.headline : textOf(form.data.headline), 200)
   const known = leads
     .list(source)
-    .find((lead) => isDeepStrictEqual(answersOf(lead), answersOf({ formData, consentGiven })))
+    .find(
+      (lead) =>
+        (lead.offer ?? offer) === offer &&
+        isDeepStrictEqual(answersOf(lead), answersOf({ formData, consentGiven })),
+    )
   if (known) return { lead: known, reward }
   const webhookUrl = cutText(classic?.submitBehavior.webhookUrl.trim() ?? '', 2_000)
   const lead = leads.create({
@@ -157,6 +164,7 @@ export function storeLead(
       cleanPersonName(formData.name) || cleanPersonName(formData.full_name) || signUp.person.name || 'Guest',
     formData,
     consentGiven,
+    offer,
     ...(webhookUrl && { webhookUrl, webhookSent: false }),
   })
   if (webhookUrl) due.add(LEAD_POST, { leadId: lead.id })

@@ -27,7 +27,7 @@ const MOST_PIECES = 200
 
 type NamedRequest = FastifyRequest<{ Params: { name: string } }>
 
-const showLead = ({ signer: _signer, ownerId: _owner, ...lead }: Stored<Lead>) => lead
+const showLead = ({ signer: _signer, offer: _offer, ownerId: _owner, ...lead }: Stored<Lead>) => lead
 
 /** A colleague with some rooms gets the leads of those, as with registrations. */
 const leadsInReach = (platform: Platform, caller: Caller): Match<Stored<Lead>> => ({
