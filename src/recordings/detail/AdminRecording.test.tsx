@@ -81,3 +81,19 @@ test.each([
     await vi.waitFor(() => expect(said).toHaveBeenCalledWith(words))
   },
 )
+
+test('who switches on a link whose last day is over reads that it opens for nobody', async () => {
+  const [done, failed] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+  const recording = { id: 'r1', name: 'Review', status: 'ready', fileUrl: '/v.mp4', shareToken: 't' }
+  const shareOf = (isPublic: boolean) => ({ isPublic, expiresAt: '2020-01-01T00:00:00Z' })
+  fakeApi({
+    'GET /recording/r1': () => ({ recording: { ...recording, shareSettings: shareOf(false) } }),
+    'PUT /recording/r1/share': () => ({ shareToken: 't', shareSettings: shareOf(true) }),
+    '*': () => ({}),
+  })
+  open()
+  done.mockClear()
+  fireEvent.click(await screen.findByRole('switch', { name: 'Share link' }))
+  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith(expect.stringContaining('already expired')))
+  expect(done).not.toHaveBeenCalled()
+})

@@ -48,7 +48,13 @@ export function ShareCard({
   )
   const publish = useAction(async (isPublic: boolean) => {
     await updateShare({ isPublic })
-    toast.success(isPublic ? t('The share link is on.') : t('The share link is off.'))
+    if (isPublic && recording.expired)
+      toast.error(
+        t(
+          'Sharing was saved, but this link is already expired. Clear the expiration date or choose a future date.',
+        ),
+      )
+    else toast.success(isPublic ? t('The share link is on.') : t('The share link is off.'))
   })
   const views = recording.view_count === 1 ? t('1 view') : t('{count} views', { count: recording.view_count })
   return (
