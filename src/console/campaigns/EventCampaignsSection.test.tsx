@@ -11,21 +11,24 @@ import { EventStep, ReviewStep } from './wizard/stepScreens'
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'me' } }) }))
 afterEach(cleanup)
 
-it('opens the editor of the campaign that a link names, until it is closed', async () => {
-  const campaigns = ['Launch week', 'Autumn tour'].map((title, id) => ({ id: `${id}`, title, userId: 'me' }))
-  fakeApi({ 'GET /entities/event': () => campaigns, '*': () => [] })
-  render(
-    <QueryClientProvider client={new QueryClient()}>
-      <MemoryRouter initialEntries={['/Dashboard?tab=event-landing&edit=1']}>
-        <EventCampaignsSection />
-      </MemoryRouter>
-    </QueryClientProvider>,
-  )
-  const editor = await screen.findByRole('dialog', { name: 'Edit Event Campaign' })
-  expect(await screen.findByDisplayValue('Autumn tour')).not.toBeNull()
-  fireEvent.keyDown(editor, { key: 'Escape' })
-  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
-})
+it.each(['me', 'a colleague'])(
+  'opens the editor of the campaign of %s that a link names, until it is closed',
+  async (userId) => {
+    const campaigns = ['Launch week', 'Autumn tour'].map((title, id) => ({ id: `${id}`, title, userId }))
+    fakeApi({ 'GET /entities/event': () => campaigns, '*': () => [] })
+    render(
+      <QueryClientProvider client={new QueryClient()}>
+        <MemoryRouter initialEntries={['/Dashboard?tab=event-landing&edit=1']}>
+          <EventCampaignsSection />
+        </MemoryRouter>
+      </QueryClientProvider>,
+    )
+    const editor = await screen.findByRole('dialog', { name: 'Edit Event Campaign' })
+    expect(await screen.findByDisplayValue('Autumn tour')).not.toBeNull()
+    fireEvent.keyDown(editor, { key: 'Escape' })
+    await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  },
+)
 
 it('keeps what a colleague has changed in a campaign while its editor was open', async () => {
   const id = 'c'.repeat(24)

@@ -37,7 +37,7 @@ function useCampaignDialog(campaigns: readonly Campaign[] = []) {
 export default function EventCampaignsSection() {
   const t = useTranslation()
   const { data, isError, isPending, refetch } = useCampaigns()
-  const { dialog, open } = useCampaignDialog(data?.campaigns)
+  const { dialog, open } = useCampaignDialog(data?.editable)
   const { data: brandKits = [] } = useBrandKits()
   const { data: sessions = [] } = useHostScheduledSessions()
   const { rows, ...pager } = usePage(data?.campaigns ?? [], '')

@@ -143,11 +143,16 @@ export function buildCampaignCopy(source: Campaign, userId: string, as: 'Copy' |
   }
 }
 
-/** A user's own campaigns, and the templates that they can start from. */
+/**
+ * A user's own campaigns, and the templates that they can start from. `editable` has those of colleagues, too: they stand
+ * in the list of events, whose links lead to the editor, and stay when a colleague leaves.
+ */
 export function sortOutCampaigns(records: readonly Campaign[], userId: string) {
   const isOwn = (record: Campaign) => firstField(record, 'userId', 'user_id', 'ownerId') === userId
+  const editable = records.filter((record) => !record.is_template)
   return {
-    campaigns: records.filter((record) => !record.is_template && isOwn(record)),
+    editable,
+    campaigns: editable.filter(isOwn),
     templates: records.filter((record) => record.is_template && (record.is_global_default || isOwn(record))),
   }
 }
