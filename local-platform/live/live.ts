@@ -15,6 +15,8 @@ export interface Live {
   messageAccepted: Signal<[Seat, KeptMessage]>
   /** A room's chat is full, and this message leaves it for a newer one. */
   messageDropped: Signal<[LiveRoom, KeptMessage]>
+  /** Somebody has edited or deleted this message, which is given as it is now. */
+  messageRewritten: Signal<[LiveRoom, KeptMessage]>
   /** Somebody has come, gone or lost their link, in a room or its waiting room, or was decided about there. */
   peopleChanged: Signal<[LiveRoom]>
   /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
@@ -59,6 +61,7 @@ export function liveOf(platform: Platform): Live {
     rooms: new LiveRooms(platform),
     messageAccepted: createSignal(),
     messageDropped: createSignal(),
+    messageRewritten: createSignal(),
     peopleChanged: createSignal(),
     nextPatientCame: createSignal(),
     nextTalkBegins: createSignal(),

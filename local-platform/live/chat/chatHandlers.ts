@@ -108,13 +108,14 @@ function needMessage({ room, state, id }: Seat, messageId: unknown): KeptMessage
 }
 
 function changeMessage(
-  { room, state }: Seat,
+  { live, room, state }: Seat,
   before: KeptMessage,
   changes: Partial<KeptMessage>,
 ): ChatChangeAnswer {
   const message = { ...before, ...changes }
   state.messages = state.messages.map((one) => (one === before ? message : one))
   tellMessage(room, message, 'meeting-state:message-updated', before)
+  if (changes.message !== undefined) live.messageRewritten.emit(room, message)
   room.changed()
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }

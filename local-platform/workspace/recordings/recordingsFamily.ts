@@ -1,6 +1,6 @@
 import { textOf } from '@protocol/fields'
 import type { Family } from '../../platform'
-import { keepLongChats } from './capture/recordingLife'
+import { followRewrittenChats, keepLongChats } from './capture/recordingLife'
 import { reviewReplay } from './changeRecording'
 import { fileRoutes } from './files/fileRoutes'
 import { folderRoutes } from './folderRoutes'
@@ -15,6 +15,7 @@ export const recordingsFamily: Family = {
     for (const addRoutes of [libraryRoutes, folderRoutes, shareRoutes, fileRoutes, wordRoutes])
       addRoutes(api, platform)
     keepLongChats(platform)
+    followRewrittenChats(platform)
     platform.events.on('attendance.recorded', ({ data }) => reviewReplay(platform, textOf(data.webinarId)))
   },
   seed: seedRecordings,

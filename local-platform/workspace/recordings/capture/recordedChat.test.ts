@@ -78,6 +78,19 @@ it('keeps nothing of what a host has cleared, whether or not the room still had 
   expect((await stop()).map(({ id }) => id)).toEqual(['afterwards'])
 })
 
+it('keeps nothing that is deleted after its end, nor what was edited then', async () => {
+  const { hana, stop } = await startRecording()
+  for (const id of ['password', 'typo', 'hello']) await write(hana, id)
+  expect(await stop()).toHaveLength(3)
+  await hana.ask('meeting-state:message-delete', { messageId: 'password' })
+  await hana.ask('meeting-state:message-edit', { messageId: 'typo', message: 'corrected' })
+  const [recording] = test.platform.records
+    .of(RECORDINGS)
+    .list({ status: 'completed' }, { descending: true, limit: 1 })
+  const { messages } = wordsOf(test.platform, recording?.id ?? '')
+  expect(messages.map(({ text }) => text)).toEqual(['corrected', 'hello'])
+})
+
 it('takes more words than fit into one record', () => {
   const [recording] = test.platform.records.of(RECORDINGS).list({ status: 'completed' })
   if (!recording) throw new Error('There is no recording.')

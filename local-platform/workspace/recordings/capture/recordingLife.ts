@@ -31,7 +31,7 @@ import {
   RECORDINGS,
   type StoredRecording,
 } from '../recordingRecords'
-import { addWords, changeWords, settleTranscript, wordsOf } from '../words/recordingWords'
+import { addWords, changeWords, rewriteMessage, settleTranscript, wordsOf } from '../words/recordingWords'
 import type { measureMedia } from './measureMedia'
 
 const MEASURING = {
@@ -277,6 +277,17 @@ export function keepLongChats(platform: Platform): void {
       const message = recording.status === 'recording' && recordedMessage(recording, dropped, state)
       if (message) addWords(platform, recording, { messages: [message] })
     }
+  })
+}
+
+/** Whoever deletes or edits a message means it in the recordings, too, that have ended and kept it as it was. */
+export function followRewrittenChats(platform: Platform): void {
+  liveOf(platform).messageRewritten.subscribe(({ ownerId, id: roomId, state }, sent) => {
+    const session = { ownerId, roomId, sessionId: state?.sessionId ?? '' }
+    const timestamp = new Date(sent.serverTs).toISOString()
+    for (const { id, status, startedAt, stoppedAt = '' } of recordingsOf(platform, session))
+      if (status !== 'recording' && startedAt <= timestamp && timestamp <= stoppedAt)
+        rewriteMessage(platform, id, timestamp, sent.isDeleted ? null : sent.message)
   })
 }
 

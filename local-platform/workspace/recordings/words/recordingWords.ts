@@ -72,6 +72,22 @@ export function changeWords(ground: Ground, recording: StoredRecording, changes:
   })
 }
 
+/** Gives a chat message other words, or removes it. No two of a recording have the same time. */
+export function rewriteMessage(
+  { records }: Ground,
+  recordingId: string,
+  timestamp: string,
+  text: string | null,
+) {
+  const words = records.of(RECORDING_WORDS)
+  for (const { id, messages } of words.list({ recordingId })) {
+    const at = messages.findIndex((message) => message.timestamp === timestamp)
+    if (at < 0) continue
+    const rewritten = text === null ? [] : messages.slice(at, at + 1).map((one) => ({ ...one, text }))
+    words.update(id, { messages: messages.toSpliced(at, 1, ...rewritten) })
+  }
+}
+
 /** Adds what was said to a recording's transcript. The last words may come when its video is finished already. */
 export function addSpokenLines(platform: Platform, id: string, lines: readonly SpokenLine[]): void {
   const recording = platform.records.of(RECORDINGS).get(id)
