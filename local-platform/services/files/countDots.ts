@@ -25,12 +25,17 @@ function sizeOfPng(bytes: Buffer): Size {
 
 /** Whether the size of a JPEG follows. Three markers only look alike. */
 const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
+const hasContent = (marker: number) => marker > 0x01 && !(marker >= 0xd0 && marker <= 0xd7)
 
+/** As browsers read it, who pass over whatever stands between two parts: another size may be hidden there. */
 function sizeOfJpeg(bytes: Buffer): Size {
   for (let at = 2; ;) {
-    while (bytes[at + 1] === 0xff) at += 1
-    if (isFrame(bytes.readUInt8(at + 1))) return [bytes.readUInt16BE(at + 7), bytes.readUInt16BE(at + 5)]
-    at += 2 + Math.max(2, bytes.readUInt16BE(at + 2))
+    while (bytes.readUInt8(at) !== 0xff) at += 1
+    while (bytes.readUInt8(at) === 0xff) at += 1
+    const marker = bytes.readUInt8(at)
+    at += 1
+    if (isFrame(marker)) return [bytes.readUInt16BE(at + 5), bytes.readUInt16BE(at + 3)]
+    if (hasContent(marker)) at += bytes.readUInt16BE(at)
   }
 }
 
@@ -60,14 +65,21 @@ function sizeOfWebp(bytes: Buffer): Size {
   return [(sides & 0x3fff) + 1, ((sides >> 14) & 0x3fff) + 1]
 }
 
-/** It names the size of each of its parts, such as a small copy; the largest is the picture. */
+/** Only their decoders know what these cost: they go by what is inside, whatever sizes the file names. */
+const UNKNOWN: Size = [Infinity, 1]
+
+/** It names the size of each of its parts, such as a small copy; the largest is the picture, or should be. */
 function sizeOfAvif(bytes: Buffer): Size {
+  const kinds = bytes.readUInt32BE(0)
+  // Videos begin alike.
+  if (!/avi[fs]/.test(bytes.toString('latin1', 8, kinds < 16 ? bytes.length : kinds))) return [0, 0]
+  if (bytes.includes('tkhd')) return UNKNOWN
   const size: [number, number] = [0, 0]
   for (let at = bytes.indexOf('ispe'); at > 0; at = bytes.indexOf('ispe', at + 16)) {
     size[0] = Math.max(size[0], bytes.readUInt32BE(at + 8))
     size[1] = Math.max(size[1], bytes.readUInt32BE(at + 12))
   }
-  return size
+  return [Math.max(size[0] * size[1], MOST_DOTS), 1]
 }
 
 /** By what their files begin with: browsers look at that, and not at the name. */
@@ -77,8 +89,8 @@ const PICTURES: readonly (readonly [start: RegExp, sizeOf: (bytes: Buffer) => Si
   [/^GIF8/, sizeOfGif],
   [/^RIFF[^]{4}WEBP/, sizeOfWebp],
   [/^BM/, (bytes) => [Math.abs(bytes.readInt32LE(18)), Math.abs(bytes.readInt32LE(22))]],
-  [/^[^]{4}ftypavif/, sizeOfAvif],
-  [/^[^]{4}ftypavis/, (bytes) => moving(sizeOfAvif(bytes))],
+  [/^[^]{4}ftyp/, sizeOfAvif],
+  [/^(\xff\n|[^]{4}JXL )/, () => UNKNOWN],
 ]
 
 async function readStart(path: string) {
@@ -91,7 +103,7 @@ async function readStart(path: string) {
   }
 }
 
-/** How many dots a stored picture has; none for any other file. A damaged one has none: browsers don't show it either. */
+/** How many dots a stored picture may have; none for any other file, or for a damaged one: browsers don’t show it either. */
 export async function countDots(path: string): Promise<number> {
   const { start, size } = await readStart(path)
   const sizeOf = PICTURES.find(([pattern]) => pattern.test(start))?.[1]

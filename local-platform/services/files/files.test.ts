@@ -51,6 +51,14 @@ function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
   const pieces = {
     png: [inFront('\x89PNG\r\n\x1a\n\0\0\0\rIHDR'), big, big],
     jpeg: [inFront('\xff\xd8'), padding, padding, inFront('\xff\xc2\0\x11\x08'), high, high],
+    // Browsers pass over a size that stands between two parts, and over parts without a content.
+    'jpeg in disguise': [
+      inFront(
+        '\xff\xd8\xff\xd0\xff\xe0\0\x02\0\xc0\0\x0b\x08\0\x01\0\x01\xff\0\xff\x01\xff\xff\xc0\0\x11\x08',
+      ),
+      high,
+      high,
+    ],
     // A first picture that is larger than what the file says of itself, behind a comment.
     gif: [inFront('GIF89a\x01\0\x01\0\0\0\0!\xfe\x02hi\0,\0\0\0\0'), low, low],
     webp: [inFront('RIFF\0\0\0\0WEBPVP8X\x0a\0\0\0\0\0\0\0'), canvas, canvas],
@@ -64,7 +72,10 @@ function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
       inFront('\0\0\0\x08acTL'),
     ],
     'moving webp': [inFront('RIFF\0\0\0\0WEBPVP8X\x0a\0\0\0\x02\0\0\0'), canvas, canvas],
-    'moving avif': [inFront('\0\0\0\x20ftypavis'), ...part(big)],
+    'avif in disguise': [inFront('\0\0\0\x18ftypmif1\0\0\0\0miafavif'), ...part(big)],
+    'moving avif': [inFront('\0\0\0\x14ftypavis\0\0\0\0avif\0\0\0\x5ctkhd')],
+    jxl: [inFront('\xff\x0a'), big],
+    'jxl in a box': [inFront('\0\0\0\x0cJXL \r\n\x87\n'), big],
   }
   return Object.fromEntries(Object.entries(pieces).map(([format, parts]) => [format, Buffer.concat(parts)]))
 }
@@ -79,8 +90,12 @@ it('takes no picture that makes pages stand still, whatever it is called', async
   }
   expect(await refused(12_000)).toEqual(Object.keys(startsOfPictures(1)))
   // Those that move are drawn anew all the time.
-  expect(await refused(7_900)).toEqual(['gif', 'moving png', 'moving webp', 'moving avif'])
-  expect(await refused(3_000)).toEqual([])
+  const unknown = ['moving avif', 'jxl', 'jxl in a box']
+  expect(await refused(7_900)).toEqual(['gif', 'moving png', 'moving webp', ...unknown])
+  expect(await refused(3_000)).toEqual(unknown)
+  expect((await upload('clip.mp4', Buffer.from('\0\0\0\x14ftypisom\0\0\0\0mp41\0\0\0\x5ctkhd'))).status).toBe(
+    200,
+  )
 })
 
 it('gives parts of a video, so that people can jump in it', async () => {

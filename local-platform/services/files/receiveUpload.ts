@@ -43,6 +43,10 @@ export async function receiveUpload(
         const file = await store.save(part.filename, leavingSpace(store, part.file), ownerId, more)
         upload.files.push(file)
         const dots = await countDots(store.pathOf(file))
+        if (dots === Infinity)
+          throw badRequest(
+            text('Not every browser shows this kind of picture. Please use a JPEG or PNG file.'),
+          )
         if (dots > MOST_DOTS)
           throw badRequest(text('This picture has too many pixels to be shown. Please make it smaller.'))
         if (more.chatRoomId) store.noteDots(file, dots)
