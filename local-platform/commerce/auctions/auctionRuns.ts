@@ -143,7 +143,10 @@ export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: 
     return runs.update(last.id, { terms, roomSessionId: seat.state.sessionId })
   const isSameLot = last?.roomSessionId === seat.state.sessionId && last.terms.item.name === terms.item.name
   const stays = isSameLot && (isEdit || awaitsPayment(platform, last))
-  return stays ? last : openRun(seat, { elementId: element.id, terms })
+  if (!stays) return openRun(seat, { elementId: element.id, terms })
+  // Its winner is asked for an address if the element says so.
+  const item = { ...last.terms.item, shippingRequired: terms.item.shippingRequired }
+  return runs.update(last.id, { terms: { ...last.terms, item } })
 }
 
 function latestBids({ records }: Platform, { id, terms }: Stored<Run>): ShownBid[] {

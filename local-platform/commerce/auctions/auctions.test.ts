@@ -456,10 +456,19 @@ describe('buying and paying', () => {
     expect(await (await fetch(page)).text()).toContain(words)
   })
 
+  it('is sent where its winner says, also when the host asks for that only after the sale', async () => {
+    const { hana, request, payment } = await soldToGus()
+    const data = { item: { name: 'Print', shippingRequired: true } }
+    await hana.ask('meeting-state:element-add', { element: { id: 'lot', type: 'auction', data } })
+    const address = { name: 'Gus', line1: 'Main Street 1', city: 'Ghent', postal_code: '9000' }
+    expect([await request(), await request({ address })]).toEqual([undefined, expect.any(String)])
+    expect((await payment()).shipping_address).toMatchObject(address)
+  })
+
   it('is not what the host makes of the sold auction next: its winner owes the lot on which they bid', async () => {
     const { hana, gus, ask, session, standing } = await soldToGus({ shippingRequired: true })
     const edit = async (name: string) => {
-      const data = { item: { name, description: 'Blue' } }
+      const data = { item: { name, description: 'Blue', shippingRequired: name === 'Print' } }
       await hana.ask('meeting-state:element-add', { element: { id: 'lot', type: 'auction', name, data } })
       return (await session()).status
     }
