@@ -1,4 +1,4 @@
-import { textOf, type AnyRecord } from '@protocol/fields'
+import { type AnyRecord, listOf, textOf } from '@protocol/fields'
 import { findRoomRecord } from '../live/rooms/roomRecords'
 import type { Platform } from '../platform'
 import { type Match, noneOf, within } from '../ground/storage/conditions'
@@ -63,3 +63,7 @@ export function isSessionOf(platform: Platform, session: EventRecord, name: stri
     room.id === findRoomRecord(platform, firstText(session, 'room_id'))?.id
   )
 }
+
+/** Whether a session was moved out of a room: people still come there for it, by the links that they got before. */
+export const hasLeftRoom = (platform: Platform, session: EventRecord, roomId: string): boolean =>
+  listOf(session.earlierRoomIds).includes(roomId) && !isSessionOf(platform, session, roomId)

@@ -99,6 +99,9 @@ it('tells whoever comes by an earlier invitation that the meeting is in another 
   }
   expect(await isElsewhere()).toBe(false)
   await move(to)
+  // So does whoever is registered for it, and has got a new link: a personal one names its event.
+  const ownLink = `/api/element/meeting-by-name?name=${from}&webinarId=${id}&r=sealed`
+  expect((await test.platform.call('GET', ownLink)).body.meeting.isElsewhere).toBe(true)
   // Another meeting is on there now, whose people come back by whatever link they have.
   await test.host().enter()
   const { grant } = await test.page('Gus').enter()

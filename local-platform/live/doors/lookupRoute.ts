@@ -1,4 +1,4 @@
-import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
@@ -7,6 +7,7 @@ import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
 import {
   type EventRecord,
   firstText,
+  hasLeftRoom,
   isSessionOf,
   sessionsIn,
   startingWithin,
@@ -25,6 +26,7 @@ import { isEventOver } from '../session/heldEvent'
 import { chooseKind, isOnAir, isRehearsal } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { isGrantGood } from './isGrantGood'
+import { isMeetingElsewhere } from './isMeetingElsewhere'
 import { grantIn } from './tokenRoutes'
 import { type Match, oneOf, within } from '../../ground/storage/conditions'
 import { idTimeOf } from '../../ground/storage/ids'
@@ -178,14 +180,17 @@ function leadAudienceOn(live: Live, record: Stored<Room>, room: LiveRoom, query:
  * Whether the meeting of a guest's link is in another room by now: they would wait for it here, or come into somebody else's.
  * The link leads no further, for hosts also move away from people who have it.
  */
-function hasMoved(live: Live, record: Stored<Room>, title: string): boolean {
+function hasMoved(live: Live, record: Stored<Room>, query: Fields): boolean {
+  const { platform } = live
+  const eventId = query.text('webinarId')
+  if (eventId) return isMeetingElsewhere(live, record, eventId)
+  const title = query.text('eventName')
   const meant = titledAs(record, title)
   const listOn = (match: Match<AnyRecord>) =>
     listTitled(live, match).filter(({ status }) => status !== 'draft' && status !== 'cancelled')
   if (!meant || listOn(meant).length > 0) return false
-  return listOn({ ownerId: record.ownerId, title }).some(
-    ({ earlierRoomIds, heldInRoomId }) =>
-      listOf(earlierRoomIds).includes(record.id) && heldInRoomId !== record.id,
+  return listOn({ ownerId: record.ownerId, title }).some((session) =>
+    hasLeftRoom(platform, session, record.id),
   )
 }
 
@@ -230,11 +235,10 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     const authRequired = Boolean(record.privacyMode) && !caller
     // A personal link, or one that names its webinar, says by itself where its owner belongs.
     const isPlainLink = !query.text('webinarId') && !query.text('r')
-    const isOfAudience =
-      isPlainLink && !standing && !isInside && !authRequired && !hasPart(room, caller?.user.id)
-    const isElsewhere = isOfAudience && hasMoved(live, record, query.text('eventName'))
+    const isNewcomer = !standing && !isInside && !authRequired && !hasPart(room, caller?.user.id)
+    const isElsewhere = isNewcomer && hasMoved(live, record, query)
     return {
-      ...(isOfAudience && !isElsewhere && leadAudienceOn(live, record, room, query)),
+      ...(isPlainLink && isNewcomer && !isElsewhere && leadAudienceOn(live, record, room, query)),
       meeting: {
         ...pickFields(
           { ...record, ...settingsOfSession(live, room, query.text('webinarId')) },

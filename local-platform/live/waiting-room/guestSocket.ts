@@ -9,6 +9,7 @@ import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { hasMissedEntry } from '../doors/endedFor'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
 import { isSwitchedOff } from '../doors/isSwitchedOff'
+import { isMeetingElsewhere } from '../doors/isMeetingElsewhere'
 import type { Live } from '../live'
 import { personKeysOf } from '../people/personKey'
 import { pictureOf } from '../people/pictureOf'
@@ -98,6 +99,12 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     const isKeptWaiting = doorRefusal === null && known?.decision === null && !isOfRoom
     if (doorRefusal === 'ROOM_NOT_STARTED' && isSwitchedOff(live.platform, record))
       return socket.emit('admission-response', { admitted: false, code: doorRefusal, reason: SWITCHED_OFF })
+    // Hosts also forget that they have moved it: whoever reads so is let in here as well.
+    if (
+      doorRefusal === 'ROOM_NOT_STARTED' &&
+      isMeetingElsewhere(live, record, shortText(payload.webinarId, 128))
+    )
+      return socket.emit('admission-response', { admitted: false, code: 'meeting_moved' })
     answerJoin(live, socket, asking, isKeptWaiting ? 'WAITING_ROOM_REQUIRED' : doorRefusal, meetingId)
     live.peopleChanged.emit(room)
   })

@@ -81,6 +81,29 @@ it('tells guests of a host whose account was closed that the room is off, unless
   expect((await gus.askDoor()).body.reason).toBeUndefined()
 })
 
+it('tells whoever waits that their meeting was moved, and lets them in if its host opens the earlier room', async () => {
+  const token = await test.platform.signIn()
+  const path = '/api/entities/scheduled-meeting'
+  const body = {
+    title: 'Board',
+    room_id: roomOf('demo').id,
+    session_type: 'meeting',
+    scheduled_start: new Date(),
+  }
+  const { id: webinarId } = (await test.platform.call('POST', path, { token, body })).body
+  const gus = test.page('Gus')
+  await wait(gus, { webinarId })
+  await gus.next('waiting-room-session-pending')
+  await test.platform.call('PUT', `${path}/${webinarId}`, { token, body: { room_id: roomOf('show').id } })
+  await wait(gus, { webinarId })
+  expect(await gus.next('admission-response')).toEqual({ admitted: false, code: 'meeting_moved' })
+  await test.host({ join: { launchScheduledMeetingId: webinarId } }).enter()
+  await wait(gus, { webinarId })
+  expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
+  const lookup = `/api/element/meeting-by-name?name=demo&webinarId=${webinarId}`
+  expect((await test.platform.call('GET', lookup)).body.meeting.isElsewhere).toBe(false)
+})
+
 it('keeps no admission for after a ban that nobody has come in on', async () => {
   const hana = await test.host({ room }).enter()
   const names = ['Mallory', 'Spare']

@@ -6,6 +6,7 @@ it.each([
   [{ admitted: true, code: 'visit_ended' }, 'visit-ended', true],
   [{ admitted: false, code: 'visit_proof_mismatch' }, 'visit-proof-mismatch', true],
   [{ admitted: false, code: 'MEETING_LOCKED' }, 'locked', false],
+  [{ admitted: false, code: 'meeting_moved' }, 'moved', false],
   [{ admitted: false, code: 'registration_pending' }, 'registration-pending', false],
   [{ admitted: false, code: 'registration_waitlisted' }, 'registration-waitlisted', false],
   [{ admitted: false, code: 'PARTICIPANT_BANNED' }, 'denied', true],

@@ -8,6 +8,7 @@ export type WaitingRoomGuestStatus =
   | 'waiting-for-session'
   | 'waiting'
   | 'locked'
+  | 'moved'
   | 'registration-pending'
   | 'registration-waitlisted'
   | 'admitted'
@@ -32,6 +33,7 @@ export const isWaitingOver = (status: WaitingRoomGuestStatus): boolean => ENDS.i
 /** Refusals that may lift by themselves: the guest goes on asking. */
 const HOLDS: Readonly<Record<string, WaitingRoomGuestStatus>> = {
   MEETING_LOCKED: 'locked',
+  meeting_moved: 'moved',
   registration_pending: 'registration-pending',
   registration_waitlisted: 'registration-waitlisted',
 }

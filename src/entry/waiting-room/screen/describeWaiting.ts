@@ -113,6 +113,11 @@ const DESCRIPTIONS: Record<WaitingRoomGuestStatus, (facts: WaitingFacts) => Wait
     reason: text('The host has locked this room for now'),
     next: text("Connected · we'll ask again as soon as it opens"),
   }),
+  moved: () => ({
+    mood: 'waiting',
+    title: text('This meeting is in another room'),
+    reason: text('Use the link in your newest invitation, or ask the host for it.'),
+  }),
   'registration-pending': describeRegistration,
   'registration-waitlisted': describeRegistration,
   admitted: () => ({ mood: 'joining', title: text("You're in"), reason: text('Opening the room…') }),

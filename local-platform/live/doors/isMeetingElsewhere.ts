@@ -1,0 +1,19 @@
+import { hasLeftRoom, sessionsIn } from '../../events/eventRecords'
+import type { Stored } from '../../ground/storage/records'
+import type { Room } from '../../workspace/rooms/roomRecord'
+import type { Live } from '../live'
+
+/**
+ * Whether the event of a personal link was moved to another room. Its host may still open the earlier one, and then is in a call
+ * there without an event: that is where its people find them.
+ */
+export function isMeetingElsewhere(
+  { platform, rooms }: Live,
+  record: Stored<Room>,
+  eventId: string,
+): boolean {
+  const event = record.kind === 'visit' ? null : sessionsIn(platform).get(eventId)
+  const state = rooms.find(record.id)?.room.state
+  const isPlainCall = !!state && !state.eventId
+  return event !== null && !isPlainCall && hasLeftRoom(platform, event, record.id)
+}
