@@ -1,6 +1,5 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { isViewerId } from '@protocol/room/viewers'
-import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
 import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurrence'
 import { liveOf } from '../live/live'
 import type { RoomState } from '../live/rooms/roomState'
@@ -67,7 +66,7 @@ function changeSession(platform: Platform, { id, ownerId }: EventRecord, changes
 
 function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
   // Where anybody may join, those who have registered may have come by the open link, too.
-  const isAttendanceKnown = !isOpenAccessWebinar(session)
+  const isAttendanceKnown = needsRegistration(platform, session)
   const replayStatus = firstText(session, 'replay_status') || 'unavailable'
   const endedAt = new Date(endedAtMs).toISOString()
   const ended = { status: 'completed', currentStatus: 'ended', endedAt }

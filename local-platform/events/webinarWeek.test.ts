@@ -102,9 +102,12 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   expect(data[1]).not.toHaveProperty('registrantCount')
 })
 
-it('claims nothing of those who came to an open webinar without their personal link', async () => {
+it.each([
+  ['an open webinar', {}],
+  ['one whose replay has a passcode', { require_passcode: true, passcode: '4711' }],
+])('claims nothing of those who came to %s without their personal link', async (_, settings) => {
   const { platform } = live
-  const hana = await openPlanned({ session_type: 'webinar', require_registration: false })
+  const hana = await openPlanned({ session_type: 'webinar', require_registration: false, ...settings })
   const { room = '', token } = hana.settings
   const webinarId = hana.settings.join?.scheduledMeetingId
   const maya = { email: 'maya@example.com', firstName: 'Maya', lastName: 'Roy' }

@@ -1,7 +1,6 @@
 import { textOf } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
-import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { DAY_MS } from '@/lib/time/wallClock'
@@ -17,7 +16,7 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, firstText, readFirst } from '../eventRecords'
-import { readSchedule } from '../eventSettings'
+import { needsRegistration, readSchedule } from '../eventSettings'
 import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
@@ -61,7 +60,7 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   const attendees = seated.filter(({ attendedLive }) => attendedLive)
   const absent = seated.filter(({ attendedLive }) => !attendedLive)
   // Where anybody may join, those who have registered may have come by the open link, too.
-  const isMissed = isOver && !isOpenAccessWebinar(session)
+  const isMissed = isOver && needsRegistration(platform, session)
   const noShows = absent.filter(({ isNoShow, type }) => isNoShow || (isMissed && type === 'pre'))
   const watched = attendees.map(({ totalDurationSeconds = 0 }) => totalDurationSeconds).filter(Boolean)
   const untilMs = toInstant(readFirst(session, 'ended_at')) ?? nowMs
@@ -149,7 +148,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const joinedNotRegistered = Math.max(0, audience - countTeam(session) - attendees.length)
   const totalAttendees = attendees.length + joinedNotRegistered
   // Those who came by the open link may have registered: the room doesn't know them.
-  const isJoinKnown = !isOpenAccessWebinar(session) || joinedNotRegistered === 0 || notJoined === 0
+  const isJoinKnown = needsRegistration(platform, session) || joinedNotRegistered === 0 || notJoined === 0
   const isOfMeeting: OfMeeting = (date) => isOfLatestMeeting(session, Date.parse(date))
   const engagements = records
     .of(ENGAGEMENTS)

@@ -13,6 +13,7 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   const series = await asHost('POST', '/entities/scheduled-meeting', {
     title: 'Office hours',
     session_type: 'webinar',
+    require_registration: true,
     status: 'scheduled',
     scheduled_start: new Date(startsAt).toISOString(),
     recurringEvent: true,
