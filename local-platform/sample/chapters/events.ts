@@ -1,4 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
+import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { storeAttributionSettings } from '../../events/campaigns/campaignRecords'
 import { countClick } from '../../events/campaigns/credits'
 import { addShareLink } from '../../events/campaigns/shareLinks'
@@ -228,6 +229,7 @@ async function addComing(story: Story) {
       title,
       layoutType,
       name: title,
+      landingPageSlug: `${slugifyRoomName(title)}-clay01`,
       description: line,
       heroSubheadline: line,
       heroImageUrl: cover,

@@ -89,6 +89,7 @@ it.each([
   ['2037-04-06T13:00:00.000Z', {}, 0],
   ['2037-05-04T13:00:00.000Z', {}, 1],
   ['2037-05-04T13:00:00.000Z', { recurringEvent: true }, 0],
+  ['2037-05-04T13:00:00.000Z', { movesWithPage: true }, 0],
 ])(
   'says that people register for another time than the page names: %s %o',
   (date_time_start, rule, count) => {

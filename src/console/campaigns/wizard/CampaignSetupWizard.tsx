@@ -29,10 +29,11 @@ interface CampaignSetupWizardProps {
 }
 
 /** The host's own sessions that people can still register for, and the one that is linked already. */
-function useLinkableSessions(linkedId: string): AnyRecord[] {
+function useLinkableSessions(linkedId: string, event: Campaign | null): AnyRecord[] {
   const { data = [] } = useHostScheduledSessions()
+  // A session that was made for its page moves with it.
   return data
-    .map((session): AnyRecord => ({ ...session }))
+    .map((session): AnyRecord => ({ ...session, movesWithPage: session.id === event?.own_session_id }))
     .filter(({ id, status, hostedOnly }) => id === linkedId || (!hostedOnly && !OVER.has(status)))
 }
 
@@ -49,7 +50,7 @@ export function CampaignSetupWizard({
   const { values, saved, set } = useDraft(() => campaignToFormState(event))
   const [preset, setPreset] = useState<CampaignTypePreset | null>(null)
   const [step, setStep] = useState(event ? 2 : 1)
-  const sessions = useLinkableSessions(values.linked_meeting_id)
+  const sessions = useLinkableSessions(values.linked_meeting_id, event)
   const stepProps = { values, set, errorOf: form.errorOf }
 
   /** One past the last step saves. */

@@ -98,9 +98,9 @@ function SessionField({ values, set, sessions }: WithSessions) {
 function OtherTimeNotice({ values, sessions }: WithSessions) {
   const t = useTranslation()
   const session = sessions.find(({ id }) => id === values.linked_meeting_id)
-  const start = session && session.scheduled_start
+  const start = session?.movesWithPage ? null : session?.scheduled_start
   // The page of a series follows its next meeting by itself.
-  if (!start || session.recurringEvent === true || !values.date_time_start) return null
+  if (!start || session?.recurringEvent === true || !values.date_time_start) return null
   if (localTimeOf(start) === values.date_time_start) return null
   return (
     <Alert severity="warning">
