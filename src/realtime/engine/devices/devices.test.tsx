@@ -240,11 +240,18 @@ describe('nobody shown as muted is heard', () => {
     expect(session.heard()).toEqual(['mic-1'])
   })
 
-  it('when they join the audience', async () => {
+  it.each([
+    ['a working', []],
+    ['an unplugged', ['mic-1', 'mic-2']],
+  ])('when they join the audience with %s microphone', async (_name, lost) => {
     const session = await startOnAir()
+    for (const id of lost) session.devices.unplug(id)
+    await pass(300)
     session.inputs.patch({ role: 'audience' })
     expect(session.devices.inUse()).toEqual([])
     session.inputs.patch({ role: 'host' })
+    for (const id of lost) session.devices.plug(id)
+    await pass(300)
     await session.reconcile()
     expect(session.state()).toMatchObject({ microphoneMutedByUser: true, isCameraOn: false })
     expect(session.devices.inUse()).toEqual([])

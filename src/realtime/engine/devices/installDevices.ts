@@ -53,7 +53,8 @@ export function installDevices(engine: Engine): void {
 
   // Whoever may no longer send goes off the air, whatever else succeeds or fails.
   engine.inputs.subscribe(() => {
-    const hasMicrophone = microphone.isWanted() || microphone.slot.track !== null || microphone.isBusy()
+    const isOnItsWay = microphone.isWanted() || microphone.isMissing || microphone.isBusy()
+    const hasMicrophone = isOnItsWay || microphone.slot.track !== null
     if (hasMicrophone && !microphone.isAllowed) void microphone.turnOff({ keepCapture: false })
     if (camera.isWanted() && engine.isAudience()) camera.turnOff()
   })
