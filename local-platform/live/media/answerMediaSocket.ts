@@ -103,7 +103,10 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   on('receive', ({ from, wish }, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
+    const pair = `${current.seat.uid} ${from}`
+    if (network.wishes.waitSeconds(pair) > 0) return answer(TOO_FAST)
     const isKnown = current.channel.setWish(current.seat, from, readWish(wish))
+    if (isKnown) network.wishes.failed(pair)
     answer(isKnown ? { ok: true } : refuse('INVALID_REMOTE_USER', 'This user is not in the channel.'))
   })
 

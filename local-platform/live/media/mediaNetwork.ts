@@ -26,6 +26,8 @@ export class MediaNetwork {
   readonly candidates: TryLimit
   /** How often somebody comes, or starts and stops what they send: everybody's page follows each time. */
   readonly changes: TryLimit
+  /** How often a client changes what it wants of another one, whose page looks at all of its connections each time. */
+  readonly wishes: TryLimit
   /** The one place that says who may send and receive what. The live room sets it; without it nobody gets in. */
   judge: (token: MediaTokenContent) => MediaVerdict = () => 'out'
 
@@ -36,6 +38,7 @@ export class MediaNetwork {
     this.descriptions = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10_000 })
     this.candidates = new TryLimit(platform.clock.now, { allowed: 400, windowMs: 10_000 })
     this.changes = new TryLimit(platform.clock.now, { allowed: 100, windowMs: 10_000 })
+    this.wishes = new TryLimit(platform.clock.now, { allowed: 50, windowMs: 10_000 })
   }
 
   get channels(): Iterable<MediaChannel> {

@@ -57,7 +57,7 @@ it('nobody opens a voice in another language each time that somebody changes the
     .toMatchObject([{ language: 'fr' }])
 })
 
-it('nobody keeps the others busy by starting and stopping their microphone', async () => {
+it('nobody keeps the others busy by starting and stopping their microphone, or by what they want to see', async () => {
   const [pia, gus] = [test.page('Pia'), test.page('Gus')]
   await test.host().enter()
   const [piasDoor, door] = [(await pia.askDoor()).body, (await gus.askDoor()).body]
@@ -71,6 +71,14 @@ it('nobody keeps the others busy by starting and stopping their microphone', asy
   await listener.send(SILENT)
   expect(heard).toBeGreaterThan(50)
   expect(heard).toBeLessThan(110)
+  let wanted = 0
+  listener.socket.on('wanted', () => (wanted += 1))
+  const wish = (count: number) => ({ audio: count % 2 === 0, video: 'off' }) as const
+  for (let count = 0; count < OFTEN; count += 1)
+    await line.socket.emitWithAck('receive', { from: listener.stay, wish: wish(count) })
+  await listener.send(SILENT)
+  expect(wanted).toBeGreaterThan(40)
+  expect(wanted).toBeLessThan(60)
   for (const { socket } of [listener, line]) socket.disconnect()
 })
 
