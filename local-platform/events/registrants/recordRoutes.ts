@@ -5,10 +5,9 @@ import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
-import { mailApproved } from '../registrations/approve'
+import { approveRegistration } from '../registrations/approve'
 import { removeRegistration, setRegistrationStatus } from '../registrations/decisions'
 import {
-  hasSeat,
   type Registration,
   registrationsIn,
   STATUSES_WITHOUT_SEAT,
@@ -36,15 +35,17 @@ const ATTENDANCE_BY_STATUS: Record<string, Partial<Registration> | undefined> = 
 function overrideStatus(platform: Platform, registration: StoredRegistration, fields: AnyRecord) {
   const status = choiceOf(fields.status, STATUSES, null)
   if (!status) throw badRequest('There is no such status.')
+  const noSeat = () => new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
+  // Whoever waits was promised their link by email. Other statuses only say how somebody has attended.
+  const isApproval = ['registered', 'approved'].includes(status)
+  if (isApproval && approveRegistration(platform, registration).outcome === 'no_seat') throw noSeat()
   const changed = setRegistrationStatus(platform, registration.id, status, {
     ...ATTENDANCE_BY_STATUS[status],
     manualStatusOverride: true,
     lastStatusReason: cutText(textOf(fields.lastStatusReason), 100),
     rejectionReason: cutText(textOf(fields.rejectionReason), 200),
   })
-  if (!changed) throw new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
-  // They were promised their link by email. Other statuses only say how somebody has attended.
-  if (!hasSeat(registration) && ['registered', 'approved'].includes(status)) mailApproved(platform, changed)
+  if (!changed) throw noSeat()
   return changed
 }
 

@@ -77,6 +77,14 @@ it('mails their link to whoever is approved by a status set by hand, and nothing
     'We have your registration for By hand',
   ])
   expect(own[0]?.text).toContain('&r=')
+
+  const ivy = { email: 'ivy@x.org', firstName: 'Ivy' }
+  await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, ...ivy } })
+  const [late] = await call('GET', `/entities/webinar-registration?email=${ivy.email}`)
+  // A replay has room for all.
+  sessionsIn(platform).update(id, { capacityLimit: 1, endedAt: new Date().toISOString() })
+  const byHand = { status: 'approved' }
+  expect(await call('PUT', `/entities/webinar-registration/${late.id}`, byHand)).toMatchObject(byHand)
 })
 
 it('tells open lists of a higher seat limit, and not of a new title', async () => {

@@ -17,7 +17,7 @@ export const isOver = (platform: Platform, sessionId: string): boolean =>
   pageStateOf(platform, sessionId).is_ended
 
 /** After the event there is nothing to join: whoever is approved then wants the replay. */
-export function mailApproved(platform: Platform, registration: StoredRegistration): Delivery | null {
+function mailApproved(platform: Platform, registration: StoredRegistration): Delivery | null {
   const { is_ended, can_watch_replay } = pageStateOf(platform, registration.webinarId)
   if (!is_ended) return mailRegistrant(platform, registration, 'approved')
   if (!can_watch_replay) return mailRegistrant(platform, registration, 'approvedTooLate')
