@@ -5,6 +5,7 @@ import { normalizeAttributionSettings } from '@/public/model/landing/attribution
 import { buildCampaignCopy, buildCampaignPayload, campaignToFormState, seatsOf } from './record/campaign'
 import { figuresOfLinks, leaderboardCsv, rankLinks, revenueText } from './report/attributionFigures'
 import { buildShareLinkUrl, readMemberRows, type ShareLink } from './share-links/shareLinks'
+import { isLinkable } from './wizard/steps'
 
 it('saves a campaign with its start, a known layout, and without the seats that were left', () => {
   const stored = {
@@ -37,6 +38,17 @@ it.each([
   ['has no session', { capacity_total: 50, capacity_remaining: 44 }, undefined, { left: 44, total: 50 }],
 ])('counts the seats of a campaign that %s', (_, campaign, seats, expected) => {
   expect(seatsOf(campaign, { registration: { seats } })).toEqual(expected)
+})
+
+it.each([
+  ['planned', { status: 'scheduled' }, ['live', 'evergreen']],
+  ['somebody else’s', { status: 'scheduled', hostedOnly: true }, []],
+  ['over', { status: 'completed' }, []],
+  ['over, with a replay', { status: 'completed', replay_status: 'ready' }, ['evergreen']],
+  ['over, and linked already', { id: 'linked', status: 'completed' }, ['live', 'evergreen']],
+])('a campaign can be for a session that is %s, by its format', (_, session, formats) => {
+  const canBeFor = (format: string) => isLinkable(session, { format, linked_meeting_id: 'linked' })
+  expect(['live', 'evergreen'].filter(canBeFor)).toEqual(formats)
 })
 
 it('makes a copy that is the own, unfeatured draft of the user in every spelling', () => {

@@ -12,11 +12,10 @@ import type { CampaignTypePreset } from '../record/catalogue'
 import { CampaignSetupSummary } from './CampaignSetupSummary'
 import { CampaignStepIndicator } from './CampaignStepIndicator'
 import { PageStep } from './PageStep'
-import { CAMPAIGN_SETUP_STEPS, findCampaignFault } from './steps'
+import { CAMPAIGN_SETUP_STEPS, findCampaignFault, isLinkable } from './steps'
 import { EventStep, RegistrationStep, ReviewStep, StartingPointStep } from './stepScreens'
 
 const LAST_STEP = CAMPAIGN_SETUP_STEPS.length
-const OVER = new Set<unknown>(['completed', 'ended', 'cancelled'])
 
 interface CampaignSetupWizardProps {
   /** Null for a new campaign. */
@@ -28,13 +27,12 @@ interface CampaignSetupWizardProps {
   onCancel: () => void
 }
 
-/** The host's own sessions that people can still register for, and the one that is linked already. */
-function useLinkableSessions(linkedId: string, event: Campaign | null): AnyRecord[] {
+function useLinkableSessions(values: CampaignForm, event: Campaign | null): AnyRecord[] {
   const { data = [] } = useHostScheduledSessions()
   // A session that was made for its page moves with it.
   return data
     .map((session): AnyRecord => ({ ...session, movesWithPage: session.id === event?.own_session_id }))
-    .filter(({ id, status, hostedOnly }) => id === linkedId || (!hostedOnly && !OVER.has(status)))
+    .filter((session) => isLinkable(session, values))
 }
 
 /** Makes or changes a campaign step by step. A step can be left for a later one once nothing before that is wrong. */
@@ -50,7 +48,7 @@ export function CampaignSetupWizard({
   const { values, saved, set } = useDraft(() => campaignToFormState(event))
   const [preset, setPreset] = useState<CampaignTypePreset | null>(null)
   const [step, setStep] = useState(event ? 2 : 1)
-  const sessions = useLinkableSessions(values.linked_meeting_id, event)
+  const sessions = useLinkableSessions(values, event)
   const stepProps = { values, set, errorOf: form.errorOf }
 
   /** One past the last step saves. */

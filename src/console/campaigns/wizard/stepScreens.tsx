@@ -20,7 +20,7 @@ import {
   wordsOf,
 } from '../record/catalogue'
 import { FactList } from './CampaignSetupSummary'
-import type { StepProps } from './steps'
+import { isSessionOver, type StepProps } from './steps'
 
 type WithSessions = StepProps & { sessions: readonly AnyRecord[] }
 
@@ -80,8 +80,10 @@ function SessionField({ values, set, sessions }: WithSessions) {
   const unlisted: Choice[] = linked && !choices.some(([id]) => id === linked) ? [[linked, linked]] : []
   const link = (linked_meeting_id: string) => {
     const session = sessions.find(({ id }) => id === linked_meeting_id)
-    const start = session && localTimeOf(startOf(session))
-    set({ linked_meeting_id, date_time_start: start || values.date_time_start })
+    // What is watched on demand has no time to come at.
+    const start =
+      session && (isSessionOver(session) ? '' : localTimeOf(startOf(session)) || values.date_time_start)
+    set({ linked_meeting_id, date_time_start: start ?? values.date_time_start })
   }
   return (
     <ChoiceField

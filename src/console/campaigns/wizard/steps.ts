@@ -1,3 +1,4 @@
+import type { AnyRecord } from '@protocol/fields'
 import { CalendarDays, LayoutTemplate, Rocket, Sparkles, UserPlus } from 'lucide-react'
 import { text } from '@/lib/language/text'
 import type { CampaignForm } from '../record/campaign'
@@ -20,6 +21,24 @@ export interface StepProps {
   values: CampaignForm
   set: (changes: Partial<CampaignForm>) => void
   errorOf: (field: keyof CampaignForm) => string
+}
+
+/** Whether a session is over, so that nobody can come to it any more. */
+export const isSessionOver = ({ status }: AnyRecord): boolean =>
+  status === 'completed' || status === 'ended' || status === 'cancelled'
+
+/**
+ * Whether a campaign can be for a session: the one that it names already, or one of the host's own that people can still
+ * register for. On demand, that is also one whose replay is there, or soon.
+ */
+export function isLinkable(
+  session: AnyRecord,
+  { linked_meeting_id, format }: Pick<CampaignForm, 'linked_meeting_id' | 'format'>,
+): boolean {
+  if (session.id === linked_meeting_id) return true
+  if (session.hostedOnly) return false
+  const hasReplay = session.replay_status === 'ready' || session.replay_status === 'processing'
+  return !isSessionOver(session) || (format === 'evergreen' && hasReplay && session.status !== 'cancelled')
 }
 
 export interface CampaignFault {
