@@ -2,7 +2,13 @@
 import { expect, it } from 'vitest'
 import { parseCsv } from '@/lib/csv/readCsv'
 import { normalizeAttributionSettings } from '@/public/model/landing/attributionSettings'
-import { buildCampaignCopy, buildCampaignPayload, campaignToFormState, seatsOf } from './record/campaign'
+import {
+  buildCampaignCopy,
+  buildCampaignEdit,
+  buildCampaignPayload,
+  campaignToFormState,
+  seatsOf,
+} from './record/campaign'
 import { figuresOfLinks, leaderboardCsv, rankLinks, revenueText } from './report/attributionFigures'
 import { buildShareLinkUrl, readMemberRows, type ShareLink } from './share-links/shareLinks'
 import { isLinkable } from './wizard/steps'
@@ -28,6 +34,18 @@ it('saves a campaign with its start, a known layout, and without the seats that 
   })
   expect(payload.settings).toEqual({ preferred_layout_type: 'editorial_event' })
   expect(payload).not.toHaveProperty('capacity_remaining')
+})
+
+it('leaves an event of the event form its template and its editor, also in a copy', () => {
+  const stored = { id: '1', title: 'Yoga', layout_type: 'standard', own_session_id: 's1', userId: 'me' }
+  const template = { layout_type: 'standard', settings: { preferred_layout_type: 'standard' } }
+  const form = campaignToFormState(stored)
+  const edit = buildCampaignEdit({ ...form, description: 'On the lawn' }, 'me', stored)
+  expect(edit).toMatchObject({ ...template, description: 'On the lawn' })
+  expect(edit).not.toHaveProperty('landingPageSlug')
+  expect(buildCampaignCopy(stored, 'me', 'Copy')).toMatchObject(template)
+  const other = buildCampaignEdit({ ...form, layout_type: 'agenda_first' }, 'me', stored)
+  expect(other.settings).toEqual({ preferred_layout_type: 'agenda_first' })
 })
 
 it.each([

@@ -9,6 +9,7 @@ import { toast } from '@/lib/toasts/toast'
 import { CONSOLE_QUERY_RULES } from '../../data/consoleClient'
 import {
   buildCampaignCopy,
+  buildCampaignEdit,
   buildCampaignPayload,
   type Campaign,
   type CampaignForm,
@@ -46,7 +47,7 @@ export function useCampaignActions(onSaved: (created?: Campaign) => void) {
   const change = async (form: CampaignForm, opened: CampaignForm) => {
     const newest = await Event.get(form.id)
     const current = newest ? layEditsOver(campaignToFormState(newest), form, opened) : form
-    return stored(Event.update(form.id, buildCampaignPayload(current, userId)))
+    return stored(Event.update(form.id, buildCampaignEdit(current, userId, newest ?? {})))
   }
   const saveAsTemplate = async (source: Campaign) => {
     await stored(Event.create(buildCampaignCopy(source, userId, 'Template')))

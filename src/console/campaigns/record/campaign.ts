@@ -14,6 +14,7 @@ import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { campaignPath } from '@/public/model/landing/attributionSettings'
 import { linkedSessionId } from '@/public/model/landing/eventPage'
+import { resolveLandingTemplate } from '@/public/model/page/landingTemplate'
 import { DEFAULT_CAMPAIGN_LAYOUT, findLayout } from './catalogue'
 
 /** The stored record behind an event landing page. */
@@ -124,6 +125,21 @@ export function buildCampaignPayload({ id, ...form }: CampaignForm, userId: stri
   }
 }
 
+/** Events that were planned with the event form have templates that the wizard doesn't offer. They lose them only to another one. */
+function keepTemplate<Payload extends ReturnType<typeof buildCampaignPayload>>(
+  payload: Payload,
+  chosen: string,
+) {
+  if (findLayout(chosen) || resolveLandingTemplate({ layout_type: chosen }) !== chosen) return payload
+  return { ...payload, layout_type: chosen, settings: { ...payload.settings, preferred_layout_type: chosen } }
+}
+
+/** What an edit changes of a stored campaign. An event with a session of its own stays one that the event form edits. */
+export function buildCampaignEdit(form: CampaignForm, userId: string, stored: Campaign): AnyRecord {
+  const { landingPageSlug, ...changes } = keepTemplate(buildCampaignPayload(form, userId), form.layout_type)
+  return stored.own_session_id && !form.landingPageSlug ? changes : { ...changes, landingPageSlug }
+}
+
 /** What belongs to the stored record alone, and the second names of fields that a copy sets anew. */
 const NOT_COPIED =
   /^(_?id|(created|updated)_(at|date)|created_by|(user|owner)_id|full_name|landing_page_slug|capacity_remaining)$/
@@ -132,9 +148,10 @@ const NOT_COPIED =
 export function buildCampaignCopy(source: Campaign, userId: string, as: 'Copy' | 'Template') {
   const content = Object.entries(inOneSpelling(source)).filter(([key]) => !NOT_COPIED.test(toSnakeCase(key)))
   const title = `${campaignTitleOf(source)} ${as}`
+  const form = campaignToFormState(source)
   return {
     ...Object.fromEntries(content),
-    ...buildCampaignPayload(campaignToFormState(source), userId),
+    ...keepTemplate(buildCampaignPayload(form, userId), form.layout_type),
     name: title,
     title,
     status: 'draft',
