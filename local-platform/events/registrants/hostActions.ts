@@ -4,11 +4,11 @@ import { text } from '@/lib/language/text'
 import { delayMail, whyNoMail } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
-import type { EventRecord } from '../eventRecords'
+import { type EventRecord, sessionsIn } from '../eventRecords'
 import { deliver, type Delivery } from '../mails/deliver'
 import { eventLetter } from '../mails/eventLetter'
 import { mailRegistrant } from '../mails/registrantMails'
-import { approveRegistration, registerByHost } from '../registrations/approve'
+import { approveRegistration, needWorkingLinks, registerByHost } from '../registrations/approve'
 import { type Decision, removeRegistration, turnAwayRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
 import {
@@ -40,10 +40,12 @@ export function describeDecision(
   }
 }
 
-export const mailLinkAgain = (platform: Platform, registration: StoredRegistration): Delivery | null =>
-  delayMail(platform, registration.ownerId, registration.email, { isNew: false }) > 0
+export function mailLinkAgain(platform: Platform, registration: StoredRegistration): Delivery | null {
+  needWorkingLinks(sessionsIn(platform).need(registration.webinarId))
+  return delayMail(platform, registration.ownerId, registration.email, { isNew: false }) > 0
     ? 'failed'
     : mailRegistrant(platform, registration, 'link')
+}
 
 function resend(platform: Platform, registration: StoredRegistration): RegistrantOutcome {
   const { email, name } = registration

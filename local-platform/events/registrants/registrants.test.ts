@@ -61,6 +61,34 @@ it('gives no seat past the limit to a registration made as a record, and acts on
   expect((await call('POST', path, {})).joinUrl).toContain('&r=')
 })
 
+it.each([
+  ['draft', /Publish the event first/],
+  ['cancelled', /has been cancelled/],
+])('mails nobody a link to an event that is %s', async (status, reason) => {
+  const webinar = {
+    title: `A ${status} one`,
+    session_type: 'webinar',
+    scheduled_start: '2099-01-01T10:00:00Z',
+  }
+  const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, approval_mode: 'manual' })
+  const email = `${status}@x.org`
+  await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, email, firstName: 'Wes' } })
+  const [{ id: waiting }] = await call('GET', `/entities/webinar-registration?email=${email}`)
+  await call('PUT', `/entities/scheduled-meeting/${id}`, { status })
+
+  const list = `/rooms/webinars/${id}/registrants`
+  const refusals = [
+    await call('POST', list, { email: 'new@x.org', firstName: 'Nia' }),
+    await call('POST', `${list}/import`, { rows: [{ email: 'row@x.org', rowNumber: 2 }] }),
+    await call('PATCH', `${list}/${email}/approve`, {}),
+    await call('POST', `${list}/bulk`, { action: 'approve', emails: [email] }),
+    await call('PUT', `/entities/webinar-registration/${waiting}`, { status: 'approved' }),
+  ]
+  for (const { message } of refusals) expect(message).toMatch(reason)
+  expect(await call('PATCH', `${list}/${email}/turn-away`, {})).toMatchObject({ success: true })
+  expect((await call('GET', list)).registrants).toMatchObject([{ email, status: 'rejected' }])
+})
+
 it('mails their link to whoever is approved by a status set by hand, and nothing for attendance', async () => {
   const webinar = { title: 'By hand', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, approval_mode: 'manual' })

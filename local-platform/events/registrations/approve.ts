@@ -1,8 +1,10 @@
+import { text } from '@/lib/language/text'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
-import type { EventRecord } from '../eventRecords'
+import { type EventRecord, sessionsIn } from '../eventRecords'
 import { readMailSettings } from '../eventSettings'
 import { findEventState } from '../publicEvent'
 import { type Decision, setRegistrationStatus } from './decisions'
@@ -16,6 +18,18 @@ const pageStateOf = (platform: Platform, sessionId: string) =>
 export const isOver = (platform: Platform, sessionId: string): boolean =>
   pageStateOf(platform, sessionId).is_ended
 
+/** Whoever gets a seat is mailed their link: it lets nobody into a draft, nor into what is called off. */
+export function needWorkingLinks({ status }: EventRecord): void {
+  if (status === 'cancelled') throw new Refusal(409, text('This event has been cancelled.'))
+  if (status === 'draft')
+    throw new Refusal(
+      409,
+      text(
+        'Publish the event first: people are emailed their link at once, and before that it lets nobody in.',
+      ),
+    )
+}
+
 /** After the event there is nothing to join: whoever is approved then wants the replay. */
 function mailApproved(platform: Platform, registration: StoredRegistration): Delivery | null {
   const { is_ended, can_watch_replay } = pageStateOf(platform, registration.webinarId)
@@ -28,6 +42,7 @@ function mailApproved(platform: Platform, registration: StoredRegistration): Del
 
 /** A host adds somebody to the list. After the event that is for the replay, and nobody is invited into what is over. */
 export function registerByHost(platform: Platform, session: EventRecord, person: Registrant): Admission {
+  if (readMailSettings(session).sendsConfirmation) needWorkingLinks(session)
   const isForReplay = isOver(platform, session.id)
   const admission = register(platform, session, person, { isByHost: true, isForReplay })
   if (!isForReplay || admission.result !== 'created') return admission
@@ -40,6 +55,7 @@ export function registerByHost(platform: Platform, session: EventRecord, person:
 /** Gives a seat to somebody who waits for approval, is on the waitlist or was turned away, and mails the link. */
 export function approveRegistration(platform: Platform, registration: StoredRegistration): Decision {
   if (hasSeat(registration)) return { outcome: 'skipped', registration, mail: null }
+  needWorkingLinks(sessionsIn(platform).need(registration.webinarId))
   const seat = (more?: Partial<StoredRegistration>) =>
     setRegistrationStatus(platform, registration.id, 'registered', more)
   const isForReplay = isOver(platform, registration.webinarId)
