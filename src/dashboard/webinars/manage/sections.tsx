@@ -264,9 +264,9 @@ function embedSnippet({ id, title }: ManagedWebinar): string {
   return `<iframe src="${address}" width="100%" height="720" frameborder="0" title="${name}" allow="fullscreen"></iframe>`
 }
 
-export function ShareSection({ webinar }: SectionProps) {
+export function ShareSection({ webinar }: Pick<SectionProps, 'webinar'>) {
   const t = useTranslation()
-  if (!webinar.id)
+  if (!webinar.id || webinar.state.is_draft)
     return (
       <p className="text-sm text-muted-foreground">
         {t('Share links become available once the webinar is published.')}
