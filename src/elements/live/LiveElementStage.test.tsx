@@ -132,6 +132,9 @@ it('thanks for a sign-up only once it is stored', async () => {
   expect(await send('gus@example.com')).toContain("That didn't go through. Try again.")
   expect(await send('gus@example.com')).toContain('Signed up with gus@example.com')
   expect(onLeadSubmit).toHaveBeenCalledTimes(2)
+  await press('Edit')
+  expect(screen.getByLabelText<HTMLInputElement>('Email address').value).toBe('gus@example.com')
+  expect(await send('gus.green@example.com')).toContain('Signed up with gus.green@example.com')
 })
 
 it('turns the host’s wheel only when the room has the spin, and retries with the same result', async () => {

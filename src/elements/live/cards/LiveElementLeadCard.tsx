@@ -13,10 +13,17 @@ import {
 import { leadEmailProblem, SAMPLE_ADDRESS } from './parts/cardTexts'
 import type { LiveCardProps } from './LiveCardProps'
 
-function LeadForm({ buttonText, send }: { buttonText: string; send: (address: string) => Promise<void> }) {
+interface LeadFormProps {
+  buttonText: string
+  /** An address that was mistyped. */
+  earlier: string
+  send: (address: string) => Promise<void>
+}
+
+function LeadForm({ buttonText, earlier, send }: LeadFormProps) {
   const t = useTranslation()
   const id = useId()
-  const [address, setAddress] = useState('')
+  const [address, setAddress] = useState(earlier)
   const [problem, setProblem] = useState('')
   const [isSending, setSending] = useState(false)
 
@@ -69,10 +76,12 @@ function LeadThanks({
   message,
   address,
   takesFocus,
+  onCorrect,
 }: {
   message: string
   address: string
   takesFocus: boolean
+  onCorrect: () => void
 }) {
   const t = useTranslation()
   const line = useRef<HTMLParagraphElement>(null)
@@ -89,7 +98,12 @@ function LeadThanks({
         <p ref={line} className="hve-lead-thanks" tabIndex={-1}>
           {message}
         </p>
-        <p className="hve-sub">{t('Signed up with {email}', { email: address })}</p>
+        <p className="hve-sub">
+          {t('Signed up with {email}', { email: address })}{' '}
+          <button type="button" className="hve-lead-edit" onClick={onCorrect}>
+            {t('Edit')}
+          </button>
+        </p>
       </div>
     </div>
   )
@@ -99,13 +113,16 @@ function LeadThanks({
 export function LiveElementLeadCard({ model, view, level, runtime, actions }: LiveCardProps<'lead_capture'>) {
   const { kicker, headline, tagline, buttonText, successMessage } = model.content
   const [wasSentHere, setSentHere] = useState(false)
+  const [isCorrecting, setCorrecting] = useState(false)
+  const done = isCorrecting ? null : runtime.leadDone
   const send = async (address: string) => {
     setSentHere(true)
     await actions.onLeadSubmit?.(model, address)
+    setCorrecting(false)
   }
   const form =
     view === 'attendee' ? (
-      <LeadForm buttonText={buttonText} send={send} />
+      <LeadForm buttonText={buttonText} earlier={runtime.leadDone ?? ''} send={send} />
     ) : (
       <div className="hve-lead-form" data-in>
         <span className="hve-lead-input">{SAMPLE_ADDRESS}</span>
@@ -117,9 +134,14 @@ export function LiveElementLeadCard({ model, view, level, runtime, actions }: Li
       <div className="hve-body">
         <CardKicker text={kicker} />
         <CardTitle text={headline} />
-        {!runtime.leadDone && <CardSubLine text={tagline} />}
-        {runtime.leadDone ? (
-          <LeadThanks message={successMessage} address={runtime.leadDone} takesFocus={wasSentHere} />
+        {!done && <CardSubLine text={tagline} />}
+        {done ? (
+          <LeadThanks
+            message={successMessage}
+            address={done}
+            takesFocus={wasSentHere}
+            onCorrect={() => setCorrecting(true)}
+          />
         ) : (
           form
         )}
