@@ -25,6 +25,8 @@ interface StoredSegment {
   segment: SpokenSegment
   /** Of the clinic's visit, or a host's talk with one guest after the other, that ran then; 0 for the first one. */
   visitStart?: number
+  /** Of the recording that ran then, though what was said in its pauses is not in it. */
+  recordingId?: string
 }
 
 /** The sentences of running sessions. With the session's end they move into a recording, and are gone here. */
@@ -36,12 +38,11 @@ const keyOf = ({ ownerId, id, state }: LiveRoom) => ({
   sessionId: state?.sessionId ?? '',
 })
 
-const listSegments = ({ records }: Platform, { roomId, sessionId }: SessionKey) =>
+const listStored = ({ records }: Platform, { roomId, sessionId }: SessionKey) =>
   records
     .of(SEGMENTS)
     .list({ roomId, sessionId })
-    .map(({ segment }) => segment)
-    .toSorted((one, other) => one.startMs - other.startMs)
+    .toSorted((one, other) => one.segment.startMs - other.segment.startMs)
 
 function lineOf({ text, speaker, speakerUid, startMs, endMs }: SpokenSegment, zeroMs: number): SpokenLine {
   const since = (time: number) => Math.max(0, time - zeroMs)
@@ -50,18 +51,24 @@ function lineOf({ text, speaker, speakerUid, startMs, endMs }: SpokenSegment, ze
 
 /** What has been said in a room's running session, in its order. */
 export const transcriptOf = (platform: Platform, room: LiveRoom): SpokenSegment[] =>
-  listSegments(platform, keyOf(room))
+  listStored(platform, keyOf(room)).map(({ segment }) => segment)
 
 type Capture = Pick<Recording, 'startedAt' | 'orderedAt' | 'stoppedAt' | 'pauses'>
 
-/** Whether a sentence belongs to a recording: what is said in a pause is off the record, however late it is handed in. */
-function isOnRecord(
-  { startedAt, orderedAt = startedAt, stoppedAt, pauses = [] }: Capture,
+function hasRun(
+  { startedAt, orderedAt = startedAt, stoppedAt }: Capture,
   { startMs, endMs }: SpokenSegment,
 ): boolean {
-  const isInPause = pauses.some(({ from, to = Infinity }) => startMs >= from && startMs < to)
   const hasEnded = stoppedAt !== undefined && startMs > Date.parse(stoppedAt)
-  return Date.parse(orderedAt) <= endMs && !isInPause && !hasEnded
+  return Date.parse(orderedAt) <= endMs && !hasEnded
+}
+
+/** Whether a sentence belongs to a recording: what is said in a pause is off the record, however late it is handed in. */
+function isOnRecord(capture: Capture, segment: SpokenSegment): boolean {
+  const { pauses = [] } = capture
+  const { startMs } = segment
+  const isInPause = pauses.some(({ from, to = Infinity }) => startMs >= from && startMs < to)
+  return hasRun(capture, segment) && !isInPause
 }
 
 /** The sentence where the video has it: without the pauses before it, and at the start what was said earlier. */
@@ -72,18 +79,17 @@ function lineInVideo({ startedAt, pauses = [] }: Capture, segment: SpokenSegment
   return lineOf(segment, Date.parse(startedAt) + pausedMs)
 }
 
-/** The recording in which a sentence was begun. */
-const findRecording = (platform: Platform, key: SessionKey, segment: SpokenSegment) =>
-  recordingsOf(platform, key).find((one) => isOnRecord(one, segment))
-
 /** A recording begins: what was said since it was asked for stands at its start. */
 export function takeFirstWords(platform: Platform, recordingId: string): void {
-  const recording = platform.records.of(RECORDINGS).need(recordingId)
-  const said = listSegments(platform, recording)
-    .filter((segment) => isOnRecord(recording, segment))
-    .filter((segment) => findRecording(platform, recording, segment)?.id === recordingId)
-  const lines = said.map((segment) => lineInVideo(recording, segment))
+  const { records } = platform
+  const recording = records.of(RECORDINGS).need(recordingId)
+  const parts = recordingsOf(platform, recording)
+  const said = listStored(platform, recording).filter(
+    ({ segment }) => parts.find((one) => isOnRecord(one, segment))?.id === recordingId,
+  )
+  const lines = said.map(({ segment }) => lineInVideo(recording, segment))
   if (lines.length > 0) addSpokenLines(platform, recordingId, lines)
+  for (const { id } of said) records.of(SEGMENTS).update(id, { recordingId })
 }
 
 /** Stores a sentence, also in the recording that ran while it was said. False for one that is stored already. */
@@ -92,9 +98,11 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const { roomId, sessionId } = key
   const segments = platform.records.of(SEGMENTS)
   if (segments.find({ roomId, sessionId, segmentId: segment.id })) return false
-  const recording = findRecording(platform, key, segment)
+  const parts = recordingsOf(platform, key)
+  const recording = parts.find((one) => isOnRecord(one, segment))
+  const recordingId = (recording ?? parts.find((one) => hasRun(one, segment)))?.id
   platform.records.together(() => {
-    segments.create({ ...key, segmentId: segment.id, segment, visitStart: companySince(room) })
+    segments.create({ ...key, segmentId: segment.id, segment, visitStart: companySince(room), recordingId })
     if (recording) addSpokenLines(platform, recording.id, [lineInVideo(recording, segment)])
   })
   return true
@@ -103,27 +111,39 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
 interface SpokenVisit {
   /** 0 for the first one. */
   start: number
-  said: SpokenSegment[]
+  said: StoredSegment[]
 }
 
 /** What was said in a session, apart for each patient or guest whom a host has seen in it. Some words come after their visit. */
 function listVisits(platform: Platform, key: SessionKey): SpokenVisit[] {
-  const { roomId, sessionId } = key
-  const stored = platform.records.of(SEGMENTS).list({ roomId, sessionId })
+  const stored = listStored(platform, key)
   const starts = [...new Set(stored.map(({ visitStart = 0 }) => visitStart))].toSorted((a, b) => a - b)
   const visits = starts.map((start): SpokenVisit => ({ start, said: [] }))
-  for (const segment of listSegments(platform, key))
-    (visits.findLast(({ start }) => start <= segment.startMs) ?? visits[0])?.said.push(segment)
+  for (const one of stored)
+    (visits.findLast(({ start }) => start <= one.segment.startMs) ?? visits[0])?.said.push(one)
   return visits.filter(({ said }) => said.length > 0)
 }
 
-/** A meeting that nobody has recorded keeps its words in a recording without a video, one for each visit. */
+/**
+ * What was said while nobody recorded, if it is most of what was said: whoever has recorded the last minutes of a long
+ * meeting gets its transcript, too. What a host has deleted with its recording does not come back.
+ */
+function listUnrecorded({ records }: Platform, said: readonly StoredSegment[]): SpokenSegment[] {
+  const isRecorded = ({ recordingId }: StoredSegment) =>
+    recordingId !== undefined && records.of(RECORDINGS).get(recordingId)?.status !== 'failed'
+  const others = said.filter((one) => !isRecorded(one))
+  return others.length > said.length / 2 ? others.map(({ segment }) => segment) : []
+}
+
+/** What nobody has recorded of a meeting is kept in a recording without a video, one for each visit. */
 function keepWordsAlone(platform: Platform, key: SessionKey) {
   const session = findSavedSession(platform, key)
-  if (!session || recordingsOf(platform, key).length > 0) return
+  if (!session) return
   const visits = listVisits(platform, key)
   const isOfMany = visits.some(({ start }) => start > 0)
-  visits.forEach(({ start, said }, index) => {
+  visits.forEach(({ start, said: all }, index) => {
+    const said = listUnrecorded(platform, all)
+    if (said.length === 0) return
     const speakers = Array.from(new Set(said.map(({ speaker }) => speaker)), (name) => ({ name }))
     keepWords(platform, session, said, {
       companySince: start,

@@ -131,6 +131,33 @@ it('takes down what is said from the press on, timed by the video, and nothing o
   })
 })
 
+it('keeps the transcript of a long meeting of which minutes are recorded, and nothing of a deleted recording', async () => {
+  const { hana, gus, ask, start, browser, sid, saved } = await startRecording()
+  const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: true })
+  const say = (text: string) =>
+    gus.ask('meeting-state:transcript-segment', {
+      sessionId,
+      segment: { id: `${gus.uid}|${text}`, speakerUid: gus.uid, text },
+    })
+  browser.captures(3)
+  await say('Please delete this')
+  await ask('stop', { sid })
+  const token = await test.platform.signIn()
+  await test.platform.call('DELETE', `/api/recording/${(await saved(sid)).id}`, { token })
+  await test.moveClock(5_000)
+  for (const text of ['We begin', 'We plan', 'We agree']) await say(text)
+  const demo = await start()
+  demo.browser.captures(3)
+  await say('A demo')
+  await ask('stop', { sid: demo.sid })
+  const { roomId } = await saved(demo.sid)
+  await hana.ask('meeting-state:end')
+
+  const read = () => test.platform.call('GET', `/api/transcript/${roomId}/${sessionId}`, { token })
+  const said = async () => (await read()).body.segments?.map(({ text }: { text: string }) => text)
+  await expect.poll(said).toEqual(['We begin', 'We plan', 'We agree', 'A demo'])
+})
+
 it.each([
   ['speech was listened for', false, { availability: 'no_speech' }, { reason: 'no_speech' }],
   ['a host had switched transcription off', true, { reason: 'transcription_disabled' }, {}],

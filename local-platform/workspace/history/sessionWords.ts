@@ -25,7 +25,7 @@ function needParts(platform: Platform, request: WordsRequest, right: 'view' | 'c
 
 /** What was said in all parts, timed from the start of the first. */
 function listLines(platform: Platform, parts: readonly StoredRecording[]): SpokenLine[] {
-  return parts.flatMap(({ id, startedAt }) => {
+  const lines = parts.flatMap(({ id, startedAt }) => {
     const offsetMs = Date.parse(startedAt) - Date.parse(parts[0]?.startedAt ?? startedAt)
     const { segments } = wordsOf(platform, id)
     return segments.map((line) => ({
@@ -34,6 +34,8 @@ function listLines(platform: Platform, parts: readonly StoredRecording[]): Spoke
       endMs: line.endMs + offsetMs,
     }))
   })
+  // Some of it may have been recorded in the middle of the rest.
+  return lines.toSorted((one, other) => one.startMs - other.startMs)
 }
 
 const isStillWritten = ({ transcriptStatus }: StoredRecording) => transcriptStatus === 'recording'
