@@ -11,7 +11,7 @@ import {
   isSessionAhead,
   NEXT_WITHIN_MS,
 } from './checkPersonalLink'
-import { followRooms } from './followRooms'
+import { followRooms, isTakenUpAgain } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
 import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
 import { moveUpWaitlists } from './registrations/moveUpWaitlist'
@@ -114,10 +114,11 @@ function describeRegistration(platform: Platform, token: string, eventName: stri
   const state = findEventState(platform, session.id)
   const status = state?.status
   if (status === 'cancelled') return { success: false, code: 'WEBINAR_CANCELLED' }
+  const meetingEnded = status === 'ended' && !isTakenUpAgain(platform, session)
   return {
     success: true,
     registrant: { name: registration.name },
-    meeting: { id: session.id, title: firstText(session, 'title'), meetingEnded: status === 'ended' },
+    meeting: { id: session.id, title: firstText(session, 'title'), meetingEnded },
     pending: registration.status === 'pending_approval',
     waitlisted: registration.status === 'waitlisted',
     rejected: ['rejected', 'removed'].includes(registration.status),

@@ -9,7 +9,7 @@ import { noneOf } from '../ground/storage/conditions'
 import type { Platform } from '../platform'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { type EventRecord, firstText, isSessionOf, isVisit, sessionsIn } from './eventRecords'
-import { needsRegistration, nextStartOf } from './eventSettings'
+import { needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
 import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
@@ -34,6 +34,17 @@ function findHeldSession(platform: Platform, roomId: string): EventRecord | null
 /** Whether a session is being held, whatever was written into its record meanwhile. */
 export const isHeld = (platform: Platform, session: EventRecord): boolean =>
   findHeldSession(platform, textOf(session.heldInRoomId))?.id === session.id
+
+/**
+ * Whether the hosts of a meeting that has ended are back in its room before its time is up: after a break, or since they had
+ * ended it by mistake. From the console they come back without the meeting, but its people have one link for all of it.
+ */
+export function isTakenUpAgain(platform: Platform, session: EventRecord): boolean {
+  const state = liveOf(platform).rooms.find(firstText(session, 'room_id'))?.room.state
+  const { startMs, durationMs } = readSchedule(session)
+  const isInTime = startMs !== null && platform.clock.now() < startMs + durationMs
+  return isInTime && nounOf(session) === 'meeting' && !!state && !state.eventId
+}
 
 function noteAttendance(
   platform: Platform,

@@ -32,8 +32,12 @@ async function openEvent() {
 const visitor = (name: string, door: Record<string, unknown> = {}, more: PageSettings = {}) =>
   test.page(name, { room, door: { registrationDevice: `device of ${name}`, ...door }, ...more })
 
-const onLinkOf = (owner: string, name = owner, more: Record<string, unknown> = {}) =>
-  visitor(name, { registrationToken: links.get(owner), ...more })
+const onLinkOf = (
+  owner: string,
+  name = owner,
+  more: Record<string, unknown> = {},
+  settings: PageSettings = {},
+) => visitor(name, { registrationToken: links.get(owner), ...more }, settings)
 
 describe('an event that people register for', () => {
   it.each([
@@ -229,4 +233,26 @@ describe('a personal link', () => {
     await rita.all('')
     await onLinkOf('rita', 'tablet').enter()
   })
+})
+
+it('leads to a meeting again that its host has ended and taken up anew, until its time is up', async () => {
+  const hour = 3_600_000
+  const [scheduledStart, scheduledEnd] = [0, hour].map((ms) => new Date(Date.now() + ms).toISOString())
+  const times = { scheduledStart, scheduledEnd }
+  sessionsIn(test.platform).update(webinarId, { sessionType: 'meeting', roomId: 'demo', ...times })
+  const hasEnded = async () => {
+    const path = `/api/auth/registration-by-token/demo/${links.get('rita')}?webinarId=${webinarId}`
+    return (await test.platform.call('GET', path)).body.meeting.meetingEnded
+  }
+  const hana = await test.host({ join: { scheduledMeetingId: webinarId } }).enter()
+  await onLinkOf('rita', 'rita', {}, { room: 'demo' }).enter()
+  await hana.ask('meeting-state:end')
+  expect(await hasEnded()).toBe(true)
+
+  // The console offers no start for what is over: she opens the room.
+  await test.host().enter()
+  expect(await hasEnded()).toBe(false)
+  await onLinkOf('rita', 'rita', { webinarId }, { room: 'demo' }).enter()
+  await test.moveClock(hour)
+  expect(await hasEnded()).toBe(true)
 })

@@ -3,13 +3,14 @@ import { useLocation, useNavigate, useParams } from 'react-router'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { EventJoinLifecycleGate } from '@/entry/event-gate/EventJoinLifecycleGate'
 import { useEndedWebinarId } from '@/entry/event-gate/endedWebinar'
+import { keepOwnLink } from '@/entry/links/registration/keepOwnLink'
 import { isGuestEntry } from '@/entry/prejoin/entryRules'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
-import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import type { User } from '@/lib/session/user'
+import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { describeEntry } from './describeEntry'
 import { PendingScreen } from './screens/PendingScreen'
 import { StreamSetupStep } from './screens/StreamSetupStep'
@@ -44,14 +45,14 @@ function useLeavePage(): (address: string) => void | Promise<void> {
 }
 
 /** Where the link leads instead of into the Studio; empty when it leads here. */
-function useDetour({ lookup, room, step }: EntryWay): string {
+function useDetour({ address, lookup, registration, room, step }: EntryWay): string {
   const endedWebinarId = useEndedWebinarId()
   if (step.at === 'signed-out') return ''
   if (lookup?.to === 'elsewhere') return lookup.address
-  const missesWebinar = endedWebinarId !== '' && lookup?.to === 'room' && !room.standing && !lookup.isStillIn
-  return missesWebinar
-    ? `${createPageUrl('PostEventReplay')}?webinar_id=${encodeURIComponent(endedWebinarId)}`
-    : ''
+  if (!endedWebinarId || step.at === 'pending' || lookup?.to !== 'room') return ''
+  // Its hosts may have taken it up again: the personal link knows.
+  const goesOn = lookup.isStillIn || registration?.meeting?.meetingEnded === false
+  return room.standing || goesOn ? '' : keepOwnLink(buildPostEventReplayPath(endedWebinarId), address.search)
 }
 
 function Entrance({ address, account }: { address: StudioAddress; account: User | null }) {

@@ -1,6 +1,6 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { render, screen } from '@testing-library/react'
-import { MemoryRouter, Route, Routes } from 'react-router'
+import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { fakeApi } from '@/lib/testing/fakeApi'
@@ -14,11 +14,11 @@ vi.mock('@/entry/waiting-room/screen/GuestWaitingRoom', () => ({ GuestWaitingRoo
 
 beforeEach(() => sessionStorage.clear())
 
-/** Somebody loads the page anew by the personal link of a meeting whose hosts have gone on to their next event. */
-function reload({ isStillIn }: { isStillIn: boolean }) {
+/** Somebody opens the personal link of a meeting that has ended. */
+function openLink({ isStillIn = false, meetingEnded = true }) {
   fakeApi({
     'GET /auth/webinar/first/public': () => ({ status: 'ended', registration_target_id: 'first' }),
-    'GET /auth/registration-by-token/demo/r1': () => ({ success: true, meeting: { meetingEnded: true } }),
+    'GET /auth/registration-by-token/demo/r1': () => ({ success: true, meeting: { meetingEnded } }),
     'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo', isStillIn } }),
   })
   openStudio('room=demo&guest=true&webinarId=first&r=r1')
@@ -31,7 +31,7 @@ function openStudio(search: string) {
         <MemoryRouter initialEntries={[`/Studio?${search}`]}>
           <Routes>
             <Route path="/Studio" element={<StudioRouteGate />} />
-            <Route path="/PostEventReplay" element="The replay" />
+            <Route path="/PostEventReplay" element={<Replay />} />
           </Routes>
         </MemoryRouter>
       </AuthProvider>
@@ -39,14 +39,18 @@ function openStudio(search: string) {
   )
 }
 
+const Replay = () => `The replay of ${useLocation().search}`
+
 /** For a busy machine: screens are loaded when they are due. */
 const PATIENCE = { timeout: 10_000 }
 
-it('leads to the replay of an ended event, but nobody who is still in the room', async () => {
-  reload({ isStillIn: true })
-  expect(await screen.findByText('The prejoin screen', {}, PATIENCE)).toBeTruthy()
-  reload({ isStillIn: false })
-  expect(await screen.findByText('The replay', {}, PATIENCE)).toBeTruthy()
+it.each([
+  [{ isStillIn: true }, 'The prejoin screen'],
+  [{ meetingEnded: false }, 'The prejoin screen'],
+  [{}, 'The replay of ?webinar_id=first&r=r1'],
+])('leads to the replay of an ended event, but nobody for whom it goes on: %j', async (facts, shown) => {
+  openLink(facts)
+  expect(await screen.findByText(shown, {}, PATIENCE)).toBeTruthy()
 })
 
 it.each([
