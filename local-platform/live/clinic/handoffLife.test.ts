@@ -16,6 +16,12 @@ it.each<[string, HandoffStatus, Partial<VisitFacts>, HandoffStatus | null]>([
   ['the claimant waits long for the doctor', 'waiting', { isDue: true, specialist: 'lobby' }, null],
   ['the doctor turns the claimant away', 'waiting', { specialist: 'denied' }, 'pending'],
   ['the specialist is removed', 'hosting', { specialist: 'removed' }, 'pending'],
+  [
+    'the specialist is removed after the patient has gone',
+    'hosting',
+    { specialist: 'removed', isPatientPresent: false },
+    'ended',
+  ],
   ['the specialist leaves', 'hosting', { specialist: 'left' }, 'ended'],
   ['the specialist drops', 'hosting', ALONE, 'reconnecting'],
   ['a drop is short', 'reconnecting', { specialist: 'inside', isDue: true }, 'hosting'],

@@ -42,8 +42,8 @@ export function nextHandoffStep(status: HandoffStatus, facts: VisitFacts): Hando
         : null
     case 'hosting':
     case 'reconnecting':
-      if (specialist === 'removed') return ['pending', 'removed_reopened']
-      if (specialist === 'left') return ['ended', 'specialist_left']
+      if (specialist === 'removed' && facts.isPatientPresent) return ['pending', 'removed_reopened']
+      if (specialist === 'removed' || specialist === 'left') return ['ended', 'specialist_left']
       if (status === 'hosting') return specialist === 'inside' ? null : ['reconnecting', 'disconnected']
       if (specialist === 'inside') return ['hosting', 'reconnected']
       return isDue ? afterDrop(facts) : null
