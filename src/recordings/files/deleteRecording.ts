@@ -15,9 +15,10 @@ function confirmDeleteRecording(t: Translate, { title, isRegistrantsReplay }: Re
   const loss = t(
     'People who registered for the event can watch this recording as its replay. They lose it too.',
   )
+  const clips = t('Clips that were cut from it stay, and so do their links.')
   return confirmDialog({
     title: t('Delete this recording?'),
-    description: isRegistrantsReplay === true ? `${loss} ${description}` : description,
+    description: [isRegistrantsReplay === true && loss, description, clips].filter(Boolean).join(' '),
     subject: title || t('Untitled Recording'),
     badge: t('Quick check'),
     confirmLabel: t('Delete recording'),
