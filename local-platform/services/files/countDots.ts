@@ -25,18 +25,29 @@ function sizeOfPng(bytes: Buffer): Size {
 
 /** Whether the size of a JPEG follows. Three markers only look alike. */
 const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
+const [SCAN, END] = [0xda, 0xd9]
 const hasContent = (marker: number) => marker > 0x01 && !(marker >= 0xd0 && marker <= 0xd7)
 
-/** As browsers read it, who pass over whatever stands between two parts: another size may be hidden there. */
+/** Cameras write one, and pages for slow lines have up to this many. */
+const USUAL_SCANS = 20
+
+/**
+ * As browsers read it, who pass over whatever stands between two parts: another size may be hidden there. They go through the
+ * whole picture with each scan, which can be ten bytes long.
+ */
 function sizeOfJpeg(bytes: Buffer): Size {
-  for (let at = 2; ;) {
-    while (bytes.readUInt8(at) !== 0xff) at += 1
-    while (bytes.readUInt8(at) === 0xff) at += 1
-    const marker = bytes.readUInt8(at)
+  let size: Size = [0, 0]
+  let scans = 0
+  for (let at = bytes.indexOf(0xff, 2); at >= 0; at = bytes.indexOf(0xff, at)) {
+    while (bytes[at] === 0xff) at += 1
+    const marker = bytes[at] ?? END
+    if (marker === END) break
     at += 1
-    if (isFrame(marker)) return [bytes.readUInt16BE(at + 5), bytes.readUInt16BE(at + 3)]
-    if (hasContent(marker)) at += bytes.readUInt16BE(at)
+    if (isFrame(marker) && size[0] === 0) size = [bytes.readUInt16BE(at + 5), bytes.readUInt16BE(at + 3)]
+    if (marker === SCAN) scans += 1
+    if (hasContent(marker) && at + 2 <= bytes.length) at += bytes.readUInt16BE(at)
   }
+  return [size[0], size[1] * Math.ceil(Math.max(scans, 1) / USUAL_SCANS)]
 }
 
 /** The first picture of a GIF may be larger than the screen that it names. */

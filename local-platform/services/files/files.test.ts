@@ -59,6 +59,11 @@ function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
       high,
       high,
     ],
+    'jpeg of many scans': [
+      inFront('\xff\xd8\xff\xc2\0\x0b\x08\x07\xd0\x07\xd0\x01\x01\x11\0'),
+      inFront('\xff\xda\0\x08\x01\x01\0\x3f\0\0\x7f\xff\0'.repeat(side / 15)),
+      inFront('\xff\xe0'),
+    ],
     // A first picture that is larger than what the file says of itself, behind a comment.
     gif: [inFront('GIF89a\x01\0\x01\0\0\0\0!\xfe\x02hi\0,\0\0\0\0'), low, low],
     webp: [inFront('RIFF\0\0\0\0WEBPVP8X\x0a\0\0\0\0\0\0\0'), canvas, canvas],
