@@ -444,7 +444,8 @@ describe('buying', () => {
     await live.fault({ switch: 'paypal.held', times: 1 })
     expect(await capture()).toMatchObject({ paymentStatus: 'pending', paypalCaptureId: expect.any(String) })
     await capture()
-    await shop.asBuyer('cancel-paypal-order', order)
+    const tooLate = (await shop.asBuyer('cancel-paypal-order', order)).body.data
+    expect(tooLate).toMatchObject({ status: 'paid' })
     expect(await capture()).toMatchObject({ status: 'paid' })
     expect((await shop.refund(order.orderId, 100)).body.code).toBe('REFUND_PAYPAL_FULL_ONLY')
     await live.fault({ switch: 'payments.refunded-outside', amountMinor: 500 })

@@ -118,9 +118,9 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post(`${PATH}/cancel-paypal-order`, OPEN_TO_VISITORS, (request) => {
-    const { id, status } = needPayPalPayment(request)
+    const { id, status, subjectId } = needPayPalPayment(request)
     if (status !== 'held') settlePayment(platform, id, 'cancelled')
-    return { success: true }
+    return { success: true, data: showPublicOrder(orders.need(subjectId)) }
   })
 
   api.get(`${PATH}/orders/:id/payment-status`, (request: FastifyRequest<{ Params: { id: string } }>) => {

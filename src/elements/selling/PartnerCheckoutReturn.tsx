@@ -6,8 +6,8 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { isOrderPaid } from '../records/selling/commerce'
-import { commerceApi } from './commerceApi'
+import { isOrderPaid, type PublicOrder } from '../records/selling/commerce'
+import { commerceApi, type PayPalReturn } from './commerceApi'
 import './checkoutReturn.css'
 
 const PANELS = {
@@ -42,17 +42,27 @@ type View =
   | { at: 'error'; error?: unknown }
   | { at: keyof typeof PANELS; orderNumber?: string }
 
-async function capture(orderId: string, paypalOrderId: string): Promise<View> {
-  try {
-    const { data: order } = await commerceApi.capturePayPalOrder({ orderId, paypalOrderId })
-    if (order && isOrderPaid(order)) return { at: 'success', orderNumber: order.orderNumber }
-    if (order?.paymentStatus === 'refunded') return { at: 'refunded', orderNumber: order.orderNumber }
-    const isHeld = order?.paymentStatus === 'pending' && order.paypalCaptureId
-    return isHeld ? { at: 'pending', orderNumber: order.orderNumber } : { at: 'error' }
-  } catch (error) {
-    return { at: 'error', error }
-  }
+/** For an order whose money was taken; else null. */
+function viewOfPaid(order?: PublicOrder): View | null {
+  if (!order) return null
+  const { orderNumber, paymentStatus, paypalCaptureId } = order
+  if (isOrderPaid(order)) return { at: 'success', orderNumber }
+  if (paymentStatus === 'refunded') return { at: 'refunded', orderNumber }
+  return paymentStatus === 'pending' && paypalCaptureId ? { at: 'pending', orderNumber } : null
 }
+
+const capture = (order: PayPalReturn): Promise<View> =>
+  commerceApi.capturePayPalOrder(order).then(
+    ({ data }) => viewOfPaid(data) ?? { at: 'error' },
+    (error: unknown) => ({ at: 'error', error }),
+  )
+
+/** Whoever has paid in another tab must not read that they have not been charged. */
+const cancel = (order: PayPalReturn): Promise<View> =>
+  commerceApi.cancelPayPalOrder(order).then(
+    ({ data }) => viewOfPaid(data) ?? { at: 'cancel' },
+    () => ({ at: 'cancel' }),
+  )
 
 function Outcome({ view }: { view: View }) {
   const t = useTranslation()
@@ -99,8 +109,8 @@ export default function PartnerCheckoutReturn({ outcome = 'success' }: { outcome
   useEffect(() => {
     if (!orderId || !paypalOrderId || hasActed.current) return
     hasActed.current = true
-    if (outcome === 'cancel') commerceApi.cancelPayPalOrder({ orderId, paypalOrderId }).catch(() => {})
-    else void capture(orderId, paypalOrderId).then(setView)
+    const settle = outcome === 'cancel' ? cancel : capture
+    void settle({ orderId, paypalOrderId }).then(setView)
   }, [orderId, paypalOrderId, outcome])
   return (
     <main className="dark flex min-h-dvh flex-col items-center justify-center gap-3 bg-background p-6 text-center text-foreground">

@@ -99,7 +99,7 @@ function get<Data>(path: string, query: Query = {}) {
 
 const post = <Data>(path: string, body?: object) => commerceRequest<Data>('POST', path, body)
 
-interface PayPalReturn {
+export interface PayPalReturn {
   orderId: string
   paypalOrderId: string
 }
@@ -135,7 +135,7 @@ export const commerceApi = {
     post<StartedOrder>('/public/create-checkout-session', request),
   createPayPalOrder: (request: CheckoutRequest) => post<StartedOrder>('/public/create-paypal-order', request),
   capturePayPalOrder: (order: PayPalReturn) => post<PublicOrder>('/public/capture-paypal-order', order),
-  cancelPayPalOrder: (order: PayPalReturn) => post('/public/cancel-paypal-order', order),
+  cancelPayPalOrder: (order: PayPalReturn) => post<PublicOrder>('/public/cancel-paypal-order', order),
   createManualOrder: (request: CheckoutRequest) => post<StartedOrder>('/public/create-manual-order', request),
   getPublicPaymentStatus: (orderId: string, sessionId: string) =>
     get<PublicOrder>(`/public${orderPath(orderId)}/payment-status?session=${encodeURIComponent(sessionId)}`),

@@ -37,18 +37,24 @@ it('tells a refusal from that, with the order as it stands', async () => {
 })
 
 it.each([
-  ['paid', 'Payment received'],
-  ['refunded', 'Refunded'],
-  ['pending', 'Payment not completed'],
-])('tells a buyer who comes back from PayPal that the order is %s', async (paymentStatus, heading) => {
-  fakeApiAnswer({ success: true, data: { ...order, orderId: 'o1', paymentStatus } })
-  render(
-    <MemoryRouter initialEntries={['/checkout/success?order_id=o1&token=pp_1']}>
-      <PartnerCheckoutReturn />
-    </MemoryRouter>,
-  )
-  expect(await screen.findByRole('heading', { name: heading })).toBeTruthy()
-})
+  ['success', 'paid', 'Payment received'],
+  ['success', 'refunded', 'Refunded'],
+  ['success', 'pending', 'Payment not completed'],
+  // They have paid in another tab.
+  ['cancel', 'paid', 'Payment received'],
+  ['cancel', 'pending', 'Checkout cancelled'],
+] as const)(
+  'tells a buyer who comes back by "%s" of an order that is %s',
+  async (outcome, paymentStatus, heading) => {
+    fakeApiAnswer({ success: true, data: { ...order, orderId: 'o1', paymentStatus } })
+    render(
+      <MemoryRouter initialEntries={[`/checkout/${outcome}?order_id=o1&token=pp_1`]}>
+        <PartnerCheckoutReturn outcome={outcome} />
+      </MemoryRouter>,
+    )
+    expect(await screen.findByRole('heading', { name: heading })).toBeTruthy()
+  },
+)
 
 it.each([
   ['example.com/thanks', 'https://example.com/thanks'],
