@@ -100,3 +100,15 @@ it.each([
     expect(screen.queryAllByText(/has another time: April 6th, 2037/)).toHaveLength(count * 2)
   },
 )
+
+it.each([
+  [{ require_registration: true }, 0],
+  [{ webinar_settings: { require_registration: 'true' } }, 0],
+  [{}, 1],
+  [{ status: 'completed' }, 0],
+])('says that a page collects no sign-ups for an open session: %o', (session, count) => {
+  const values = campaignToFormState({ id: '1', linked_meeting_id: 'm1' } as Campaign)
+  const sessions = [{ id: 'm1', title: 'Kiln opening', ...session }]
+  render(<ReviewStep values={values} set={vi.fn()} errorOf={() => ''} sessions={sessions} />)
+  expect(screen.queryAllByText(/takes no registrations/)).toHaveLength(count)
+})

@@ -1,4 +1,4 @@
-import { type AnyRecord, firstText } from '@protocol/fields'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { Check } from 'lucide-react'
 import { DateTimeField } from '@/components/pickers/DateTimeField'
 import { Alert } from '@/components/ui/Alert'
@@ -9,6 +9,7 @@ import { nextSeriesStart } from '@/dashboard/sessions/series/seriesRule'
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
 import { localTimeOf, seatsOf } from '../record/campaign'
 import {
   CAMPAIGN_FORMATS,
@@ -113,6 +114,22 @@ function OtherTimeNotice({ values, sessions }: WithSessions) {
   )
 }
 
+/** Meetings and live streams are open unless their host says otherwise: the page collects nobody's address for them. */
+function OpenSessionNotice({ values, sessions }: WithSessions) {
+  const t = useTranslation()
+  const session = sessions.find(({ id }) => id === values.linked_meeting_id)
+  if (!session || isSessionOver(session)) return null
+  if ([session, recordOf(session.webinar_settings)].some((one) => isSetFlag(one.require_registration)))
+    return null
+  return (
+    <Alert severity="info">
+      {t(
+        'The linked session takes no registrations: visitors wait on this page until it starts, and come in.',
+      )}
+    </Alert>
+  )
+}
+
 export function EventStep(step: WithSessions) {
   const t = useTranslation()
   const { values, set, errorOf } = step
@@ -157,6 +174,7 @@ export function EventStep(step: WithSessions) {
         )}
       </Field>
       <OtherTimeNotice {...step} />
+      <OpenSessionNotice {...step} />
     </>
   )
 }
@@ -245,6 +263,7 @@ export function ReviewStep(step: WithSessions) {
         </Alert>
       )}
       <OtherTimeNotice {...step} />
+      <OpenSessionNotice {...step} />
     </>
   )
 }
