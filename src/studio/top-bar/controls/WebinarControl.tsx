@@ -1,4 +1,5 @@
 import { CircleCheck, Play, Radio, UserCheck } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { StudioControl } from '../../controls/StudioControl'
@@ -15,6 +16,9 @@ const DEEDS = {
   wait: { icon: Radio, tone: 'plain', run: null },
   nothing: { icon: CircleCheck, tone: 'plain', run: null },
 } as const
+
+/** Nobody reads what has come up under their finger, and presses it, sooner. */
+const READING_MS = 1_000
 
 /** The webinar's one button: it starts the webinar, admits its audience, and says how it stands. */
 export default function WebinarControl() {
@@ -37,6 +41,13 @@ export default function WebinarControl() {
     })),
   })
   const { icon, tone, run } = DEEDS[does]
+  // Hosts who count down together press at once: whoever comes second means the start, and not the end.
+  const [readDeed, setReadDeed] = useState(does)
+  const isUnread = readDeed === 'start' && does !== 'start'
+  useEffect(() => {
+    const timer = setTimeout(() => setReadDeed(does), does === 'wait' ? 0 : READING_MS)
+    return () => clearTimeout(timer)
+  }, [does])
   // A live stream starts with "Go Live".
   if (sessionType === 'livestream') return null
   return (
@@ -48,7 +59,7 @@ export default function WebinarControl() {
       isBusy={does === 'wait'}
       isMain
       unavailableReason={run ? null : t(tooltip)}
-      onClick={() => void run?.(studio)}
+      onClick={() => void (isUnread || run?.(studio))}
     />
   )
 }
