@@ -1,9 +1,11 @@
 import type { HandoffPatient, WarmHandoff } from '@protocol/clinic'
+import { act, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { openClaim } from './claim/openClaim'
 import { measureHandoff } from './history/handoffWords'
 import { PatientPicker } from './request/PatientPicker'
+import { PatientPickerDialog } from './request/PatientPickerDialog'
 import { specialistRequestStatusLine } from './request/statusLine'
 
 beforeEach(() => vi.useFakeTimers())
@@ -42,6 +44,21 @@ test('the only patient is chosen, until somebody else comes', async () => {
     notice: expect.stringContaining('People in the call changed'),
   })
   expect(await picker.sendSpecialistRequest()).toBeNull()
+  picker.close()
+})
+
+test('a doctor whose patient has joined on two devices reads how to go on', async () => {
+  const twin = (id: string): HandoffPatient => ({
+    participantId: id,
+    name: 'Pia',
+    ambiguous: true,
+    ambiguousReason: 'same_name',
+  })
+  fakeApi({ [PATIENTS]: () => ({ patients: [twin('laptop'), twin('phone')], sessionId: 's1' }) })
+  const picker = new PatientPicker('v1', () => {})
+  render(<PatientPickerDialog picker={picker} onRequested={() => {}} onClose={() => {}} />)
+  await act(() => vi.advanceTimersByTimeAsync(10))
+  expect(screen.getByText(/ask them to leave on one device/)).not.toBeNull()
   picker.close()
 })
 

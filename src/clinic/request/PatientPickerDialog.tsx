@@ -69,6 +69,13 @@ export function PatientPickerDialog({ picker, onRequested, onClose }: PatientPic
           <p className="text-sm text-muted-foreground">{t('No patient is in the call yet.')}</p>
         )}
       </fieldset>
+      {patients.some(({ ambiguousReason }) => ambiguousReason === 'same_name') && (
+        <p className="text-sm text-muted-foreground">
+          {t(
+            'If the patient has joined twice, ask them to leave on one device. If these are two people, ask one to come back under another name.',
+          )}
+        </p>
+      )}
       {notice && <Alert severity="warning">{t(notice)}</Alert>}
       <DialogFooter>
         <Button
