@@ -1,4 +1,5 @@
 import { open, readFile } from 'node:fs/promises'
+import { inflateSync } from 'node:zlib'
 
 /**
  * More than phones make. Pages need four bytes for each dot, however small the file is: a white picture of some kilobytes could
@@ -10,14 +11,32 @@ const LARGEST_BYTES = 32 * 2 ** 20
 
 type Size = readonly [width: number, height: number]
 
+/** Only their decoders know what these cost: they go by what is inside, whatever sizes the file names. */
+const UNKNOWN: Size = [Infinity, 1]
+
 /** Browsers draw them anew all the time. So one may have as many dots as the largest screens, and no more. */
 const MOVING_COUNTS = 12
 const moving = ([width, height]: Size): Size => [width, height * MOVING_COUNTS]
+
+const LARGEST_PROFILE = 16 * 2 ** 20
+
+/** Browsers unpack the colours of a PNG before they show it: a megabyte can become a thousand. */
+function isUsualProfile(profile: Buffer): boolean {
+  try {
+    inflateSync(profile.subarray(profile.indexOf(0) + 2), { maxOutputLength: LARGEST_PROFILE })
+    return true
+  } catch (error) {
+    // A damaged one is left out.
+    return !(error instanceof RangeError)
+  }
+}
 
 function sizeOfPng(bytes: Buffer): Size {
   const size = [bytes.readUInt32BE(16), bytes.readUInt32BE(20)] as const
   for (let at = 8, part = ''; part !== 'IDAT' && at + 8 <= bytes.length; at += 12 + bytes.readUInt32BE(at)) {
     part = bytes.toString('latin1', at + 4, at + 8)
+    if (part === 'iCCP' && !isUsualProfile(bytes.subarray(at + 8, at + 8 + bytes.readUInt32BE(at))))
+      return UNKNOWN
     if (part === 'acTL') return moving(size)
   }
   return size
@@ -75,9 +94,6 @@ function sizeOfWebp(bytes: Buffer): Size {
   const sides = bytes.readUInt32LE(21)
   return [(sides & 0x3fff) + 1, ((sides >> 14) & 0x3fff) + 1]
 }
-
-/** Only their decoders know what these cost: they go by what is inside, whatever sizes the file names. */
-const UNKNOWN: Size = [Infinity, 1]
 
 /** It names the size of each of its parts, such as a small copy; the largest is the picture, or should be. */
 function sizeOfAvif(bytes: Buffer): Size {

@@ -1,6 +1,7 @@
 import { chmodSync, readdirSync, statSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
+import { deflateSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { FileStore } from './fileStore'
@@ -47,9 +48,21 @@ function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
   less.writeUInt32LE(side - 1)
   const canvas = less.subarray(0, 3)
   const part = (size: Buffer) => [inFront('ispe\0\0\0\0'), size, size]
+  const profile = deflateSync(Buffer.alloc(side * 2_000))
+  const length = ({ length: packed }: Buffer) => {
+    const bytes = Buffer.alloc(4)
+    bytes.writeUInt32BE(packed + 3)
+    return bytes
+  }
   const padding = Buffer.concat([inFront('\xff\xe1\xff\xff'), Buffer.alloc(0xfffd)])
   const pieces = {
     png: [inFront('\x89PNG\r\n\x1a\n\0\0\0\rIHDR'), big, big],
+    'png with a profile': [
+      inFront('\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\x01\0\0\0\x01\x08\0\0\0\0\0\0\0\0'),
+      length(profile),
+      inFront('iCCPx\0\0'),
+      profile,
+    ],
     jpeg: [inFront('\xff\xd8'), padding, padding, inFront('\xff\xc2\0\x11\x08'), high, high],
     // Browsers pass over a size that stands between two parts, and over parts without a content.
     'jpeg in disguise': [
