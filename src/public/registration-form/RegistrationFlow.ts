@@ -179,7 +179,11 @@ export class RegistrationFlow {
     const answer = await webinarsApi.checkRegistration({ webinarId, email, sendLink: true }).catch(() => null)
     if (email !== this.#email) return
     this.#noteEmailSetting(answer, askedAt)
-    this.state.patch({ linkMail: readOutcome(answer).linkEmailed ? 'sent' : 'error' })
+    const outcome = readOutcome(answer)
+    // The host may have taken their seat since the page was opened.
+    const hasLostSeat = outcome.cancelled || outcome.rejected || isWaiting(outcome)
+    this.state.patch({ linkMail: hasLostSeat ? null : outcome.linkEmailed ? 'sent' : 'error' })
+    if (hasLostSeat) this.#applyLookup(outcome, { isQuiet: false, sendLink: false })
   }
 
   setVerifyOpen = (isVerifyOpen: boolean) => this.state.patch({ isVerifyOpen, problem: null, linkMail: null })

@@ -124,6 +124,17 @@ it('tells a registered visitor that the event is off, not that they are register
   expect(screen.queryByText("You're Registered!")).toBeNull()
 })
 
+it('tells somebody whose registration was cancelled meanwhile, instead of trying to mail their link', async () => {
+  rememberRegistration('w1', 'a@b.co', 'Ann Lee')
+  let answer: object = { registered: true }
+  fakeApi({ 'POST /auth/check-registration': () => answer })
+  render(<RegistrationForm {...pageOf({ status: 'live' })} />)
+  const button = await screen.findByRole('button', { name: 'Email me my join link' })
+  answer = { cancelled: true }
+  await userEvent.click(button)
+  await screen.findByText('This registration was cancelled. Contact the host if you need help.')
+})
+
 it('drops a lookup whose address has changed, and sends a double press once', async () => {
   fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
   const page = pageOf()
