@@ -43,7 +43,8 @@ export function isTakenUpAgain(platform: Platform, session: EventRecord): boolea
   const state = liveOf(platform).rooms.find(firstText(session, 'room_id'))?.room.state
   const { startMs, durationMs } = readSchedule(session)
   const isInTime = startMs !== null && platform.clock.now() < startMs + durationMs
-  return isInTime && nounOf(session) === 'meeting' && !!state && !state.eventId
+  const isMeeting = nounOf(session) === 'meeting' && !isVisit(platform, session)
+  return isInTime && isMeeting && !!state && !state.eventId
 }
 
 function noteAttendance(
