@@ -1,8 +1,8 @@
 import { CircleCheck, Play, Radio, UserCheck } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { StudioControl } from '../../controls/StudioControl'
+import { useUnreadDeed } from '../../controls/useUnreadDeed'
 import { askToEnd, isWebinarRunning } from '../../session/ending/askToEnd'
 import { admitAllWaiting, askToStartWebinar } from '../../session/webinar/startWebinar'
 import type { Studio } from '../../state/Studio'
@@ -16,9 +16,6 @@ const DEEDS = {
   wait: { icon: Radio, tone: 'plain', run: null },
   nothing: { icon: CircleCheck, tone: 'plain', run: null },
 } as const
-
-/** Nobody reads what has come up under their finger, and presses it, sooner. */
-const READING_MS = 1_000
 
 /** The webinar's one button: it starts the webinar, admits its audience, and says how it stands. */
 export default function WebinarControl() {
@@ -41,13 +38,7 @@ export default function WebinarControl() {
     })),
   })
   const { icon, tone, run } = DEEDS[does]
-  // Hosts who count down together press at once: whoever comes second means the start, and not the end.
-  const [readDeed, setReadDeed] = useState(does)
-  const isUnread = readDeed === 'start' && does !== 'start'
-  useEffect(() => {
-    const timer = setTimeout(() => setReadDeed(does), does === 'wait' ? 0 : READING_MS)
-    return () => clearTimeout(timer)
-  }, [does])
+  const isUnread = useUnreadDeed(does)
   // A live stream starts with "Go Live".
   if (sessionType === 'livestream') return null
   return (

@@ -2,6 +2,7 @@ import { CircleDot, Pause, Play, Square } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { StudioControl } from '../../../controls/StudioControl'
+import { useUnreadDeed } from '../../../controls/useUnreadDeed'
 import { useStudio, useStudioRole } from '../../../state/useStudio'
 import { startCloudRecording, toggleRecordingPause } from '../recordingActions'
 import { recordingPolicyOf } from '../recordingPolicy'
@@ -17,6 +18,7 @@ export default function RecordingControls() {
   const { isRecording, isStarting, isStopping, isPaused } = useRecordingFacts()
   const isTogglingPause = useLive(recordingOf(studio), (state) => state.isTogglingPause)
   const { isForHostOnly } = useLive(recordingPolicyOf(studio))
+  const isUnread = useUnreadDeed(isRecording ? 'stop' : isStarting ? 'wait' : 'start')
   if (!isRecording) {
     return (
       <StudioControl
@@ -37,7 +39,7 @@ export default function RecordingControls() {
         caption={t('Stop REC')}
         label={t('Stop recording')}
         isBusy={isStopping}
-        onClick={() => void handleStopRecording(studio)}
+        onClick={() => void (isUnread || handleStopRecording(studio))}
       />
       {!isStarting && !isStopping && (
         <StudioControl
