@@ -104,7 +104,13 @@ export function createCameraActions(engine: Engine, camera: Camera, issues: Capt
     flipCamera,
     forceDisableCamera: async () => camera.turnOff(),
     dismissCameraPermissionDenied: () => state.patch({ cameraPermissionDenied: false }),
-    dismissCaptureDeviceIssue: () => issues.dismissShown(),
+    dismissCaptureDeviceIssue() {
+      const { microphone } = engine
+      // Whoever goes on without a microphone, muted, stays so when one is plugged in.
+      if (state.get().captureDeviceIssue?.kind === 'microphone' && !microphone.isWanted())
+        microphone.setWish(false)
+      issues.dismissShown()
+    },
     async retryCaptureDevice(kind) {
       if (!life.isLive) return undefined
       const missingId = issues.missingDevice(kind)

@@ -24,11 +24,6 @@ export class CaptureIssues {
     return issue !== undefined && !issue.isDismissed
   }
 
-  /** Its user has read that the device could not be had, and goes on without it. */
-  isDismissed(kind: CaptureKind): boolean {
-    return this.#issues.get(kind)?.isDismissed === true
-  }
-
   /** Null says that the device is as wanted. An issue that was dismissed does not come back by itself. */
   set(kind: CaptureKind, state: 'fallback' | 'unavailable' | null, deviceId: string | null = null): void {
     const before = this.#issues.get(kind)

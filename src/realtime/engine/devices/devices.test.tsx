@@ -110,6 +110,11 @@ function startSession() {
     camera: () => engine.tracks.videoTrack as FakeTrack,
     heard: () => sent('audio'),
     seen: () => sent('video'),
+    async joinsAgain() {
+      engine.events.joinStarting.emit()
+      void engine.reconcileLocalPublish('join')
+      await pass(300)
+    },
     async reconcile(thenMs = 0) {
       void engine.reconcileLocalPublish('interval')
       await pass(thenMs)
@@ -382,10 +387,18 @@ describe('recovery', () => {
     expect(session.heard()).toEqual(['mic-1'])
     expect(session.state()).toMatchObject({ microphoneMutedByUser: false, captureDeviceIssue: null })
 
+    await losesIt()
+    await session.joinsAgain()
+    expect(session.state().captureDeviceIssue).toMatchObject({ kind: 'microphone', state: 'unavailable' })
+    session.devices.plug('mic-1')
+    await pass(300)
+    expect(session.heard()).toEqual(['mic-1'])
+
     const goOnWithout = [() => session.toggleMute({ muted: true }), () => session.dismissCaptureDeviceIssue()]
     for (const goOn of goOnWithout) {
       await losesIt()
       await goOn()
+      await session.joinsAgain()
       session.devices.plug('mic-1')
       await pass(300)
       expect([session.heard(), session.devices.inUse()]).toEqual([[], ['cam-1']])

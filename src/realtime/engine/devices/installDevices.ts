@@ -59,6 +59,12 @@ export function installDevices(engine: Engine): void {
     if (camera.isWanted() && engine.isAudience()) camera.turnOff()
   })
 
+  /** The next join opens the microphone that is missing now, and tells when it is still not there. */
+  const tryLostOneAnew = () => {
+    if (!microphone.isWanted()) microphone.setWish(microphone.isMissing)
+  }
+  engine.events.joinStarting.subscribe(tryLostOneAnew)
+
   engine.events.teardown.subscribe(() => {
     stays.end()
     microphone.opener.cancel()
@@ -67,6 +73,7 @@ export function installDevices(engine: Engine): void {
 
   engine.events.sessionEnded.subscribe((cause) => {
     if (cause !== 'changed') releasePrejoinDevices()
+    tryLostOneAnew()
     microphone.release()
     camera.release()
     engine.state.patch({ micTrackDied: false, micPermissionDenied: false, micPermissionDeniedDeviceId: null })

@@ -41,14 +41,12 @@ export class Microphone implements MicrophoneModule {
   /** The system has given a capture back that it had muted. */
   readonly returnedBySystem = createSignal()
   readonly #engine: Engine
-  readonly #issues: CaptureIssues
   readonly #flips = createStillWanted()
   #wish: 'on' | 'off' | 'on-but-failed' = 'off'
   #isFlipping = false
 
   constructor(engine: Engine, issues: CaptureIssues) {
     this.#engine = engine
-    this.#issues = issues
     this.slot = new TrackSlot(engine, 'audioTrack', {
       watch: (track, signal) => this.#watch(track, signal),
       close: closeMicrophoneTrack,
@@ -73,10 +71,9 @@ export class Microphone implements MicrophoneModule {
     return this.#wish === 'on'
   }
 
-  /** It was on when it was lost, nothing has taken its place, and its user has not put that aside. */
+  /** It was on when it was lost, and nothing has taken its place. */
   get isMissing(): boolean {
-    const isRefused = this.#engine.state.get().micPermissionDenied
-    return this.#wish === 'on-but-failed' && !isRefused && !this.#issues.isDismissed('microphone')
+    return this.#wish === 'on-but-failed' && !this.#engine.state.get().micPermissionDenied
   }
 
   isBusy(): boolean {
