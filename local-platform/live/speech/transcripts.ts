@@ -27,7 +27,12 @@ interface StoredSegment {
   visitStart?: number
   /** Of the recording that ran then, though what was said in its pauses is not in it. */
   recordingId?: string
+  /** Said in a pause that a recording had before anything of this guest was in it. */
+  isOffRecord?: true
 }
+
+/** A few minutes: what people say before somebody presses "Record", or while they say goodbye, is no transcript of its own. */
+const SMALL_TALK_SENTENCES = 50
 
 /** The sentences of running sessions. With the session's end they move into a recording, and are gone here. */
 const SEGMENTS = recordKind<StoredSegment>('transcript-segment', [['roomId', 'sessionId', 'segmentId']])
@@ -101,8 +106,17 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const parts = recordingsOf(platform, key)
   const recording = parts.find((one) => isOnRecord(one, segment))
   const recordingId = (recording ?? parts.find((one) => hasRun(one, segment)))?.id
+  const { pausedAt } = room.state?.recording ?? {}
+  const isOffRecord = !recordingId && !!pausedAt && pausedAt <= segment.endMs
   platform.records.together(() => {
-    segments.create({ ...key, segmentId: segment.id, segment, visitStart: companySince(room), recordingId })
+    segments.create({
+      ...key,
+      segmentId: segment.id,
+      segment,
+      visitStart: companySince(room),
+      recordingId,
+      ...(isOffRecord && { isOffRecord }),
+    })
     if (recording) addSpokenLines(platform, recording.id, [lineInVideo(recording, segment)])
   })
   return true
@@ -125,14 +139,15 @@ function listVisits(platform: Platform, key: SessionKey): SpokenVisit[] {
 }
 
 /**
- * What was said while nobody recorded, if it is most of what was said: whoever has recorded the last minutes of a long
- * meeting gets its transcript, too. What a host has deleted with its recording does not come back.
+ * What was said while nobody recorded, if it is most of what was said, or more than small talk: whoever has recorded a part
+ * of a long meeting gets the transcript of the rest, too. What a host has deleted with its recording does not come back.
  */
 function listUnrecorded({ records }: Platform, said: readonly StoredSegment[]): SpokenSegment[] {
   const isRecorded = ({ recordingId }: StoredSegment) =>
     recordingId !== undefined && records.of(RECORDINGS).get(recordingId)?.status !== 'failed'
-  const others = said.filter((one) => !isRecorded(one))
-  return others.length > said.length / 2 ? others.map(({ segment }) => segment) : []
+  const others = said.filter((one) => !one.isOffRecord && !isRecorded(one))
+  const isWorthKeeping = others.length > Math.min(said.length / 2, SMALL_TALK_SENTENCES)
+  return isWorthKeeping ? others.map(({ segment }) => segment) : []
 }
 
 /** What nobody has recorded of a meeting is kept in a recording without a video, one for each visit. */

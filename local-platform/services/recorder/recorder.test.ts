@@ -17,6 +17,8 @@ import { fakeBrowsers } from './testing/fakeBrowsers'
 
 const test = startLiveTest()
 const PATIENCE = { timeout: 20_000 }
+const manySentences = (count: number) =>
+  Array.from({ length: count }, (_, at) => `Sentence ${at} of ${count}`)
 afterEach(() => vi.unstubAllEnvs())
 
 /** A meeting of Hana and Gus whose recording has been asked for. */
@@ -131,31 +133,60 @@ it('takes down what is said from the press on, timed by the video, and nothing o
   })
 })
 
-it('keeps the transcript of a long meeting of which minutes are recorded, and nothing of a deleted recording', async () => {
-  const { hana, gus, ask, start, browser, sid, saved } = await startRecording()
-  const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: true })
-  const say = (text: string) =>
-    gus.ask('meeting-state:transcript-segment', {
+it.each([
+  ['minutes of it are', ['We begin', 'We plan', 'We agree'], ['A demo']],
+  ['most of it is', manySentences(51), manySentences(60)],
+])(
+  'keeps what nobody has recorded of a long meeting when %s, and nothing of a deleted recording',
+  async (_, unrecorded, recorded) => {
+    const { hana, gus, ask, start, browser, sid, saved } = await startRecording()
+    const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: true })
+    const say = (text: string) =>
+      gus.ask('meeting-state:transcript-segment', {
+        sessionId,
+        segment: { id: `${gus.uid}|${text}`, speakerUid: gus.uid, text },
+      })
+    browser.captures(3)
+    await say('Please delete this')
+    await ask('stop', { sid })
+    const token = await test.platform.signIn()
+    await test.platform.call('DELETE', `/api/recording/${(await saved(sid)).id}`, { token })
+    await test.moveClock(5_000)
+    for (const text of unrecorded) await say(text)
+    const demo = await start()
+    demo.browser.captures(3)
+    for (const text of recorded) await say(text)
+    await ask('stop', { sid: demo.sid })
+    const { roomId } = await saved(demo.sid)
+    await hana.ask('meeting-state:end')
+
+    const read = () => test.platform.call('GET', `/api/transcript/${roomId}/${sessionId}`, { token })
+    const said = async () => (await read()).body.segments?.map(({ text }: { text: string }) => text)
+    await expect.poll(said).toEqual([...unrecorded, ...recorded])
+  },
+)
+
+it('takes down nothing of a guest who comes while the recording is paused', async () => {
+  const { hana, gus, ask, browser, sid, saved } = await startRecording()
+  const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: false })
+  const say = (page: typeof gus, text: string) =>
+    page.ask('meeting-state:transcript-segment', {
       sessionId,
-      segment: { id: `${gus.uid}|${text}`, speakerUid: gus.uid, text },
+      segment: { id: `${page.uid}|${text}`, speakerUid: page.uid, text },
     })
   browser.captures(3)
-  await say('Please delete this')
-  await ask('stop', { sid })
-  const token = await test.platform.signIn()
-  await test.platform.call('DELETE', `/api/recording/${(await saved(sid)).id}`, { token })
+  await say(gus, 'Recorded')
+  await ask('pause')
+  await gus.ask('meeting-state:leave')
   await test.moveClock(5_000)
-  for (const text of ['We begin', 'We plan', 'We agree']) await say(text)
-  const demo = await start()
-  demo.browser.captures(3)
-  await say('A demo')
-  await ask('stop', { sid: demo.sid })
-  const { roomId } = await saved(demo.sid)
+  const ida = await test.page('Ida').enter()
+  for (const text of ['Off the record', 'This too']) await say(ida, text)
   await hana.ask('meeting-state:end')
 
+  const { roomId } = await saved(sid)
+  const token = await test.platform.signIn()
   const read = () => test.platform.call('GET', `/api/transcript/${roomId}/${sessionId}`, { token })
-  const said = async () => (await read()).body.segments?.map(({ text }: { text: string }) => text)
-  await expect.poll(said).toEqual(['We begin', 'We plan', 'We agree', 'A demo'])
+  expect((await read()).body.segments).toMatchObject([{ text: 'Recorded' }])
 })
 
 it.each([
