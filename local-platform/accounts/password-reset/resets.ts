@@ -141,8 +141,8 @@ function offerLetter(platform: Platform, offer: Stored<ClientMember>, code: stri
   const site = agency && liveSiteOf(platform, agency)
   const fromName = brandNameOf(platform, clientId)
   const seen = agency
-    ? 'when you sign in, a list of your recordings, what you write to support and, if you run a clinic, its hand-offs'
-    : 'when you sign in'
+    ? 'when and from where you sign in, your rooms and whether one is in use, a list of your recordings, what you write to support and, if you run a clinic, its hand-offs'
+    : 'when and from where you sign in, your rooms and whether one is in use'
   return letter({
     to: offer.email,
     fromName,

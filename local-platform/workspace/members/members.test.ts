@@ -22,7 +22,10 @@ it('makes an account that its client can shut and open again, and nobody else', 
   const email = 'mia@example.com'
   const made = await host.call('POST', `/members/${host.id}`, { name: 'Mia', email, sendWelcomeEmail: true })
   const path = `/members/${made.body.data.member.memberId}`
-  expect((await readMessages(platform, email))[0]?.text).toContain('Demo Host looks after it')
+  // Whoever accepts knows what the routes below tell their client.
+  expect((await readMessages(platform, email))[0]?.text).toMatch(
+    /Demo Host looks after it: they see when and from where you sign in, your rooms/,
+  )
   const code = await readSixDigits(platform, email)
   await host.call('POST', '/auth/recoveryWithCode', { email, code, password: PASSWORD })
   const mia = await as(email)
