@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { isContractExpired } from '@protocol/contracts/expiry'
+import { isMailboxAddress } from '@protocol/contracts/formats'
 import type { ContractCopyEdit, ContractCopyStatus, ContractExpiry } from '@protocol/contracts/records'
 import { type RefusalCode, refusal, refuseUnless } from '../refusals'
 import type { Copy, Party, Signature } from './copyRecord'
@@ -97,7 +98,13 @@ const withAddresses = (copy: Copy, addresses: { roleId: string; email: string }[
 function sign(copy: Copy, { signature }: EventOf<'sign'>, now: number): Copy {
   refuseFor(whyCannotSign(copy, signature.roleId, now))
   const { linkGeneration } = copy
-  const signed = { ...copy, signatures: [...copy.signatures, { ...signature, linkGeneration }] }
+  const { roleId, road, signerEmail: email } = signature
+  // In a room, signers themselves say where their signed copy goes, and may correct there what they typed before.
+  const isCorrected = road === 'room' && isMailboxAddress(email)
+  const signed = {
+    ...(isCorrected ? withAddresses(copy, [{ roleId, email }]) : copy),
+    signatures: [...copy.signatures, { ...signature, linkGeneration }],
+  }
   if (isCompleted(signed))
     return { ...signed, proposals: [], linkRequestedAt: null, artifact: { status: 'pending' } }
   // Who signs has stopped asking for changes.

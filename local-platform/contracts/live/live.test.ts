@@ -56,9 +56,12 @@ async function leaveAddress(client: LiveContractsClient, email: string) {
   return copyId
 }
 
+/** A guest without an address leaves one first, as the signing page has them do. */
 async function signOwnCopy(client: LiveContractsClient) {
-  const copyId = await leaveAddress(client, 'gus@example.com')
-  const { fields, revision } = await client.getRecipientView(copyId)
+  const { copyId = '' } = (await client.listOwnCopies()).copies[0] ?? {}
+  const { fields, revision, recipients, recipientRoleId } = await client.getRecipientView(copyId)
+  if (!recipients.find(({ roleId }) => roleId === recipientRoleId)?.email)
+    await leaveAddress(client, 'gus@example.com')
   const value = sampleSignValue(fields, 'client', 'Gus', 'gus@example.com')
   await client.submitCommand(copyId, { type: 'sign', requestKey: randomUUID(), revision, value })
   return copyId
@@ -142,6 +145,18 @@ it.each(['still there', 'gone'])(
     expect((await clientOf(again).cohostView(copyId)).signatures).toHaveLength(1)
   },
 )
+
+it('sends the signed contract where its signer says on signing, and not to the address that they had mistyped', async () => {
+  const { clientOf, launch } = await openRoom({ roles: [{ name: 'Client', kind: 'signer' }] })
+  const gus = clientOf(await live.page('Gus').enter())
+  await launch()
+  await leaveAddress(gus, 'gsu@example.com')
+  await signOwnCopy(gus)
+  await expect
+    .poll(() => readMessages(live.platform, 'gus@example.com'), { timeout: 20_000 })
+    .toMatchObject([{ subject: 'Signed: Services agreement' }])
+  expect(await readMessages(live.platform, 'gsu@example.com')).toEqual([])
+})
 
 it('has no guest sign in a room of an account that staff have disabled', async () => {
   const { clientOf, launch } = await openRoom()
