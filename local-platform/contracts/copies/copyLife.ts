@@ -36,6 +36,10 @@ export const hasSigned = ({ signatures }: Pick<Copy, 'signatures'>, roleId: stri
 
 export const isCompleted = (copy: Copy) => copy.parties.every(({ roleId }) => hasSigned(copy, roleId))
 
+/** Whether only the host's side is still to sign, if anybody. */
+export const haveSignersSigned = (copy: Copy) =>
+  copy.parties.every(({ kind, roleId }) => kind !== 'signer' || hasSigned(copy, roleId))
+
 export function statusOf(copy: Copy, now: number): ContractCopyStatus {
   if (copy.isDeleted) return 'deleted'
   if (isCompleted(copy)) return 'completed'
@@ -232,6 +236,10 @@ export function applyCopyEvent(copy: Copy, event: CopyEvent, now: number): Copy 
 export function partiesToInvite(before: Copy, after: Copy, event: CopyEvent): Party[] {
   if (event.type === 'addEmail' && event.isOwn) return []
   const reached = after.linkGeneration === before.linkGeneration ? partiesInTurn(before) : []
-  const isReached = ({ roleId }: Party) => reached.some((party) => party.roleId === roleId && party.email)
+  // The host's side of a live copy got no mail at its launch: it signs on stage, or once the signers have.
+  const isHostAsked =
+    event.type === 'sign' && !!after.sessionId && haveSignersSigned(after) && !haveSignersSigned(before)
+  const isReached = ({ roleId, kind }: Party) =>
+    (kind === 'signer' || !isHostAsked) && reached.some((party) => party.roleId === roleId && party.email)
   return partiesInTurn(after).filter((party) => party.email && !isReached(party))
 }

@@ -235,31 +235,36 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
   expect(participantIds).toContain(back.participantId)
 })
 
-it('mails no invitation to those who sign in the meeting, and one to the host’s side when their turn comes later', async () => {
-  const { hana, clientOf, launch } = await openRoom({ settings: { sequential: true } })
-  const gus = await live.page('Gus').enter()
-  const ida = await live.page('Ida').enter()
-  await launch()
-  // Orders of the sample wait for their payment.
-  const subjectsFor = async (email: string) =>
-    (await readMessages(live.platform, email))
-      .map(({ subject }) => subject)
-      .filter((subject) => !subject?.startsWith('Order'))
-  await signOwnCopy(clientOf(gus))
-  const copyId = await leaveAddress(clientOf(ida), 'ida@example.com')
-  for (const email of ['gus@example.com', 'ida@example.com', 'host@example.com'])
-    expect(await subjectsFor(email)).toEqual([])
+it.each([true, false])(
+  'mails no invitation to those who sign in the meeting, and the host’s side one for each contract that is left to them (in order: %s)',
+  async (sequential) => {
+    const { hana, clientOf, launch } = await openRoom({ settings: { sequential } })
+    const gus = await live.page('Gus').enter()
+    const ida = await live.page('Ida').enter()
+    await launch()
+    // Orders of the sample wait for their payment.
+    const subjectsFor = async (email: string) =>
+      (await readMessages(live.platform, email))
+        .map(({ subject }) => subject)
+        .filter((subject) => !subject?.startsWith('Order'))
+    await signOwnCopy(clientOf(gus))
+    const copyId = await leaveAddress(clientOf(ida), 'ida@example.com')
+    for (const email of ['gus@example.com', 'ida@example.com', 'host@example.com'])
+      expect(await subjectsFor(email)).toEqual([])
 
-  await hana.ask('meeting-state:end')
-  const { body } = await live.platform.call('POST', `/api/contracts-v1/copies/${copyId}/signer-link`, {
-    token: hana.settings.token,
-    body: { revision: 1, roleId: 'client' },
-  })
-  const token = new URL(body.url).hash.slice(1)
-  const ofIda = { copyId, roleId: 'client', name: 'Ida', email: 'ida@example.com', link: body.url, token }
-  await signByTestLink(live.platform.origin, ofIda)
-  expect(await subjectsFor('host@example.com')).toEqual(['Your signature is needed: Services agreement'])
-})
+    await hana.ask('meeting-state:end')
+    const asked = 'Your signature is needed: Services agreement'
+    expect(await subjectsFor('host@example.com')).toEqual([asked])
+    const { body } = await live.platform.call('POST', `/api/contracts-v1/copies/${copyId}/signer-link`, {
+      token: hana.settings.token,
+      body: { revision: 1, roleId: 'client' },
+    })
+    const token = new URL(body.url).hash.slice(1)
+    const ofIda = { copyId, roleId: 'client', name: 'Ida', email: 'ida@example.com', link: body.url, token }
+    await signByTestLink(live.platform.origin, ofIda)
+    expect(await subjectsFor('host@example.com')).toEqual([asked, asked])
+  },
+)
 
 it('gives a late arrival one copy while the launch is on stage, and the host none', async () => {
   const { hana, clientOf, launch } = await openRoom()

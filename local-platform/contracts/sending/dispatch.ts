@@ -12,7 +12,7 @@ import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { announceCopy, inviteParties, logActivity, needsInvitation } from '../copies/changeCopy'
-import { hasSigned, partiesInTurn } from '../copies/copyLife'
+import { hasSigned, haveSignersSigned, partiesInTurn } from '../copies/copyLife'
 import { DEFAULT_SUBJECT } from '../copies/copyMails'
 import { COPIES, type Copy, type Party, type Sender, type StoredCopy } from '../copies/copyRecord'
 import { findColleague } from '../colleagues'
@@ -145,8 +145,12 @@ export function castCopy(dispatch: Dispatch, creationKey: string, castings: read
   return { ...dispatch, creationKey, parties, fields }
 }
 
-/** Copies that were just sent, and whose invitations are still to be mailed. */
-const INVITATIONS = dueKind<{ copyIds: readonly string[]; isLaterRound?: boolean }>('contract-invitations')
+/** Copies that were just sent, or whose meeting is over, and whose invitations are still to be mailed. */
+interface Invitations {
+  copyIds: readonly string[]
+  isAfterMeeting?: boolean
+}
+const INVITATIONS = dueKind<Invitations & { isLaterRound?: boolean }>('contract-invitations')
 /** As many as are written without making others wait. */
 const MAILS_IN_A_ROUND = 20
 
@@ -158,12 +162,19 @@ const firstInvited = (platform: Platform, copy: StoredCopy | null): Party[] =>
         (party) => party.email && !hasSigned(copy, party.roleId) && needsInvitation(platform, copy, party),
       )
 
-function inviteSome(platform: Platform, copyIds: readonly string[]): { copyIds: readonly string[] } | null {
+/** Who has not signed on stage what its signers have: nobody else would tell them that it waits. */
+const leftBehind = ({ clock }: Platform, copy: StoredCopy | null): Party[] =>
+  !copy || copy.isDeleted || isContractExpired(copy.expiresAt, clock.now()) || !haveSignersSigned(copy)
+    ? []
+    : partiesInTurn(copy).filter(({ email }) => email)
+
+function inviteSome(platform: Platform, { copyIds, isAfterMeeting }: Invitations): Invitations | null {
+  const listInvited = isAfterMeeting ? leftBehind : firstInvited
   let mails = 0
   for (const [index, copyId] of copyIds.entries()) {
-    if (mails >= MAILS_IN_A_ROUND) return { copyIds: copyIds.slice(index) }
+    if (mails >= MAILS_IN_A_ROUND) return { copyIds: copyIds.slice(index), isAfterMeeting }
     const copy = platform.records.of(COPIES).get(copyId)
-    const invited = firstInvited(platform, copy)
+    const invited = listInvited(platform, copy)
     if (copy) inviteParties(platform, copy, invited)
     mails += invited.length
   }
@@ -171,8 +182,18 @@ function inviteSome(platform: Platform, copyIds: readonly string[]): { copyIds: 
 }
 
 /** The first are invited at once, the others round by round: 200 copies of twenty roles are 4,000 mails. */
-export const sendInvitations = (platform: Platform) =>
-  handleInRounds(platform.due, INVITATIONS, ({ copyIds }) => inviteSome(platform, copyIds))
+export function sendInvitations(platform: Platform) {
+  const { due, events, records } = platform
+  handleInRounds(due, INVITATIONS, (invitations) => inviteSome(platform, invitations))
+  events.on('room.ended', ({ data }) => {
+    const session = { sessionId: textOf(data.sessionId), roomId: textOf(data.channel), isDeleted: false }
+    const copyIds = records
+      .of(COPIES)
+      .list(session)
+      .map(({ id }) => id)
+    if (copyIds.length > 0) due.add(INVITATIONS, { copyIds, isAfterMeeting: true })
+  })
+}
 
 /** Sends copies, each unless its group has one under that key already: stores and logs them, and invites who can sign now. */
 export function sendCopies(platform: Platform, copies: readonly Copy[]): StoredCopy[] {
