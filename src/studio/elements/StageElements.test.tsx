@@ -1,6 +1,7 @@
 import { render } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { StageElement } from '@protocol/room/records'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import type { PressOutcome } from '@/realtime/room/delivery/sendPressWithDelivery'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
@@ -8,6 +9,8 @@ import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
 import ElementsService from './ElementsService'
 import { stageElementsOf } from './StageElements'
+
+vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn<() => Promise<boolean>>() }))
 
 const video = (id: string, data = {}) => ({ id, type: 'video', data })
 
@@ -30,6 +33,21 @@ it('keeps a preview private until it goes live, and lets none cover a live eleme
   stage.goLive(video('a'))
   stage.activateElement(video('b'), { broadcast: false })
   expect(shown()).toEqual(['a live'])
+})
+
+it.each([
+  ['the next client', 'Ida', false, []],
+  ['the next client, when its host says so', 'Ida', true, ['nda live']],
+  ['its signer', 'Gus', false, ['nda live']],
+])('shows a signed contract to %s', async (_, name, isConfirmed, expected) => {
+  vi.mocked(confirmDialog).mockResolvedValueOnce(isConfirmed)
+  onTestFinished(() => void vi.mocked(confirmDialog).mockReset())
+  const { stage, room, shown } = start()
+  const participants = { 7: { participantId: 'p', name } }
+  room.patch({ snapshot: { ...EMPTY_SNAPSHOT, participants: participants as never } })
+  const signatures = [{ party: 'participant', user_id: 'earlier', user_name: 'Gus' }]
+  await stage.activateAndConfirm({ id: 'nda', type: 'contract', data: { signatures } })
+  expect(shown()).toEqual(expected)
 })
 
 it("keeps the host's preview while a co-host shows another element of its kind", async () => {

@@ -93,6 +93,7 @@ class StageElements implements Live<readonly ShownElement[]> {
     if (RALLY_OVERLAY_KINDS.includes(element.type))
       return toggleRallyOverlay(this.#studio.entry.get().room.documentId, element)
     const isShared = broadcast && this.#operates
+    if (isShared && element.type === 'contract' && !(await this.#mayShowSigner(element))) return false
     if (isShared && isLiveKind(element.type)) return this.#share(element)
     // A preview must not hide from its host what the room is seeing.
     if (this.#room.activeElements.some(({ type }) => type === element.type)) return false
@@ -109,7 +110,7 @@ class StageElements implements Live<readonly ShownElement[]> {
 
   /** Shows a private preview to everybody. A designed card starts anew. */
   readonly goLive = (element: StageElement): void =>
-    isSharedContract(element)
+    element.type === 'contract'
       ? this.activateElement(element)
       : void this.#share({ ...element, data: withDesignStartedAt(element.data, getServerNow()) })
 
@@ -188,6 +189,10 @@ class StageElements implements Live<readonly ShownElement[]> {
 
   get #operates(): boolean {
     return this.#studio.role.get().controlsStage
+  }
+
+  async #mayShowSigner(element: StageElement): Promise<boolean> {
+    return (await import('./askToShowSigner')).askToShowSigner(this.#studio, element)
   }
 
   #stage(kind: string, element: StageElement | null): void {
