@@ -31,6 +31,13 @@ export interface InviteLookup {
   readonly message: string
 }
 
+/**
+ * Whether the sign-up form can accept an invite. An account that was made by a reset email has agreed to nothing yet: the
+ * invite's own page asks for that.
+ */
+export const isForSignUp = ({ status, invite }: InviteLookup): boolean =>
+  status === 'ready' && invite !== null && (invite.canCreateAccount !== false || !invite.needsConsent)
+
 export const inviteAddress = (token: string): string =>
   `${appParams.apiUrl}/invite/${encodeURIComponent(token)}`
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { appParams } from '@/lib/settings/appParams'
-import { fetchInvite, type TeamInviteDetails } from '../invite/fetchInvite'
+import { fetchInvite, isForSignUp, type TeamInviteDetails } from '../invite/fetchInvite'
 import { invitePath } from '../invite/invitePath'
 import { readSignInContext } from '../session/signInContext'
 import { closedDoorPath } from './closedDoorPath'
@@ -11,20 +11,20 @@ import { SignUpScreen } from './SignUpScreen'
 /** An invite decides what the form asks for, so it is looked up first. */
 function InvitedSignUp({ token }: { token: string }) {
   const [invite, setInvite] = useState<TeamInviteDetails | null>(null)
-  const [isRefused, setIsRefused] = useState(false)
+  const [isForOtherPage, setIsForOtherPage] = useState(false)
 
   useEffect(() => {
     const life = new AbortController()
     void fetchInvite(token, life.signal).then((lookup) => {
       if (life.signal.aborted) return
-      if (lookup.status === 'ready' && lookup.invite) setInvite(lookup.invite)
-      else setIsRefused(true)
+      if (isForSignUp(lookup)) setInvite(lookup.invite)
+      else setIsForOtherPage(true)
     })
     return () => life.abort()
   }, [token])
 
-  // The invite's own page says what is wrong with it and how to get a new one.
-  if (isRefused) return <Navigate to={invitePath(token)} replace />
+  // The invite's own page also says what is wrong with it and how to get a new one.
+  if (isForOtherPage) return <Navigate to={invitePath(token)} replace />
   return <SignUpScreen key={invite ? 'ready' : 'loading'} inviteToken={token} invite={invite} />
 }
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { isForSignUp } from '../invite/fetchInvite'
 import { checkSignUp, type SignUpMode } from './checkSignUp'
 import { closedDoorPath } from './closedDoorPath'
 
@@ -11,6 +12,18 @@ it.each([
   ['?email=a@b.co&returnTo=/demo&roleInvite=1&plan=9', '/Login?email=a%40b.co&returnTo=%2Fdemo&roleInvite=1'],
   ['?returnTo=//evil.example&roleInvite=true', '/Login'],
 ])('the closed door sends %s to %s', (search, path) => expect(closedDoorPath(search)).toBe(path))
+
+it.each([
+  ['of somebody without an account', { canCreateAccount: true, needsConsent: true }, true],
+  ['of an account that has agreed to the terms', { canCreateAccount: false, needsConsent: false }, true],
+  [
+    'of one that has yet to agree: the form has no box for that',
+    { canCreateAccount: false, needsConsent: true },
+    false,
+  ],
+])('accepts the invite %s', (_, invite, isAccepted) =>
+  expect(isForSignUp({ status: 'ready', invite, message: '' })).toBe(isAccepted),
+)
 
 const good = {
   name: 'Ada Lovelace',
