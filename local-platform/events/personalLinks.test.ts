@@ -250,8 +250,17 @@ it('leads to a meeting again that its host has ended and taken up anew, until it
   expect(await hasEnded()).toBe(true)
 
   // The console offers no start for what is over: she opens the room.
-  await test.host().enter()
+  const again = await test.host().enter()
   expect(await hasEnded()).toBe(false)
+  // It may be for somebody else, who is let in alone.
+  for (const [control, code] of [
+    ['meetingLocked', 'MEETING_LOCKED'],
+    ['waitingRoomEnabled', 'WAITING_ROOM_REQUIRED'],
+  ] as const) {
+    await again.ask('meeting-state:host-controls-update', { controls: { [control]: true } })
+    expect((await onLinkOf('rita', 'rita', { webinarId }, { room: 'demo' }).askDoor()).body.code).toBe(code)
+    await again.ask('meeting-state:host-controls-update', { controls: { [control]: false } })
+  }
   await onLinkOf('rita', 'rita', { webinarId }, { room: 'demo' }).enter()
   await test.moveClock(hour)
   expect(await hasEnded()).toBe(true)
