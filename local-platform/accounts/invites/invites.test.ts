@@ -123,7 +123,8 @@ it('refuses somebody who would lose sight of rooms, sales or signatures, and kee
   ] as const
   for (const [name, fields] of business) {
     const { id } = kindOf(name).create({ ownerId, ...fields })
-    expect((await answer()).status).toBe(409)
+    const { status, body } = await answer()
+    expect([status, body.message]).toEqual([409, expect.stringContaining('a workspace of its own')])
     kindOf(name).remove(id)
   }
   // An order that nobody has paid could never be got rid of.

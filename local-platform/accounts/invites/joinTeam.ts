@@ -1,3 +1,4 @@
+import { text } from '@/lib/language/text'
 import { proveAddress } from '../users/provedAddress'
 import { sendSecurityNotice } from '../users/securityNotices'
 import { type User, TEAM_MEMBERS, USERS } from '../users/users'
@@ -47,13 +48,18 @@ function hasBusiness({ records }: Platform, ownerId: string): boolean {
 
 /** An account works in one workspace: another place would be out of its sight, or hide the business that it has. */
 export function refuseSecondWorkspace(platform: Platform, userId: string) {
-  const isElsewhere =
-    platform.records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) !== null ||
-    hasBusiness(platform, userId)
-  if (isElsewhere)
+  if (platform.records.of(TEAM_MEMBERS).find({ userId, status: 'active' }))
     throw new Refusal(
       409,
       'This account works in another workspace. Ask for an invite to another address, or to co-host single rooms.',
+    )
+  // Many have tried the product by themselves before, and know of no other workspace.
+  if (hasBusiness(platform, userId))
+    throw new Refusal(
+      409,
+      text(
+        'This account has a workspace of its own, with rooms or sales. Ask for an invite to another address, or to co-host single rooms.',
+      ),
     )
 }
 
