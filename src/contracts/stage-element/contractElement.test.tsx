@@ -70,6 +70,9 @@ it('copies the terms of a signed contract, and nothing of its signing', () => {
   expect(
     unsignedContract({ ...signing, content: 'Terms', integration: { ...integration, envelope_id: 'e1' } }),
   ).toEqual({ content: 'Terms', integration })
+  const forGus = { participant_email: 'gus@example.com' }
+  expect(unsignedContract(forGus)).toMatchObject(forGus)
+  expect(unsignedContract({ ...forGus, signatures: [OF_GUEST] })).not.toMatchObject(forGus)
 })
 
 it("adds a guest's signature that came meanwhile to what the host writes", async () => {

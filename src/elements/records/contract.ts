@@ -272,8 +272,11 @@ const OF_ONE_SIGNING = /^(status|sent_.*|host_email|contract_run_id|shared_sourc
 export function unsignedContract(data: AnyRecord): AnyRecord {
   const { signatures, integration, ...rest } = data
   const { provider, sync_enabled } = readContract({ integration }).integration
+  // Who has signed it would be mailed when the next one signs the copy.
+  const wasSigned = signatureOfParty(data, 'participant') !== undefined
+  const isOfSigning = (key: string) => OF_ONE_SIGNING.test(key) || (wasSigned && key === 'participant_email')
   return {
-    ...Object.fromEntries(Object.entries(rest).filter(([key]) => !OF_ONE_SIGNING.test(toSnakeCase(key)))),
+    ...Object.fromEntries(Object.entries(rest).filter(([key]) => !isOfSigning(toSnakeCase(key)))),
     ...(isRecord(signatures) && { signatures }),
     integration: { provider, sync_enabled },
   }
