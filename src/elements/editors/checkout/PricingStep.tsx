@@ -5,7 +5,7 @@ import type { CheckoutDiscountCode, ShippingOption } from '../../records/selling
 import { AmountField } from '../../selling/AmountField'
 import { NumberField, SelectField, SettingToggleRow, TextField } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
-import { currencyOf, patchEntry, type StepProps } from './checkoutDraft'
+import { currencyOf, patchEntry, type StepProps, withShipping } from './checkoutDraft'
 
 const NEW_CODE: CheckoutDiscountCode = { code: '', enabled: true, type: 'percent', value: 10, minPurchase: 0 }
 
@@ -126,7 +126,7 @@ function ShippingOptions({ editor: { draft, patchGroup } }: StepProps) {
 /** What is taken off the price, and what is added to it. */
 export function PricingStep({ editor }: StepProps) {
   const t = useTranslation()
-  const { draft, patchGroup } = editor
+  const { draft, patch, patchGroup } = editor
   const { pricing } = draft
   return (
     <div className="flex flex-col gap-3">
@@ -164,7 +164,7 @@ export function PricingStep({ editor }: StepProps) {
       <SettingToggleRow
         label={t('Charge shipping')}
         checked={pricing.shippingEnabled}
-        onCheckedChange={(shippingEnabled) => patchGroup('pricing', { shippingEnabled })}
+        onCheckedChange={(shippingEnabled) => patch(withShipping(draft, shippingEnabled))}
       />
       {pricing.shippingEnabled && <ShippingOptions editor={editor} />}
       <SettingToggleRow

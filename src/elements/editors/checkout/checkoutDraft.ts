@@ -47,6 +47,30 @@ export const MIXED_CURRENCIES = text('All products of a checkout need the same c
 export const hasMixedCurrencies = (draft: CheckoutPayload): boolean =>
   draft.products.some(({ currency }) => currency !== currencyOf(draft))
 
+const SHIPPING_ADDRESS = {
+  id: 'shipping_address',
+  name: 'shipping_address',
+  label: text('Shipping Address'),
+  type: 'textarea',
+  required: true,
+}
+
+/** Who charges shipping has to know where to, so buyers are asked, unless they write something else that may be the address. */
+export function withShipping(
+  { pricing, formFields }: CheckoutPayload,
+  shippingEnabled: boolean,
+): Pick<CheckoutPayload, 'pricing' | 'formFields'> {
+  const others = formFields.filter(({ id }) => id !== SHIPPING_ADDRESS.id)
+  const isAsked = others.some(
+    ({ name, type }) => !['name', 'email'].includes(name) && ['text', 'textarea'].includes(type),
+  )
+  const address = { ...SHIPPING_ADDRESS, displayOrder: others.length }
+  return {
+    pricing: { ...pricing, shippingEnabled },
+    formFields: shippingEnabled && !isAsked ? [...others, address] : others,
+  }
+}
+
 /** Whether something was typed that is no web address. */
 export const isBrokenLink = (address = ''): boolean => address.trim() !== '' && !isWebAddress(address)
 
