@@ -12,7 +12,8 @@ import { isCameraKeptOff } from './hostGrants'
 
 const changesOf = studioPart((): { running: { on: boolean } | null } => ({ running: null }))
 
-function isCameraOn(studio: Studio): boolean {
+/** Whether the camera is on, in the session or, before that has joined, as the person wants to enter. */
+export function isCameraOn(studio: Studio): boolean {
   const session = studio.media.get()
   return session.joined ? session.isCameraOn : deviceWishesOf(studio).get().isCameraOn
 }

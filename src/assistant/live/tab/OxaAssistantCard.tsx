@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { showToast } from '@/lib/toasts/toast'
 import { translateOxaCaption } from '../../face/oxaLines'
 import { oxaMood, oxaStatusWord } from '../../face/oxaMoods'
@@ -49,6 +50,7 @@ export function OxaAssistantCard({ oxa }: { oxa: Oxa }) {
   const [isBusy, setIsBusy] = useState(false)
   const [isAsking, setIsAsking] = useState(false)
   const { paused = false, deaf = false, guestsApart = false } = oxa.state ?? {}
+  const press = useReadPress(isBusy ? 'wait' : String(paused))
   const run = async (operation: Oxa['pause']) => {
     setIsBusy(true)
     const { ok } = await operation()
@@ -70,7 +72,7 @@ export function OxaAssistantCard({ oxa }: { oxa: Oxa }) {
           <>
             <Button
               {...iconButton(paused ? t('Resume Oxa') : t('Pause Oxa'))}
-              onClick={() => void run(paused ? oxa.resume : oxa.pause)}
+              onClick={() => press(() => run(paused ? oxa.resume : oxa.pause))}
             >
               {paused ? <Play aria-hidden /> : <Pause aria-hidden />}
             </Button>

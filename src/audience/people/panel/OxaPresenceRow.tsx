@@ -2,6 +2,7 @@ import { ChevronRight, Pause, Play, X } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { confirmDialog, type ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { showToast } from '@/lib/toasts/toast'
 import { IconActionButton } from '../quick-actions/IconActionButton'
 
@@ -39,6 +40,7 @@ export function OxaPresenceRow({
 }: OxaPresenceRowProps) {
   const t = useTranslation()
   const [isBusy, setIsBusy] = useState(false)
+  const press = useReadPress(isBusy ? 'wait' : String(isPaused))
   const run = async (command: Command) => {
     setIsBusy(true)
     const outcome = await command().catch(() => null)
@@ -80,7 +82,7 @@ export function OxaPresenceRow({
             variant="ghost"
             label={isPaused ? t('Resume Oxa') : t('Pause Oxa')}
             disabled={isBusy}
-            onClick={() => void run(isPaused ? commands.resume : commands.pause)}
+            onClick={() => press(() => run(isPaused ? commands.resume : commands.pause))}
           >
             {isPaused ? <Play aria-hidden /> : <Pause aria-hidden />}
           </IconActionButton>

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react'
 import { Switch } from '@/components/ui/Switch'
 import { useTranslation } from '@/lib/language/translate'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { toast } from '@/lib/toasts/toast'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 
@@ -16,6 +17,7 @@ export function MuteAttendeesToggle() {
     version: room.hostControls.muteAttendeesVersion ?? 0,
     send: room.emitSetMuteAttendees,
   }))
+  const press = useReadPress(isBusy ? 'wait' : String(isOn))
   const change = async () => {
     setIsBusy(true)
     const outcome = await send?.(!isOn, version)
@@ -38,7 +40,7 @@ export function MuteAttendeesToggle() {
           aria-busy={isBusy}
           checked={isOn}
           disabled={!isKnown || !isConnected || isBusy}
-          onCheckedChange={() => void change()}
+          onCheckedChange={() => press(change)}
         />
       </div>
       <p id={`${id}-help`}>

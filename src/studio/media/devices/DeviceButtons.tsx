@@ -2,6 +2,7 @@ import { Mic, MicOff, Video, VideoOff } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { StudioControl } from '../../controls/StudioControl'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { deviceWishesOf } from '../deviceWishes'
@@ -44,7 +45,10 @@ export function MicrophoneButton() {
     isOn: joined ? !isMuted : wish,
     isOpening: microphonePendingOn,
   }))
-  const caption = isOn || isOpening ? t('Mute') : t('Unmute')
+  const isMute = isOn || isOpening
+  const caption = isMute ? t('Mute') : t('Unmute')
+  // A host's mute comes when people are about to mute themselves.
+  const press = useReadPress(isMute ? 'mute' : 'unmute')
   return (
     <WithDeviceMenu kind="audio">
       <StudioControl
@@ -56,7 +60,7 @@ export function MicrophoneButton() {
         isBusy={isOpening}
         adornment={isOn && <VoiceRing />}
         unavailableReason={areControlsLocked && !isOn && !isOpening ? t('Host locked your controls') : null}
-        onClick={() => void handleToggleMicPreference(studio)}
+        onClick={() => press(() => handleToggleMicPreference(studio), isMute)}
       />
     </WithDeviceMenu>
   )
@@ -71,6 +75,7 @@ export function CameraButton() {
     isOn: joined ? isCameraOn : wish,
     isStarting: cameraStarting,
   }))
+  const press = useReadPress(isOn ? 'off' : 'on')
   return (
     <WithDeviceMenu kind="camera">
       <StudioControl
@@ -80,7 +85,7 @@ export function CameraButton() {
         tone={isOn ? 'plain' : 'off'}
         isBusy={isStarting}
         unavailableReason={areControlsLocked && !isOn ? t('Host locked your controls') : null}
-        onClick={() => void toggleStudioCamera(studio)}
+        onClick={() => press(() => toggleStudioCamera(studio), isOn)}
       />
     </WithDeviceMenu>
   )

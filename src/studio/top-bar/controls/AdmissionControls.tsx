@@ -4,6 +4,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import * as labels from '@/lib/studio/sessionLabels'
 import { useHasLasted } from '@/lib/time/useHasLasted'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { StudioControl } from '../../controls/StudioControl'
 import { savingSwitchesOf, setMeetingLocked, toggleWaitingRoom } from '../../session/admission/admission'
 import { useStudio } from '../../state/useStudio'
@@ -24,6 +25,8 @@ export function LobbyControl() {
       (state) => state.waitingParticipants.filter(isWaitingGuestPending).length,
     ),
   }
+  const isSaving = useLive(savingSwitchesOf(studio)).waitingRoomEnabled
+  const press = useReadPress(isSaving || !isReady ? 'wait' : lobby.waitingRoomEnabled ? 'open' : 'close')
   return (
     <StudioControl
       icon={lobby.waitingRoomEnabled ? DoorClosed : DoorOpen}
@@ -33,8 +36,8 @@ export function LobbyControl() {
       tone={lobby.waitingRoomEnabled ? 'on' : 'plain'}
       count={labels.showLobbyPendingBadge(lobby) ? lobby.waitingRoomPendingCount : 0}
       disabled={!isReady}
-      isBusy={useLive(savingSwitchesOf(studio)).waitingRoomEnabled}
-      onClick={() => toggleWaitingRoom(studio)}
+      isBusy={isSaving}
+      onClick={() => press(() => toggleWaitingRoom(studio))}
     />
   )
 }
@@ -44,6 +47,8 @@ export function LockControl() {
   const t = useTranslation()
   const studio = useStudio()
   const lock = useLive(studio.room, ({ hostControls: { meetingLocked } }) => ({ meetingLocked }))
+  const isSaving = useLive(savingSwitchesOf(studio)).meetingLocked
+  const press = useReadPress(isSaving ? 'wait' : lock.meetingLocked ? 'open' : 'close')
   return (
     <StudioControl
       icon={lock.meetingLocked ? Lock : LockOpen}
@@ -51,8 +56,8 @@ export function LockControl() {
       label={t(labels.meetingLockHint(lock))}
       tooltip={t(labels.meetingLockTooltip(lock))}
       tone={lock.meetingLocked ? 'warning' : 'plain'}
-      isBusy={useLive(savingSwitchesOf(studio)).meetingLocked}
-      onClick={() => void setMeetingLocked(studio, !lock.meetingLocked)}
+      isBusy={isSaving}
+      onClick={() => press(() => setMeetingLocked(studio, !lock.meetingLocked))}
     />
   )
 }

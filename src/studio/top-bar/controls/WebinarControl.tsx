@@ -1,8 +1,8 @@
 import { CircleCheck, Play, Radio, UserCheck } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { StudioControl } from '../../controls/StudioControl'
-import { useUnreadDeed } from '../../controls/useUnreadDeed'
 import { askToEnd, isWebinarRunning } from '../../session/ending/askToEnd'
 import { admitAllWaiting, askToStartWebinar } from '../../session/webinar/startWebinar'
 import type { Studio } from '../../state/Studio'
@@ -38,7 +38,7 @@ export default function WebinarControl() {
     })),
   })
   const { icon, tone, run } = DEEDS[does]
-  const isUnread = useUnreadDeed(does)
+  const press = useReadPress(does)
   // A live stream starts with "Go Live".
   if (sessionType === 'livestream') return null
   return (
@@ -50,7 +50,7 @@ export default function WebinarControl() {
       isBusy={does === 'wait'}
       isMain
       unavailableReason={run ? null : t(tooltip)}
-      onClick={() => void (isUnread || run?.(studio))}
+      onClick={() => press(() => run?.(studio))}
     />
   )
 }

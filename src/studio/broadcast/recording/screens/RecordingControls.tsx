@@ -1,8 +1,8 @@
 import { CircleDot, Pause, Play, Square } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { StudioControl } from '../../../controls/StudioControl'
-import { useUnreadDeed } from '../../../controls/useUnreadDeed'
 import { useStudio, useStudioRole } from '../../../state/useStudio'
 import { startCloudRecording, toggleRecordingPause } from '../recordingActions'
 import { recordingPolicyOf } from '../recordingPolicy'
@@ -18,7 +18,8 @@ export default function RecordingControls() {
   const { isRecording, isStarting, isStopping, isPaused } = useRecordingFacts()
   const isTogglingPause = useLive(recordingOf(studio), (state) => state.isTogglingPause)
   const { isForHostOnly } = useLive(recordingPolicyOf(studio))
-  const isUnread = useUnreadDeed(isRecording ? 'stop' : isStarting ? 'wait' : 'start')
+  const press = useReadPress(isRecording ? 'stop' : isStarting ? 'wait' : 'start')
+  const pressPause = useReadPress(isTogglingPause ? 'wait' : isPaused ? 'resume' : 'pause')
   if (!isRecording) {
     return (
       <StudioControl
@@ -27,7 +28,7 @@ export default function RecordingControls() {
         label={t('Start recording')}
         isBusy={isStarting || isStopping}
         unavailableReason={isForHostOnly && !isHost ? t('Only the host can record in this room.') : null}
-        onClick={() => void startCloudRecording(studio)}
+        onClick={() => press(() => startCloudRecording(studio))}
       />
     )
   }
@@ -39,7 +40,7 @@ export default function RecordingControls() {
         caption={t('Stop REC')}
         label={t('Stop recording')}
         isBusy={isStopping}
-        onClick={() => void (isUnread || handleStopRecording(studio))}
+        onClick={() => press(() => handleStopRecording(studio))}
       />
       {!isStarting && !isStopping && (
         <StudioControl
@@ -48,7 +49,7 @@ export default function RecordingControls() {
           caption={isPaused ? t('Resume') : t('Pause')}
           label={isPaused ? t('Resume recording') : t('Pause recording')}
           isBusy={isTogglingPause}
-          onClick={() => void toggleRecordingPause(studio, isPaused ? 'resume' : 'pause')}
+          onClick={() => pressPause(() => toggleRecordingPause(studio, isPaused ? 'resume' : 'pause'))}
         />
       )}
     </>

@@ -1,6 +1,7 @@
 import { RadioTower } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { StudioControl } from '../../../controls/StudioControl'
 import { goLive } from '../../../session/webinar/startWebinar'
 import { useStudio } from '../../../state/useStudio'
@@ -16,6 +17,7 @@ export default function GoLiveControl() {
   const isPlanned = studio.entry.get().webinarId !== ''
   const isOnAir = useLive(studio.room, ({ isLiveStreaming }) => isLiveStreaming) || streams.length > 0
   const isLive = isOnAir && !isPlanned
+  const press = useReadPress(isBusy || isStarting ? 'wait' : isLive ? 'end' : 'start')
   return (
     <StudioControl
       icon={RadioTower}
@@ -23,7 +25,7 @@ export default function GoLiveControl() {
       tone={isLive ? 'danger' : 'on'}
       isBusy={isBusy || isStarting}
       isMain
-      onClick={() => void goLive(studio)}
+      onClick={() => press(() => goLive(studio))}
     />
   )
 }
