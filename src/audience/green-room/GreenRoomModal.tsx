@@ -6,6 +6,8 @@ import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
+import { useReadPress } from '@/lib/time/useReadPress'
 import { REMOVE } from '../people/actions/offeredActions'
 import { greenRoomAction } from '../people/actions/participantActions'
 import { STAGE_ROLE_WORDS } from '../people/panel/ParticipantRow'
@@ -23,12 +25,15 @@ const EMPTY =
 const move = ({ row, people }: PresenterProps) => void people.run(row, greenRoomAction(row, !row.isBackstage))
 
 function PresenterCard({
+  place,
   isSelected,
   onSelect,
   ...props
-}: PresenterProps & { isSelected: boolean; onSelect: () => void }) {
+}: PresenterProps & { place: number; isSelected: boolean; onSelect: () => void }) {
   const t = useTranslation()
   const { name, role, isBackstage, isCameraOn, isMuted, canBeStaged } = props.row
+  const press = useReadPress(String(isBackstage))
+  const hasJustMoved = useHasJustMoved(place)
   const [Camera, Microphone] = [isCameraOn ? Video : VideoOff, isMuted ? MicOff : Mic]
   const roleWord = STAGE_ROLE_WORDS[role]
   return (
@@ -66,7 +71,12 @@ function PresenterCard({
         </span>
       </button>
       {canBeStaged && (
-        <Button size="sm" variant={isBackstage ? 'default' : 'outline'} onClick={() => move(props)}>
+        <Button
+          size="sm"
+          variant={isBackstage ? 'default' : 'outline'}
+          disabled={hasJustMoved}
+          onClick={() => press(() => move(props))}
+        >
           {isBackstage ? t('Send Live') : t('Backstage')}
         </Button>
       )}
@@ -76,6 +86,7 @@ function PresenterCard({
 
 function PresenterDetails({ row, people }: PresenterProps) {
   const t = useTranslation()
+  const press = useReadPress(String(row.isBackstage))
   const checks = [
     [t('Camera'), row.isCameraOn],
     [t('Microphone'), !row.isMuted],
@@ -99,7 +110,7 @@ function PresenterDetails({ row, people }: PresenterProps) {
         </p>
       ))}
       {row.canBeStaged && (
-        <Button className="mt-2" onClick={() => move({ row, people })}>
+        <Button className="mt-2" onClick={() => press(() => move({ row, people }))}>
           {row.isBackstage ? t('Send to Stage') : t('Send to Backstage')}
         </Button>
       )}
@@ -127,10 +138,11 @@ function BackstagePresenterList({ people }: { people: People }) {
         <p className={EMPTY}>{t('No presenters have joined yet')}</p>
       ) : (
         <ul className="grid grid-cols-1 content-start gap-2">
-          {presenters.map((row) => (
+          {presenters.map((row, place) => (
             <PresenterCard
               key={row.id}
               row={row}
+              place={place}
               people={people}
               isSelected={row === selected}
               onSelect={() => setSelectedId(row.id)}
@@ -139,7 +151,7 @@ function BackstagePresenterList({ people }: { people: People }) {
         </ul>
       )}
       {selected ? (
-        <PresenterDetails row={selected} people={people} />
+        <PresenterDetails key={selected.id} row={selected} people={people} />
       ) : (
         <p className={EMPTY}>{t('Select a presenter to view details')}</p>
       )}

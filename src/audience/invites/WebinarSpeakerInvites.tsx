@@ -8,6 +8,7 @@ import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { toast } from '@/lib/toasts/toast'
 import {
   addSpeaker,
@@ -24,12 +25,14 @@ const EXISTED = text('{name} was already a speaker. Here’s their link again. S
 
 interface SpeakerRowProps {
   speaker: WebinarSpeaker
+  place: number
   isJustSaved: boolean
   onRemove: () => Promise<void>
 }
 
-function SpeakerRow({ speaker: { name, email, link }, isJustSaved, onRemove }: SpeakerRowProps) {
+function SpeakerRow({ speaker: { name, email, link }, place, isJustSaved, onRemove }: SpeakerRowProps) {
   const t = useTranslation()
+  const hasJustMoved = useHasJustMoved(place)
   const [isRemoving, setIsRemoving] = useState(false)
   const [mustCopyByHand, setMustCopyByHand] = useState(false)
   const remove = () => {
@@ -63,7 +66,7 @@ function SpeakerRow({ speaker: { name, email, link }, isJustSaved, onRemove }: S
         size="icon"
         className="text-muted-foreground hover:text-destructive"
         aria-label={t('Remove {name} as a speaker', { name })}
-        disabled={isRemoving}
+        disabled={isRemoving || hasJustMoved}
         onClick={remove}
       >
         <Trash2 aria-hidden />
@@ -156,10 +159,11 @@ export function WebinarSpeakerInvites({ webinarId }: { webinarId: string }) {
       </p>
       {speakers.length > 0 && (
         <ul aria-label={t('Speakers')} className="grid grid-cols-1 gap-2">
-          {speakers.map((speaker) => (
+          {speakers.map((speaker, place) => (
             <SpeakerRow
               key={speaker.id}
               speaker={speaker}
+              place={place}
               isJustSaved={speaker.id === saved?.speaker.id}
               onRemove={() => remove(speaker)}
             />

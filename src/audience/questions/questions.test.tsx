@@ -5,7 +5,9 @@ import { createLive } from '@/lib/live/Live'
 import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { toast } from '@/lib/toasts/toast'
 import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
+import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
 import { AudienceQaPanel } from './audience/AudienceQaPanel'
+import { QaManagementPanel } from './host/QaManagementPanel'
 import { QuestionStage } from './stage/QuestionStage'
 import { toStageQuestion } from './stage/stageQuestion'
 
@@ -84,4 +86,36 @@ it.each([
   if (closes) stage.preview.set(null)
   await going
   expect(sent.map(({ body }) => (body as { qa_stage_action: string }).qa_stage_action)).toEqual(steps)
+})
+
+it('shares or deletes no question that a vote has just brought under the finger', async () => {
+  const second = { ...QUESTION, id: 'q2', question: 'When?', votes: 0 }
+  let questions = [QUESTION, second]
+  const sent = fakeApi({ '*': () => ({ sessionStartedAt: '1', questions }) })
+  const queries = new QueryClient()
+  const room = createLive({ ...DISCONNECTED.get(), socketStartedAt: 1 })
+  render(
+    <MeetingStateContext value={room}>
+      <QueryClientProvider client={queries}>
+        <QaManagementPanel
+          folderId="demo"
+          publication={{ meetingStartMs: 1, publicationStartMs: 1 }}
+          onDisplayQuestion={() => {}}
+          onAnswered={() => {}}
+        />
+      </QueryClientProvider>
+    </MeetingStateContext>,
+  )
+  const bins = () => screen.getAllByRole<HTMLButtonElement>('button', { name: /^Delete question/ })
+  await vi.waitFor(() => expect(bins()[0]?.getAttribute('aria-label')).toContain('Why?'))
+  questions = [QUESTION, { ...second, votes: 5 }]
+  await queries.invalidateQueries()
+  await vi.waitFor(() => expect(bins()[0]?.getAttribute('aria-label')).toContain('When?'))
+  const deletions = () => sent.filter(({ method }) => method === 'DELETE').length
+  fireEvent.click(bins()[0]!)
+  expect(deletions()).toBe(0)
+  await vi.waitFor(() => {
+    fireEvent.click(bins()[0]!)
+    expect(deletions()).toBe(1)
+  })
 })

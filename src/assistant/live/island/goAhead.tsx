@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useLingering } from '@/lib/motion/useLingering'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { useHasLasted } from '@/lib/time/useHasLasted'
 import { confirmCardRecheckAt, type DecideOnCard, useConfirmCardSendState } from '../../face/confirmCardSends'
 import { OxaConfirmCard } from '../../face/OxaConfirmCard'
@@ -51,6 +52,8 @@ interface OxaGoAheadCardProps {
 export function OxaGoAheadCard({ card, onDecide, className }: OxaGoAheadCardProps) {
   const t = useTranslation()
   const { shown, isLeaving } = useLingering(card, LEAVE_MS)
+  // A newer request takes the place of one that waits: nobody says yes to it by a press on the other.
+  const hasJustCome = useHasJustMoved(shown?.confirmId ?? '')
   if (!shown) return null
   return (
     <div
@@ -58,7 +61,7 @@ export function OxaGoAheadCard({ card, onDecide, className }: OxaGoAheadCardProp
       role="dialog"
       aria-label={t('Oxa needs your go-ahead')}
       aria-hidden={isLeaving || undefined}
-      inert={isLeaving}
+      inert={isLeaving || hasJustCome}
       className={cn('oxa-drop', className)}
     >
       <OxaConfirmCard card={shown} onDecide={onDecide} />

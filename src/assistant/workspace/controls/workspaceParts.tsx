@@ -2,6 +2,7 @@ import type { OxaWorkspaceView } from '@protocol/oxa/workspace'
 import { X } from 'lucide-react'
 import { domMax, LazyMotion, m, MotionConfig } from 'motion/react'
 import type { ReactNode, Ref } from 'react'
+import { onFirstClick } from '@/components/actions/onFirstClick'
 import { cn } from '@/lib/look/classNames'
 import { OXA_VIEW_ICONS } from '../../face/viewIcons'
 
@@ -56,7 +57,8 @@ export const RemoveButton = ({
       SHOWN_ON_HOVER,
       className,
     )}
-    onClick={onClick}
+    // The next entry comes up under the pointer.
+    onClick={onFirstClick(onClick)}
   >
     <X aria-hidden className="size-3.5" />
   </button>

@@ -77,6 +77,7 @@ export function RunningRoomCard({ host, active, room, index }: RunningRoomCardPr
         {active.rooms.length > 1 && (
           <DeleteRoomButton
             name={name}
+            index={index}
             isDeleting={busy === `remove:${id}`}
             onDelete={busy ? undefined : () => void host.handleBreakoutRemoveRoom(id)}
           />

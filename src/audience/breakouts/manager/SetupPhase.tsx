@@ -78,7 +78,7 @@ function DraftRoomCard({ draft, room, index }: { draft: BreakoutDraft; room: Dra
           onBlur={() => draft.commitName(id)}
           onKeyDown={({ key }) => key === 'Enter' && draft.commitName(id)}
         />
-        {!isOnlyRoom && <DeleteRoomButton name={name} onDelete={() => draft.removeRoom(id)} />}
+        {!isOnlyRoom && <DeleteRoomButton name={name} index={index} onDelete={() => draft.removeRoom(id)} />}
       </div>
       <SeatList draft={draft} roomId={id} people={participants} emptyText={t('Drag people here')} />
       {settings.timerEnabled && settings.useIndividualTimers && (

@@ -5,6 +5,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import type { BreakoutHost } from '../BreakoutHost'
 
 const COLOURS = [
@@ -80,21 +81,24 @@ export function RoomTimer({ name, ...choice }: { name: string } & Omit<MinutesSe
 
 interface DeleteRoomButtonProps {
   name: string
+  /** The room's place in the list. */
+  index: number
   isDeleting?: boolean
   /** Absent while another request runs. */
   onDelete: (() => void) | undefined
 }
 
 /** The bin at the end of a room's title. */
-export function DeleteRoomButton({ name, isDeleting, onDelete }: DeleteRoomButtonProps) {
+export function DeleteRoomButton({ name, index, isDeleting, onDelete }: DeleteRoomButtonProps) {
   const t = useTranslation()
+  const hasJustMoved = useHasJustMoved(index)
   return (
     <Button
       variant="ghost"
       size="icon"
       aria-label={t('Delete {name}', { name })}
       className="size-8 text-muted-foreground hover:text-destructive"
-      disabled={!onDelete}
+      disabled={!onDelete || hasJustMoved}
       onClick={onDelete}
     >
       {isDeleting ? <Spinner /> : <Trash2 aria-hidden />}

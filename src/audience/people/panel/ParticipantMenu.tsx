@@ -11,7 +11,7 @@ import {
   Volume2,
   type LucideIcon,
 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { isManagerRole } from '@protocol/roles'
 import {
   DropdownMenuCheckboxItem,
@@ -37,8 +37,8 @@ export interface RowHandlers {
   /** Absent while this person may not write. */
   onStartDm?: (person: { id: string; name: string }) => void
   /** Both absent while the own controls are locked. */
-  onToggleSelfMic?: () => void
-  onToggleSelfCamera?: () => void
+  onSwitchSelfMic?: (isOn: boolean) => void
+  onSwitchSelfCamera?: (isOn: boolean) => void
 }
 
 export interface RowProps {
@@ -94,7 +94,7 @@ function OfferedItems({ row, people, offers }: RowProps & { offers: readonly Off
   })
 }
 
-function OwnItems({ row, people, handlers: { onToggleSelfMic, onToggleSelfCamera } }: RowProps) {
+function OwnItems({ row, people, handlers: { onSwitchSelfMic, onSwitchSelfCamera } }: RowProps) {
   const t = useTranslation()
   const rename = async () => {
     const name = await askText({
@@ -108,18 +108,18 @@ function OwnItems({ row, people, handlers: { onToggleSelfMic, onToggleSelfCamera
   }
   return (
     <>
-      {onToggleSelfMic && (
+      {onSwitchSelfMic && (
         <Item
           icon={row.isMuted ? Mic : MicOff}
           title={row.isMuted ? t('Unmute') : t('Mute')}
-          onSelect={onToggleSelfMic}
+          onSelect={() => onSwitchSelfMic(row.isMuted)}
         />
       )}
-      {onToggleSelfCamera && (
+      {onSwitchSelfCamera && (
         <Item
           icon={row.isCameraOn ? VideoOff : Video}
           title={row.isCameraOn ? t('Turn camera off') : t('Turn camera on')}
-          onSelect={onToggleSelfCamera}
+          onSelect={() => onSwitchSelfCamera(!row.isCameraOn)}
         />
       )}
       <Item icon={Pencil} title={t('Rename')} onSelect={rename} />
@@ -197,10 +197,17 @@ function SortingItems({ row, people }: RowProps) {
   )
 }
 
-/** The entries of a person's menu: all that the local role may do to them. */
-export function ParticipantMenu(props: RowProps) {
+/**
+ * The entries of a person's menu: all that the local role may do to them. They stay as they were when it opened: with a hand
+ * that goes down, "Make co-host" would else come up where "Move to stage" was. Others' devices may still be on their way.
+ */
+export function ParticipantMenu(current: RowProps) {
   const t = useTranslation()
-  const { row, people } = props
+  const [opened] = useState(current.row)
+  const { isMuted, isCameraOn, volume } = current.row
+  const row = opened.isLocal ? opened : { ...opened, isMuted, isCameraOn, volume }
+  const props = { ...current, row }
+  const { people } = props
   const ownRole = useLive(people.sources.role, ({ role }) => role)
   const { live, roles, moderation } = offeredActions(row, ownRole)
   // Somebody on the Viewer sends nothing and has no place in the room: they can only be put out.

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { isPlaceholderParticipantName } from '@/realtime/room/records/participants/displayNames'
 import type { PeopleListRow } from '../roster/PeopleListRow'
 import { SectionHeader } from './SectionHeader'
@@ -14,6 +15,35 @@ interface RaisedHandsListProps {
 }
 
 const raisedAt = ({ handRaisedAt }: PeopleListRow) => handRaisedAt ?? Number.MAX_SAFE_INTEGER
+
+interface HandRowProps extends Pick<RaisedHandsListProps, 'onBringOnStage' | 'onLowerHand'> {
+  row: PeopleListRow
+  place: number
+  isPending: boolean
+}
+
+function HandRow({ row, place, isPending, onBringOnStage, onLowerHand }: HandRowProps) {
+  const t = useTranslation()
+  const isDisabled = useHasJustMoved(place) || isPending
+  return (
+    <li className="flex items-center gap-1 py-1 pl-2">
+      <span className="mr-2 grid size-6 shrink-0 place-items-center rounded-full bg-warning/15 text-xs font-semibold text-warning tabular-nums">
+        {place + 1}
+      </span>
+      <span className="grow truncate text-sm">
+        {isPlaceholderParticipantName(row.name) ? t('Participant') : row.name}
+      </span>
+      {onBringOnStage && !row.isOnStage && row.canBeStaged && (
+        <Button variant="outline" size="sm" disabled={isDisabled} onClick={() => onBringOnStage(row)}>
+          {t('Stage')}
+        </Button>
+      )}
+      <Button variant="ghost" size="sm" disabled={isDisabled} onClick={() => onLowerHand(row)}>
+        {t('Lower')}
+      </Button>
+    </li>
+  )
+}
 
 /** Who wants to speak, the earliest first. */
 export function RaisedHandsList({
@@ -37,32 +67,14 @@ export function RaisedHandsList({
       </SectionHeader>
       <ol hidden={!isOpen}>
         {queue.map((row, index) => (
-          <li key={row.id} className="flex items-center gap-1 py-1 pl-2">
-            <span className="mr-2 grid size-6 shrink-0 place-items-center rounded-full bg-warning/15 text-xs font-semibold text-warning tabular-nums">
-              {index + 1}
-            </span>
-            <span className="grow truncate text-sm">
-              {isPlaceholderParticipantName(row.name) ? t('Participant') : row.name}
-            </span>
-            {onBringOnStage && !row.isOnStage && row.canBeStaged && (
-              <Button
-                variant="outline"
-                size="sm"
-                disabled={pendingActionIds.includes(row.id)}
-                onClick={() => onBringOnStage(row)}
-              >
-                {t('Stage')}
-              </Button>
-            )}
-            <Button
-              variant="ghost"
-              size="sm"
-              disabled={pendingActionIds.includes(row.id)}
-              onClick={() => onLowerHand(row)}
-            >
-              {t('Lower')}
-            </Button>
-          </li>
+          <HandRow
+            key={row.id}
+            row={row}
+            place={index}
+            isPending={pendingActionIds.includes(row.id)}
+            onBringOnStage={onBringOnStage}
+            onLowerHand={onLowerHand}
+          />
         ))}
       </ol>
     </section>

@@ -65,8 +65,8 @@ export function WaitingGuestList({
         )}
       </SectionHeader>
       <ul hidden={!isOpen}>
-        {waiting.map((guest) => (
-          <WaitingGuestRow key={guest.odId} guest={guest} guests={guests} />
+        {waiting.map((guest, place) => (
+          <WaitingGuestRow key={guest.odId} guest={guest} guests={guests} place={place} />
         ))}
       </ul>
       {isOpen && autoAdmitRegistered && hasRegistered && (

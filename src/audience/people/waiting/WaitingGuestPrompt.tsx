@@ -5,6 +5,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
 import { WAITING_GUEST_PROMPT_LIMIT } from '@/entry/waiting-room/host/waitingList'
 import { text, useTranslation } from '@/lib/language/translate'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 
 interface PromptedGuest extends WaitingGuest {
   /** How often the guest has written. */
@@ -20,17 +21,20 @@ interface WaitingGuestPromptProps {
 
 interface PromptRowProps extends Pick<WaitingGuestPromptProps, 'onReview'> {
   guest: PromptedGuest
+  place: number
   admittingId: string | null
   onAdmit: () => void
 }
 
 function PromptRow({
   guest: { odId, odName, admissionStatus, messageCount },
+  place,
   admittingId,
   onAdmit,
   onReview,
 }: PromptRowProps) {
   const t = useTranslation()
+  const hasJustMoved = useHasJustMoved(place)
   const isJoining = admissionStatus === 'joining'
   const name = { name: odName || t('A guest') }
   const labels = odName
@@ -75,7 +79,7 @@ function PromptRow({
           size="sm"
           aria-label={labels.admit}
           aria-busy={admittingId === odId}
-          disabled={admittingId !== null}
+          disabled={admittingId !== null || hasJustMoved}
           onClick={onAdmit}
         >
           {admittingId === odId && <Spinner />}
@@ -107,10 +111,11 @@ function PromptCard({ guests, onAdmit, onReview }: WaitingGuestPromptProps) {
       className="pointer-events-auto grid w-full max-w-md grid-cols-1 gap-2 rounded-xl border bg-popover py-2 pr-2 pl-4 shadow-float motion-safe:animate-rise"
     >
       <ul aria-live="polite" className="grid grid-cols-1 gap-2">
-        {guests.slice(0, WAITING_GUEST_PROMPT_LIMIT).map((guest) => (
+        {guests.slice(0, WAITING_GUEST_PROMPT_LIMIT).map((guest, place) => (
           <PromptRow
             key={guest.odId}
             guest={guest}
+            place={place}
             admittingId={admittingId}
             onAdmit={() => void admit(guest.odId)}
             onReview={onReview}

@@ -9,6 +9,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { initialsOf } from '@/stage/rules/tiles/initialsOf'
 import { IconActionButton } from '../quick-actions/IconActionButton'
@@ -76,8 +77,17 @@ function Thread({ name, messages, draft, onType, onSend }: ThreadProps) {
 }
 
 /** One waiting guest: write to them, let them in, or turn them away. */
-export function WaitingGuestRow({ guest, guests }: { guest: WaitingGuest; guests: WaitingGuests }) {
+export function WaitingGuestRow({
+  guest,
+  guests,
+  place,
+}: {
+  guest: WaitingGuest
+  guests: WaitingGuests
+  place: number
+}) {
   const t = useTranslation()
+  const hasJustMoved = useHasJustMoved(place)
   const id = guest.odId
   const { decision, draft, readCount, error } = useLive(
     guests.state,
@@ -133,7 +143,7 @@ export function WaitingGuestRow({ guest, guests }: { guest: WaitingGuest; guests
         </IconActionButton>
         <IconActionButton
           label={decision === 'deny' ? t('Working…') : denyWords}
-          disabled={isBusy || isBulk}
+          disabled={isBusy || isBulk || hasJustMoved}
           onClick={() => void guests.decide(id, 'deny')}
         >
           {decision === 'deny' ? <Spinner /> : <X aria-hidden />}
@@ -141,7 +151,7 @@ export function WaitingGuestRow({ guest, guests }: { guest: WaitingGuest; guests
         <IconActionButton
           variant="default"
           label={decision === 'admit' ? t('Admitting...') : t('Admit')}
-          disabled={isBusy || isBulk || isJoining}
+          disabled={isBusy || isBulk || isJoining || hasJustMoved}
           onClick={() => void guests.decide(id, 'admit')}
         >
           {decision === 'admit' ? <Spinner /> : <Check aria-hidden />}

@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { CardAction } from '../../chat/messages/CardAction'
 import { Facts, QuestionFrame } from '../QuestionParts'
 import { hasPollCreator } from './pollCreator'
@@ -12,15 +13,20 @@ import type { QuestionChanges } from './useQuestionChanges'
 
 interface HostQuestionCardProps {
   question: QaQuestion
+  /** In the list, whose order changes with every vote. */
+  place: number
   publication: PublicationWindow
   changes: QuestionChanges
   onPreview: () => void
   onOpen: (dialog: 'answer' | 'message') => void
 }
 
-function Actions({ question, publication, changes, onPreview, onOpen }: HostQuestionCardProps) {
+function Actions({ question, place, publication, changes, onPreview, onOpen }: HostQuestionCardProps) {
   const t = useTranslation()
   const canMakePoll = useLive(hasPollCreator)
+  const hasJustMoved = useHasJustMoved(place)
+  // The buttons stay enabled, or keyboards would lose their place with every vote.
+  const ifMeant = (act: (question: QaQuestion) => unknown) => () => void (hasJustMoved || act(question))
   const isOpen = question.status !== 'answered'
   return (
     <div className="flex flex-wrap items-center gap-1.5">
@@ -37,12 +43,7 @@ function Actions({ question, publication, changes, onPreview, onOpen }: HostQues
         </>
       )}
       {!isOpen && canShareIn(publication) && !isSharedIn(publication, question) && (
-        <Button
-          variant="outline"
-          size="sm"
-          disabled={changes.isUpdating}
-          onClick={() => void changes.share(question)}
-        >
+        <Button variant="outline" size="sm" disabled={changes.isUpdating} onClick={ifMeant(changes.share)}>
           <Share2 aria-hidden />
           {t('Share with attendees')}
         </Button>
@@ -60,7 +61,7 @@ function Actions({ question, publication, changes, onPreview, onOpen }: HostQues
           icon={Trash2}
           label={t('Delete question: {question}', { question: question.question })}
           className="hover:text-destructive"
-          onClick={() => void changes.remove(question)}
+          onClick={ifMeant(changes.remove)}
         />
       </div>
     </div>

@@ -11,7 +11,7 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { StudioOxaRow } from '../../assistant/StudioOxaRow'
-import { toggleStudioCamera } from '../../media/toggleCamera'
+import { isCameraOn, toggleStudioCamera } from '../../media/toggleCamera'
 import { handleToggleMicPreference } from '../../media/toggleMicrophone'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { peopleOf, waitingGuestsOf } from './peopleOf'
@@ -63,8 +63,9 @@ export default function PeopleTab() {
     (): RowHandlers => ({
       ...(mayWrite && { onStartDm: studio.panels.startDirectMessage }),
       ...(hasDevices && {
-        onToggleSelfMic: () => void handleToggleMicPreference(studio),
-        onToggleSelfCamera: () => void toggleStudioCamera(studio),
+        onSwitchSelfMic: (isOn) =>
+          void handleToggleMicPreference(studio, isOn ? { unmute: true } : { mute: true }),
+        onSwitchSelfCamera: (isOn) => void (isCameraOn(studio) === isOn || toggleStudioCamera(studio)),
       }),
     }),
     [studio, mayWrite, hasDevices],

@@ -1,5 +1,6 @@
 import { Eye, EyeOff, Layers, Package, Plus, Trash2 } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
+import { onFirstClick } from '@/components/actions/onFirstClick'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
@@ -113,7 +114,8 @@ function OverlayRow({ overlay, handle, isUnfolded, onToggle }: OverlayRowProps) 
           icon={Trash2}
           label={t('Remove {name}', { name })}
           className="hover:text-destructive"
-          onClick={() => overlays.change((all) => all.filter((other) => other.id !== id))}
+          // The next overlay comes up under the pointer.
+          onClick={onFirstClick(() => overlays.change((all) => all.filter((other) => other.id !== id)))}
         />
       </div>
       {isUnfolded && <OverlayEditor overlay={overlay} onEdit={(changesTo) => overlays.edit(id, changesTo)} />}
