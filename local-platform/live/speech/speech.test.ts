@@ -170,8 +170,15 @@ test("sentences are stored once and under the room's names, and outlast a meetin
   await store(gus, gus, 2, 'We decided to launch.')
   await store(hana, gus, 2, 'We decided to launch.')
   const { sessionId } = await subscribe(hana)
+  const countRecordings = async () => {
+    const ask = { token: hana.settings.token, body: {} }
+    return (await live.platform.call('POST', '/api/functions/analytics.getGlobalStats', ask)).body
+      .totalRecordings
+  }
+  const recordings = await countRecordings()
   hana.tell('meeting-state:end')
   await hana.next('meeting-state:ended')
+  expect(await countRecordings()).toBe(recordings)
 
   const get = async (path: string) =>
     (await live.platform.call('GET', `/api${path}`, { token: hana.settings.token })).body

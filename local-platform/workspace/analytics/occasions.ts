@@ -135,7 +135,12 @@ export async function listOccasions(
   }
   const heldFor = groupBy(meetings, keyOf)
   const recordingsOf = groupBy(
-    await listInPieces(records.of(RECORDINGS), { ownerId, startedAt: since, status: 'completed' }),
+    await listInPieces(records.of(RECORDINGS), {
+      ownerId,
+      startedAt: since,
+      status: 'completed',
+      recordingType: null,
+    }),
     keyOf,
   )
   const unplanned = meetings.filter((meeting) => keyOf(meeting) === meeting.sessionId)

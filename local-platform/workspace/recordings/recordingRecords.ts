@@ -40,7 +40,7 @@ export interface Recording {
   viewerIds?: string[]
   /** Made while its webinar was not on air: a rehearsal, or the team's talk afterwards. */
   isBackstage?: boolean
-  /** Set where nothing was captured, and the record holds a meeting's words alone. */
+  /** Set where nothing was captured, and the record holds a meeting's words alone: to its host that is no recording. */
   recordingType?: 'transcript_only'
   /** The recorder's own name for the capture. */
   sid: string

@@ -41,7 +41,10 @@ function programRoutes(api: FastifyInstance, platform: Platform, root: string) {
   api.get(`${root}/recordings`, (request) =>
     records
       .of(RECORDINGS)
-      .list({ ownerId: needProgram(platform, request).ownerId, status: 'completed' }, NEWEST)
+      .list(
+        { ownerId: needProgram(platform, request).ownerId, status: 'completed', recordingType: null },
+        NEWEST,
+      )
       .map(({ id, name, roomId, startedAt, file }) => ({
         id,
         name,
