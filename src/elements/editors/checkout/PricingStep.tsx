@@ -5,7 +5,7 @@ import type { CheckoutDiscountCode, ShippingOption } from '../../records/selling
 import { AmountField } from '../../selling/AmountField'
 import { NumberField, SelectField, SettingToggleRow, TextField } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
-import { currencyOf, patchEntry, type StepProps, withShipping } from './checkoutDraft'
+import { askingWhereTo, currencyOf, patchEntry, type StepProps } from './checkoutDraft'
 
 const NEW_CODE: CheckoutDiscountCode = { code: '', enabled: true, type: 'percent', value: 10, minPurchase: 0 }
 
@@ -164,7 +164,9 @@ export function PricingStep({ editor }: StepProps) {
       <SettingToggleRow
         label={t('Charge shipping')}
         checked={pricing.shippingEnabled}
-        onCheckedChange={(shippingEnabled) => patch(withShipping(draft, shippingEnabled))}
+        onCheckedChange={(shippingEnabled) =>
+          patch(askingWhereTo({ ...draft, pricing: { ...pricing, shippingEnabled } }))
+        }
       />
       {pricing.shippingEnabled && <ShippingOptions editor={editor} />}
       <SettingToggleRow

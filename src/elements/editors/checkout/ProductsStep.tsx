@@ -17,7 +17,13 @@ import { NumberField, SelectField, SettingToggleRow, TextField } from '../shared
 import { EntryCard } from '../shared/EntryCard'
 import { PictureField } from '../shared/files/PictureField'
 import { translateLabels } from '../shared/translateLabels'
-import { currencyOf, INVALID_DOWNLOAD_URL, isBrokenLink, type StepProps } from './checkoutDraft'
+import {
+  askingWhereTo,
+  currencyOf,
+  INVALID_DOWNLOAD_URL,
+  isBrokenLink,
+  type StepProps,
+} from './checkoutDraft'
 
 const OWN_PRODUCT = 'own'
 
@@ -162,10 +168,11 @@ export function ProductsStep({ editor: { draft, patch, setDraft, setError } }: S
   // By id and on the latest draft: a picture may finish uploading after other changes.
   function patchLine(id: string, fields: Partial<CheckoutProduct>) {
     setError(null)
-    setDraft((held) => ({
-      ...held,
-      products: held.products.map((line) => (line.id === id ? { ...line, ...fields } : line)),
-    }))
+    setDraft((held) => {
+      const lines = held.products.map((line) => (line.id === id ? { ...line, ...fields } : line))
+      const changed = { ...held, products: lines }
+      return fields.type === undefined ? changed : askingWhereTo(changed)
+    })
   }
 
   return (

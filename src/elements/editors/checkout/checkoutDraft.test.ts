@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { findCheckoutFault, LACKS_PAYPAL_EMAIL, readCheckoutDraft, withShipping } from './checkoutDraft'
+import { askingWhereTo, findCheckoutFault, LACKS_PAYPAL_EMAIL, readCheckoutDraft } from './checkoutDraft'
 
 const NO_WAY_TO_PAY = 'Turn on at least one way to pay.'
 const [byHand, payPal] = ['manual', 'paypal'].map((type) => ({ type, enabled: true, config: {} }))
@@ -20,17 +20,21 @@ it.each([
 })
 
 const CONTACT = ['email', 'name'].map((name) => ({ id: name, name, label: name, type: 'text' }))
+const OWN_FIELD = { id: 'field1', label: 'Where to?', type: 'text' }
 it.each([
-  ['asks for the address', CONTACT, ['email', 'name', 'shipping_address']],
+  ['charges shipping', { pricing: { shippingEnabled: true } }, [], ['shipping_address']],
+  ['sells a mug', { products: [{ name: 'Mug', type: 'physical' }] }, [], ['shipping_address']],
+  ['sells a course', { products: [{ name: 'Course' }] }, [], []],
   [
-    'asks for nothing more than its host, whose field may be the address',
-    [...CONTACT, { id: 'field1', label: 'Where to?', type: 'text' }],
-    ['email', 'name', 'field1'],
+    'asks something else, which may be the address,',
+    { pricing: { shippingEnabled: true } },
+    [OWN_FIELD],
+    ['field1'],
   ],
-])('a checkout that charges shipping %s', (_, formFields, expected) => {
-  const draft = readCheckoutDraft({ formFields })
-  const idsOf = (one: typeof draft) => one.formFields.map(({ id }) => id)
-  const charging = { ...draft, ...withShipping(draft, true) }
-  expect(idsOf(charging)).toEqual(expected)
-  expect(idsOf({ ...charging, ...withShipping(charging, false) })).toEqual(idsOf(draft))
+])('a checkout that %s asks for what is needed to send it', (_, content, more, expected) => {
+  const draft = askingWhereTo(readCheckoutDraft({ ...content, formFields: [...CONTACT, ...more] }))
+  const asked = [draft, askingWhereTo(draft)].map(({ formFields }) => formFields.slice(2).map(({ id }) => id))
+  expect(asked).toEqual([expected, expected])
+  const { formFields } = askingWhereTo({ ...draft, ...readCheckoutDraft({}), formFields: draft.formFields })
+  expect(formFields).toHaveLength(2 + more.length)
 })

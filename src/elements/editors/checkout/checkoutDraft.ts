@@ -55,20 +55,18 @@ const SHIPPING_ADDRESS = {
   required: true,
 }
 
-/** Who charges shipping has to know where to, so buyers are asked, unless they write something else that may be the address. */
-export function withShipping(
-  { pricing, formFields }: CheckoutPayload,
-  shippingEnabled: boolean,
-): Pick<CheckoutPayload, 'pricing' | 'formFields'> {
-  const others = formFields.filter(({ id }) => id !== SHIPPING_ADDRESS.id)
+/**
+ * A draft whose buyers are asked where to, if anything is sent to them: unless they write something else, which may be the
+ * address. Call it when that has changed; the host can remove the field.
+ */
+export function askingWhereTo(draft: CheckoutPayload): CheckoutPayload {
+  const isSent = draft.pricing.shippingEnabled || draft.products.some(({ type }) => type === 'physical')
+  const others = draft.formFields.filter(({ id }) => id !== SHIPPING_ADDRESS.id)
   const isAsked = others.some(
     ({ name, type }) => !['name', 'email'].includes(name) && ['text', 'textarea'].includes(type),
   )
   const address = { ...SHIPPING_ADDRESS, displayOrder: others.length }
-  return {
-    pricing: { ...pricing, shippingEnabled },
-    formFields: shippingEnabled && !isAsked ? [...others, address] : others,
-  }
+  return { ...draft, formFields: isSent && !isAsked ? [...others, address] : others }
 }
 
 /** Whether something was typed that is no web address. */
