@@ -8,6 +8,7 @@ import { Button } from '@/components/ui/Button'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { useReadPress } from '@/lib/time/useReadPress'
 import type { ElementStage } from '../../layer/ElementStage'
 import { Step } from '../checkout/panel/stepParts'
 import type { AuctionDesk } from './AuctionDesk'
@@ -97,6 +98,8 @@ function HostControls({
     if (!(await desk.ask('auction:end', {})).ok) throw new Error(text('The auction could not be ended.'))
   }
   const { run, isBusy, error } = useAction(isActive ? endAuction : startAuction, { showsErrorInPlace: true })
+  // Its time may run out as the host ends it.
+  const press = useReadPress(isBusy ? 'wait' : isActive ? 'end' : 'start')
   if (!session)
     return <p className="text-center text-sm text-muted-foreground">{t('Go live to start the auction.')}</p>
   const Icon = isActive ? Square : isEnded ? RotateCcw : Play
@@ -109,7 +112,11 @@ function HostControls({
           {t('Whoever is on stage can bid. Attendees of this session only follow along.')}
         </p>
       )}
-      <Button variant={isEnded ? 'ghost' : 'default'} disabled={isBusy} onClick={onFirstClick(run)}>
+      <Button
+        variant={isEnded ? 'ghost' : 'default'}
+        disabled={isBusy}
+        onClick={onFirstClick(() => press(run))}
+      >
         <Icon aria-hidden />
         {isActive ? t('End auction') : isEnded ? t('Start again') : start}
       </Button>

@@ -73,6 +73,26 @@ it('ends an auction for everybody only once its host has confirmed that', async 
   await vi.waitFor(() => expect(ends()).toBe(1))
 })
 
+it('starts no auction again for a host who ends it just as its time runs out', async () => {
+  const ask = vi.fn<AuctionLink['ask']>(async () => ({ ok: true }))
+  const actions = { auction: { ask, onStandingChanged: () => () => {} } }
+  const cardOf = (status: string) => {
+    const data = { ...ELEMENT.data, _auctionSession: { ...ELEMENT.data._auctionSession, status } }
+    return (
+      <AuctionStage
+        element={{ ...ELEMENT, data } as never}
+        isStaged={false}
+        stage={{ view: 'host', isPlaybackAuthority: true, actions }}
+      />
+    )
+  }
+  const { rerender } = render(cardOf('active'))
+  await screen.findByRole('button', { name: 'End auction' })
+  rerender(cardOf('ended'))
+  await userEvent.click(screen.getByRole('button', { name: 'Start again' }))
+  expect(ask.mock.calls.map(([name]) => name)).not.toContain('auction:start')
+})
+
 const OWN = { ...USUAL_BIDDER_TERMS, total_bids: 0 }
 
 /** A bidder's card, which the room answers at once. */
