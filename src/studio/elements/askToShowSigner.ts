@@ -24,5 +24,6 @@ export async function askToShowSigner(studio: Studio, { data }: StageElement): P
     confirmLabel: text('Show contract'),
     cancelLabel: text('Cancel'),
     tone: 'warning',
+    icon: 'warning',
   })
 }
