@@ -14,7 +14,10 @@ import { roomKeyOf } from '../rooms/roomRecords'
 /** A clinic's room may have thousands, and anybody may ask. */
 const MOST_AT_ONCE = 20
 
-function describeUpcoming(platform: Platform, session: EventRecord, forHost: boolean) {
+/** Who runs over by some minutes reads of whoever waits for them by now. */
+const LATE_MS = 30 * 60_000
+
+function describeUpcoming(platform: Platform, session: EventRecord, forHost: boolean, since: number) {
   const isListed = publicityOf(platform, session) === 'listed'
   if (!forHost && !isListed) return []
   const now = platform.clock.now()
@@ -27,7 +30,7 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   const isPublic = state.registration_state === 'open' && canSignUp && isListed
   // A session that was started early is the one just left, not the next.
   const isOn = series ? !series.exhausted && series.live : state.status === 'live' || state.status === 'ended'
-  if (!start || start <= now || isOn || !(forHost || isPublic)) return []
+  if (!start || start <= since || isOn || !(forHost || isPublic)) return []
   const request = firstText(session, 'approval_mode', 'registration_approval_mode') === 'manual'
   const signup = state.no_seat_left ? 'waitlist' : request ? 'request' : 'register'
   return [
@@ -42,18 +45,27 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
 }
 
 /** The session of a room that starts next; for a host also one that they have planned elsewhere. Null when there is none. */
-export async function findNextSession(platform: Platform, room: Stored<Room>, hostId: string | null) {
+export async function findNextSession(
+  platform: Platform,
+  room: Stored<Room>,
+  { hostId, leftId }: { hostId: string | null; leftId: string },
+) {
   const sessions = sessionsIn(platform)
   const forHost = hostId !== null
   const inRoom = { roomId: oneOf([room.id, roomKeyOf(room)]) }
   const wanted = { ownerId: room.ownerId, ...(forHost ? { anyOf: [inRoom, { createdBy: hostId }] } : inRoom) }
+  const now = platform.clock.now()
+  const since = now - (forHost ? LATE_MS : 0)
   const upcoming = []
-  for (const time of startingWithin({ from: platform.clock.now() })) {
+  for (const time of startingWithin({ from: since })) {
     const ids = sessions.listPieces({ ...wanted, ...time }, { orderBy: 'scheduledStart' }).flat()
     for (let from = 0; from < ids.length; from += MOST_AT_ONCE) {
       if (from > 0) await nextPiece()
       const some = sessions.getAll(ids.slice(from, from + MOST_AT_ONCE))
-      const found = some.flatMap((session) => describeUpcoming(platform, session, forHost))
+      const found = some.flatMap((session) =>
+        // The one just left is next only as a series.
+        describeUpcoming(platform, session, forHost, session.id === leftId ? now : since),
+      )
       upcoming.push(...found)
       // Of a series, the order tells only when it began.
       if (found.length > 0 && time.recurringEvent !== true) break

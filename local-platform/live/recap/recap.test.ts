@@ -98,8 +98,9 @@ it('names the next webinar of a room to guests, and a private meeting only to it
     })
   await Promise.all([plan('Past', 'webinar', -30), plan('Board', 'meeting', 2), plan('Launch', 'webinar', 4)])
   await plan('Open bench', 'live_stream', 3)
-  const ask = async (token?: string) =>
-    (await test.platform.call('GET', '/api/meeting/next-session?roomKey=demo', { token })).body
+  const ask = async (token?: string, left = '') =>
+    (await test.platform.call('GET', `/api/meeting/next-session?roomKey=demo&webinarId=${left}`, { token }))
+      .body
 
   expect(await ask()).toMatchObject({ next: { title: 'Launch', signup: 'register' }, forHost: false })
   expect(await ask(token)).toMatchObject({ next: { title: 'Board' }, forHost: true, hasSchedule: true })
@@ -113,6 +114,10 @@ it('names the next webinar of a room to guests, and a private meeting only to it
   })
   await plan('Sales', 'meeting', 1, 'sales')
   expect(await ask(token)).toMatchObject({ next: { title: 'Sales' } })
+  const { id } = (await plan('Waits by now', 'meeting', -0.1)).body
+  expect(await ask(token), 'the host has run over').toMatchObject({ next: { title: 'Waits by now' } })
+  expect(await ask(token, id), 'the host has waited for nobody').toMatchObject({ next: { title: 'Sales' } })
+  expect(await ask()).toMatchObject({ next: { title: 'Launch' } })
   test.platform.records.of(ROOMS).update(demo.id, { sessionCoHosts: ['other@example.com'] })
   const outsider = await test.platform.signIn('other@example.com')
   expect(await ask(outsider)).toMatchObject({ next: { title: 'Launch' }, forHost: false })

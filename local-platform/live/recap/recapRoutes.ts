@@ -84,11 +84,15 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
   })
 
   api.get('/meeting/next-session', async (request) => {
-    const { record } = needRoom(live, queryOf(request).text('roomKey'))
+    const query = queryOf(request)
+    const { record } = needRoom(live, query.text('roomKey'))
     const caller = callers.find(request)
     // A co-host from outside has no part in what the workspace plans next.
     const forHost = caller?.accountId === record.ownerId && standingOf(caller, record) !== null
-    const next = await findNextSession(live.platform, record, forHost ? caller.user.id : null)
+    const next = await findNextSession(live.platform, record, {
+      hostId: forHost ? caller.user.id : null,
+      leftId: query.text('webinarId'),
+    })
     // Co-hosts see their sessions on the first page of the console; its schedule is closed to them.
     return { next, forHost, hasSchedule: forHost && caller.role !== 'cohost' }
   })
