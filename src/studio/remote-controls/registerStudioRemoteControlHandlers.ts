@@ -127,6 +127,9 @@ function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
   const ask = createAsk(studio, ({ isCameraOn }) => isCameraOn, signal)
   // Nobody's camera comes on by another's hand unless that same hand has switched it off.
   let wasOnBeforeAllOff = false
+  // Who has had it on since, and switched it off themselves, means that.
+  const forgetIfOn = (isOn: boolean) => void (wasOnBeforeAllOff &&= !isOn)
+  watch(media, ({ isCameraOn }) => isCameraOn, forgetIfOn, signal)
   const switchOff = () => {
     hostGrantsOf(studio).patch({ camera: false })
     deviceWishesOf(studio).patch({ isCameraOn: false })

@@ -110,6 +110,26 @@ test('while cameras are off for all, one comes on only when the host asks for it
   expect([media.get().isCameraOn, titles()]).toEqual([true, ['Cameras are turned off']])
 })
 
+test("a co-host's camera comes back with all others, but not once they have switched it off themselves", async () => {
+  const { studio, media, host } = enter('admin')
+  media.patch({
+    isCameraOn: true,
+    forceDisableCamera: async () => media.patch({ isCameraOn: false }),
+    toggleCamera: async () => media.patch({ isCameraOn: !media.get().isCameraOn }),
+  })
+  host.onForceDisableAllCameras()
+  host.onForceEnableAllCameras()
+  await vi.waitFor(() => expect(media.get().isCameraOn).toBe(true))
+  host.onForceDisableAllCameras()
+  for (const isOn of [true, false]) {
+    await toggleStudioCamera(studio)
+    expect(media.get().isCameraOn).toBe(isOn)
+  }
+  host.onForceEnableAllCameras()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(media.get().isCameraOn).toBe(false)
+})
+
 test('an announcement that is sent again shows once', () => {
   const { studio, host } = enter()
   const notice = { message: 'Break', target: 'everyone', messageId: 'a', sentAt: 1, senderName: 'Hana' }
