@@ -7,6 +7,7 @@ import { WaitingLine } from '../copies/dialogParts'
 import { useDialogRead } from '../copies/dialogReads'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { ContractDialog } from '../core/dialog/ContractDialog'
+import { describeContractFailure } from '../core/messages/describeContractFailure'
 import { createHostSignAttempt } from '../host-signing/hostSignAttempt'
 import { isOwnId } from './useContractsAccount'
 
@@ -25,7 +26,9 @@ function Agreement({
 }) {
   const t = useTranslation()
   const [attempt] = useState(createHostSignAttempt)
-  const { answer, isLoading } = useDialogRead((signal) => api.getHostSignEligibility(copyId, { signal }))
+  const { answer, isLoading, errorCode, reload } = useDialogRead((signal) =>
+    api.getHostSignEligibility(copyId, { signal }),
+  )
   const title = t('Your agreement')
   const opening = (
     <ContractDialog title={title} onDismiss={onClose}>
@@ -47,6 +50,18 @@ function Agreement({
           onClose={onClose}
         />
       </Suspense>
+    )
+  // Without an answer nobody knows whether it waits for a signature.
+  if (errorCode && describeContractFailure(errorCode).kind === 'unconfirmed')
+    return (
+      <ContractDialog
+        key="failed"
+        title={title}
+        footer={<Button onClick={reload}>{t('Try again')}</Button>}
+        onDismiss={onClose}
+      >
+        {t('This contract could not be opened for signing. Try again.')}
+      </ContractDialog>
     )
   return (
     <ContractDialog

@@ -1,6 +1,9 @@
-import { act, renderHook } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import type { ContractManagerApi } from '../core/api/createContractManagerApi'
+import { EmailSigningView } from './EmailSigningView'
 import { ManagerPanel } from './ManagerPanel'
 import { useIsTeamSigner } from './TeamSigningView'
 
@@ -75,4 +78,19 @@ it('asks again whether somebody is a team signer, after 1.5 s and then twice as 
   expect(result.current).toBe(false)
   await act(() => vi.advanceTimersByTimeAsync(1))
   expect(result.current).toBe(true)
+})
+
+it('tells whoever opens their invitation without a connection nothing about the contract, and asks again', async () => {
+  const getHostSignEligibility = vi.fn().mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  getHostSignEligibility.mockResolvedValue({ canSign: false, reason: 'already_signed' })
+  render(
+    <MemoryRouter initialEntries={[`/?contractAction=sign&contractCopy=${ONE}`]}>
+      <EmailSigningView
+        api={{ getHostSignEligibility } as Partial<ContractManagerApi> as ContractManagerApi}
+      />
+    </MemoryRouter>,
+  )
+  await screen.findByText('This contract could not be opened for signing. Try again.')
+  fireEvent.click(screen.getByText('Try again'))
+  await screen.findByText(/It may already be signed/)
 })
