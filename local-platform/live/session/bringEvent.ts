@@ -3,6 +3,7 @@ import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '../../events/eventSettings'
+import { findShowOfRoom } from '../../events/schedule/showOfRoom'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
@@ -108,6 +109,22 @@ function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string,
 const MISTAKE_MS = 20_000
 const ASKED_EVERY_MS = 60_000
 
+/**
+ * The hosts who have only opened the room, in which a webinar or live stream is planned, with that and its start. What they hold
+ * with a guest is their own.
+ */
+function listOfRoom(live: Live, room: LiveRoom) {
+  const { state } = room
+  const places = [...room.places.values()]
+  const isTheirs = state && (state.eventId || state.formerEventId || places.some(({ standing }) => !standing))
+  const show = isTheirs ? null : findShowOfRoom(live.platform, room)
+  if (!state || !show) return []
+  return places
+    .filter((place) => place.socket !== null && runsRoom(state, place))
+    .filter(({ person }) => mayHold(live, room, show.next, person.accountUserId))
+    .map((place) => ({ place, ...show }))
+}
+
 /** The hosts in a room who have come for an event while another one was held, with that event and its start. */
 function listAwaited({ platform }: Live, { state, places }: LiveRoom) {
   if (!state) return []
@@ -165,16 +182,18 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const due = listAwaited(live, room).filter(
     ({ next, startMs }) => isDue(next, now) && (!isOthers || startMs <= now),
   )
-  const turns = due.map(({ place, next }) => {
+  const ofRoom = state.hostControls.meetingLocked ? [] : listOfRoom(live, room)
+  const turns = [...due, ...ofRoom.filter(({ startMs }) => startMs <= now)].map(({ place, next }) => {
     const host = { accountUserId: place.person.accountUserId, standing: place.standing, isWaiting: true }
     return { place, next, turn: eventTurnOf(live, room, host, next) }
   })
   // Guests of the event before may stay for this one. Whom hosts have let in without one has them for themselves.
-  const awaited = turns.find(({ turn }) => turn === 'begins' || (turn === 'joins' && state.eventId !== null))
+  const awaited = turns.find(({ turn }) => turn !== 'waits' && (turn !== 'joins' || state.eventId !== null))
   if (!awaited) return
   const { next, place, turn } = awaited
   if (turn === 'begins') beginAmongHosts(live, room, next, place)
   else {
+    if (turn === 'takes over') state.sessionType = plannedKindOf(live.platform, next.id) ?? state.sessionType
     holdEvent(live, room, next, titleOf(next), place)
     takeSettings({ live, room, state, place, id: place.person.participantId })
     room.changed()
@@ -189,14 +208,26 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
  */
 export function planAwaitedEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_MS) {
   // A clinic's patients come in whatever their doctor has come for.
-  if (listAwaited(live, room).length === 0 || live.rooms.find(room.id)?.record.kind === 'visit') return
+  if (live.rooms.find(room.id)?.record.kind === 'visit') return
+  const listNext = () => [...listAwaited(live, room), ...listOfRoom(live, room)]
+  if (listNext().length === 0) return
   const { clock } = live.platform
   room.stopAwaiting?.()
   room.stopAwaiting = clock.after(afterMs, () => {
     beginAwaitedEvent(live, room)
-    const startsMs = listAwaited(live, room).map(({ startMs }) => startMs - clock.now())
+    const startsMs = listNext().map(({ startMs }) => startMs - clock.now())
     planAwaitedEvent(live, room, Math.min(ASKED_EVERY_MS, ...startsMs.filter((inMs) => inMs > 0)))
   })
+}
+
+/** Hosts start a little before the time. */
+const EARLY_MS = 10 * 60_000
+
+/** What somebody starts who has only opened the room. */
+function findMeantShow({ live, room, state, place }: Seat): EventRecord | null {
+  const show = state.eventId || state.formerEventId ? null : findShowOfRoom(live.platform, room, EARLY_MS)
+  if (!show || show.startMs > live.platform.clock.now() + EARLY_MS) return null
+  return mayHold(live, room, show.next, place.person.accountUserId) ? show.next : null
 }
 
 /**
@@ -205,7 +236,7 @@ export function planAwaitedEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_M
  */
 export function bringLaunchedEvent(seat: Seat) {
   const { live, room, state, place } = seat
-  const event = sessionsIn(live.platform).get(place.cameFor ?? '')
+  const event = sessionsIn(live.platform).get(place.cameFor ?? '') ?? findMeantShow(seat)
   const isShow = (id: string | null) => (plannedKindOf(live.platform, id) ?? 'meeting') !== 'meeting'
   if (!event || !isShow(event.id) || isShow(state.eventId)) return
   const sessionName = titleOf(event)

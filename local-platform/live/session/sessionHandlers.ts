@@ -103,7 +103,11 @@ export const sessionHandlers: Handlers = {
     const { state, room, live } = seat
     // A page speaks for its own destinations only; another host's may still be on air.
     const isOnAir = isLiveStreaming === true || !!state.converters?.length || !!state.hasOwnStream
+    const eventBefore = state.eventId
+    if (isOnAir && state.sessionType === 'livestream') bringLaunchedEvent(seat)
     setLiveStreaming(live.platform, room, state, isOnAir)
+    if (state.eventId !== eventBefore)
+      live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
     // It goes on for those who came after its time, too.
     if (isOnAir) reviewWaitingRoom(live, room)
     room.changed()

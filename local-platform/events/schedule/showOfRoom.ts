@@ -1,0 +1,40 @@
+import { noneOf } from '../../ground/storage/conditions'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
+import { plannedKindOf } from '../../live/session/kinds'
+import type { Platform } from '../../platform'
+import { type EventRecord, isSessionOf, sessionsIn, startingWithin, STILL_TO_COME } from '../eventRecords'
+import { needsRegistration, nextStartOf, readSchedule } from '../eventSettings'
+import { registrationsIn, STATUSES_WITHOUT_SEAT } from '../registrations/registration'
+
+const AROUND_MS = 12 * 3_600_000
+
+/** Whether somebody may come: hosts to whose webinar nobody has registered use their room for something else. */
+const isExpected = (platform: Platform, session: EventRecord): boolean =>
+  !needsRegistration(platform, session) ||
+  registrationsIn(platform).count({ webinarId: session.id, status: noneOf(STATUSES_WITHOUT_SEAT) }) > 0
+
+/**
+ * The webinar or live stream that is planned in a room about now, with its start; else the next one of these hours. Its hosts
+ * may simply open their room: nothing then says which event they hold, and its audience would wait outside all the time.
+ */
+export function findShowOfRoom(
+  platform: Platform,
+  { id, ownerId }: LiveRoom,
+  earlyMs = 0,
+): { next: EventRecord; startMs: number } | null {
+  if (findRoomRecord(platform, id)?.kind === 'visit') return null
+  const now = platform.clock.now()
+  const shows = startingWithin({ from: now - AROUND_MS, before: now + AROUND_MS })
+    .flatMap((time) => sessionsIn(platform).list({ ownerId, ...STILL_TO_COME, ...time }))
+    .filter(
+      (session) =>
+        ['webinar', 'livestream'].includes(plannedKindOf(platform, session.id) ?? '') &&
+        isSessionOf(platform, session, id) &&
+        isExpected(platform, session),
+    )
+    .map((next) => ({ next, startMs: nextStartOf(next, now) ?? Infinity }))
+    .filter(({ next, startMs }) => now < startMs + readSchedule(next).durationMs && startMs < now + AROUND_MS)
+    .toSorted((one, other) => one.startMs - other.startMs)
+  return shows.findLast(({ startMs }) => startMs <= now + earlyMs) ?? shows[0] ?? null
+}

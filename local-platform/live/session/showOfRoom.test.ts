@@ -1,0 +1,93 @@
+import { expect, it } from 'vitest'
+import { sessionsIn } from '../../events/eventRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+const MINUTE = 60_000
+
+async function planShow(more: object = {}) {
+  const { platform } = test
+  const token = await platform.signIn()
+  const scheduled_start = new Date(Date.now() + 10 * MINUTE)
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', require_registration: false }
+  const body = { ...plan, scheduled_start, ...more }
+  return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+}
+/** What becomes of somebody in the audience, and what the event's own page says. */
+async function watch(webinarId: string) {
+  const { platform } = test
+  const body = { viewerSessionId: 'vera', name: 'Vera', webinarId }
+  const seat = (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body
+  const event = (await platform.call('GET', `/api/auth/webinar/${webinarId}/public?stateOnly=true`)).body
+  return [seat.status, event.status]
+}
+const kindOf = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionType
+async function start(host: TestPage) {
+  if ((await kindOf(host)) !== 'livestream')
+    return host.ask('meeting-state:session-update', { webinarStarted: true })
+  host.tell('meeting-state:livestream-update', { isLiveStreaming: true })
+  await host.next('meeting-state:livestream-changed')
+}
+
+it.each([
+  ['webinar', 'Meeting', 'alone'],
+  ['webinar', 'Webinar', 'in a hurry'],
+  ['webinar', 'Live Stream', 'in a hurry'],
+  ['live_stream', 'Meeting', 'after a talk'],
+  ['live_stream', 'Live Stream', 'in a hurry'],
+])(
+  'lets the audience of a %s in whose host has only opened its room, of type %s, %s',
+  async (kind, type, how) => {
+    const { platform, host, page, moveClock } = test
+    const token = await platform.signIn()
+    const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+    await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
+    const id = await planShow({ session_type: kind })
+    const hana = await host().enter()
+    if (how === 'in a hurry') await moveClock(8 * MINUTE)
+    else {
+      const gus = how === 'alone' ? null : await page('Gus').enter()
+      await moveClock(11 * MINUTE)
+      if (gus) {
+        expect(await kindOf(gus), 'the talk is theirs').toBe('meeting')
+        await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+        await moveClock(12 * MINUTE)
+      }
+      await expect.poll(() => kindOf(hana)).toBe(kind === 'webinar' ? 'webinar' : 'livestream')
+    }
+    expect(await watch(id)).toEqual(['waiting', 'published'])
+    await start(hana)
+    expect(await watch(id)).toEqual(['live', 'live'])
+  },
+)
+
+it.each([
+  ['before its time', {}, 9 * MINUTE],
+  ['for which nobody has registered', { require_registration: true }, 11 * MINUTE],
+  ['that was called off', { status: 'cancelled' }, 11 * MINUTE],
+  ['in another room', { room_id: 'lobby' }, 11 * MINUTE],
+])('leaves a host the room for somebody else who has a webinar %s', async (_, more, aheadMs) => {
+  const { host, page, moveClock } = test
+  sessionsIn(test.platform).update(await planShow(more), more)
+  const hana = await host().enter()
+  await moveClock(aheadMs)
+  expect(await kindOf(hana)).toBe('meeting')
+  expect((await page('Gus').askDoor()).status).toBe(200)
+})
+
+it('begins no date of a weekly webinar again whose host has ended it early, and is back in the room', async () => {
+  const { host, page, moveClock } = test
+  const recurrenceEndDate = new Date(Date.now() + 30 * 86_400_000).toISOString().slice(0, 10)
+  const series = { recurringEvent: true, frequency: 'weekly', recurrenceEndDate }
+  const id = await planShow({ scheduled_start: new Date(), ...series })
+  const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+  await start(hana)
+  await moveClock(20 * MINUTE)
+  await hana.ask('meeting-state:end')
+  const again = await host().enter()
+  await moveClock(25 * MINUTE)
+  expect(await kindOf(again)).toBe('meeting')
+  expect((await page('Gus').askDoor()).status).toBe(200)
+})
