@@ -1,6 +1,7 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { isViewerId } from '@protocol/room/viewers'
 import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurrence'
+import { formerRegistrationOf } from '../live/doors/registrationSeats'
 import { liveOf } from '../live/live'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
@@ -37,14 +38,20 @@ export const isHeld = (platform: Platform, session: EventRecord): boolean =>
 
 /**
  * Whether the hosts of a meeting that has ended are back in its room before its time is up: after a break, or since they had
- * ended it by mistake. From the console they come back without the meeting, but its people have one link for all of it.
+ * ended it by mistake. From the console they come back without the meeting, but its people have one link for all of it. Hosts
+ * may also have ended it early, and see somebody else by now.
  */
 export function isTakenUpAgain(platform: Platform, session: EventRecord): boolean {
-  const state = liveOf(platform).rooms.find(firstText(session, 'room_id'))?.room.state
+  const { room } = liveOf(platform).rooms.find(firstText(session, 'room_id')) ?? {}
   const { startMs, durationMs } = readSchedule(session)
   const isInTime = startMs !== null && platform.clock.now() < startMs + durationMs
   const isMeeting = nounOf(session) === 'meeting' && !isVisit(platform, session)
-  return isInTime && isMeeting && !!state && !state.eventId
+  if (!isInTime || !isMeeting || !room?.state || room.state.eventId) return false
+  const isOfSession = (participantId: string) => {
+    const registration = registrationsIn(platform).get(formerRegistrationOf(room, participantId) ?? '')
+    return registration?.webinarId === session.id
+  }
+  return [...room.places.values()].every((one) => one.standing || isOfSession(one.person.participantId))
 }
 
 function noteAttendance(

@@ -252,7 +252,10 @@ it('leads to a meeting again that its host has ended and taken up anew, until it
   // The console offers no start for what is over: she opens the room.
   const again = await test.host().enter()
   expect(await hasEnded()).toBe(false)
-  // It may be for somebody else, who is let in alone.
+  const client = await test.page('Cem').enter()
+  expect(await hasEnded(), 'she sees somebody else').toBe(true)
+  await client.ask('meeting-state:leave', { leftOnPurpose: true })
+  // Whom she expects there is let in alone.
   for (const [control, code] of [
     ['meetingLocked', 'MEETING_LOCKED'],
     ['waitingRoomEnabled', 'WAITING_ROOM_REQUIRED'],
@@ -262,6 +265,7 @@ it('leads to a meeting again that its host has ended and taken up anew, until it
     await again.ask('meeting-state:host-controls-update', { controls: { [control]: false } })
   }
   await onLinkOf('rita', 'rita', { webinarId }, { room: 'demo' }).enter()
+  expect(await hasEnded(), 'for others, too').toBe(false)
   await test.moveClock(hour)
   expect(await hasEnded()).toBe(true)
 })
