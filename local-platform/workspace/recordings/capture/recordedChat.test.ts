@@ -4,6 +4,7 @@ import type { TestPage } from '../../../live/TestPage'
 import { fakeBrowsers } from '../../../services/recorder/testing/fakeBrowsers'
 import { RECORDINGS } from '../recordingRecords'
 import { addWords, changeWords, wordsOf } from '../words/recordingWords'
+import * as recordingLife from './recordingLife'
 
 const test = startLiveTest()
 afterEach(() => vi.unstubAllEnvs())
@@ -89,6 +90,20 @@ it('keeps nothing that is deleted after its end, nor what was edited then', asyn
     .list({ status: 'completed' }, { descending: true, limit: 1 })
   const { messages } = wordsOf(test.platform, recording?.id ?? '')
   expect(messages.map(({ text }) => text)).toEqual(['corrected', 'hello'])
+})
+
+it('keeps nothing of the next meeting where a full disk could not take its end in time', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { hana, stop } = await startRecording()
+  const disk = vi.spyOn(recordingLife, 'stopRecording').mockImplementation(() => {
+    throw new Error('database or disk is full')
+  })
+  await hana.ask('meeting-state:end')
+  await vi.waitUntil(() => disk.mock.calls.length === 2, { timeout: 20_000 })
+  disk.mockRestore()
+  await write(await test.host().enter(), 'For the next client')
+  await test.moveClock(6 * 60_000)
+  expect(await stop()).toEqual([])
 })
 
 it('takes more words than fit into one record', () => {

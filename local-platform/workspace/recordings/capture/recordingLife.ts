@@ -167,6 +167,12 @@ export function stopRecording(
 ): void {
   const recording = platform.records.of(RECORDINGS).get(id)
   if (recording?.status !== 'recording') return
+  const end = { status: 'processing', stoppedAt: new Date(stoppedAt).toISOString() } as const
+  // A full disk could not take its end in time, and others meet there now.
+  if (room.state && room.state.sessionId !== recording.sessionId) {
+    changeRecording(platform, id, end)
+    return
+  }
   const names = new Set(
     [
       ...recording.participants,
@@ -188,8 +194,7 @@ export function stopRecording(
     ...(isOfNext && { eventId: null, name: recording.roomName }),
     // Only now it is known whose visit it was: the patient for whom the doctor has begun it may not have come.
     ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
-    status: 'processing',
-    stoppedAt: new Date(stoppedAt).toISOString(),
+    ...end,
     ...guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt),
     participants: Array.from(names, (name) => ({ name })),
   })
