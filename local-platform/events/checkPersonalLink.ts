@@ -36,11 +36,12 @@ export function beginAskedEvent(
   platform: Platform,
   room: LiveRoom,
   visitor: Pick<Visitor, 'registrationToken' | 'webinarId'>,
+  mayBeEarly = false,
 ) {
   if (!room.state?.eventId || platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return
   const asked = findAsked(platform, room, visitor)
   if (asked && asked.id !== room.state.eventId && isToBeHeld(platform, asked))
-    goOnToNext(liveOf(platform), room, asked)
+    goOnToNext(liveOf(platform), room, asked, mayBeEarly)
 }
 
 /**

@@ -78,7 +78,8 @@ export const eventsFamily: Family = {
       (registrationsIn(platform).get(id) ?? speakersIn(platform).get(id))?.email ?? null
     liveOf(platform).isSessionAhead = (room) => isSessionAhead(platform, room)
     liveOf(platform).registrationOf = (room, visitor) => checkPersonalLink(platform, room, visitor)
-    liveOf(platform).beginAskedEvent = (room, visitor) => beginAskedEvent(platform, room, visitor)
+    liveOf(platform).beginAskedEvent = (room, visitor, mayBeEarly) =>
+      beginAskedEvent(platform, room, visitor, mayBeEarly)
   },
   seed(platform, { hostId, isForChecks }) {
     if (!isForChecks) return

@@ -30,7 +30,11 @@ export interface Live {
   /** The registration that a visitor comes with, null for none. Throws the door's refusal when the event wants another. */
   registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
   /** Somebody without a part in the room's team comes for the next event: it begins, if its host has stayed in the room. */
-  beginAskedEvent: (room: LiveRoom, visitor: Pick<Visitor, 'registrationToken' | 'webinarId'>) => void
+  beginAskedEvent: (
+    room: LiveRoom,
+    visitor: Pick<Visitor, 'registrationToken' | 'webinarId'>,
+    mayBeEarly?: boolean,
+  ) => void
   /** Whether what `registrationOf` answered is an invited speaker's seat, which leads on stage. */
   isSpeaker: (room: LiveRoom, registrationId: string) => boolean
   /** The address that a registration or a speaker's link was sent to. */

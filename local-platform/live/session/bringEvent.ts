@@ -146,16 +146,20 @@ function beginAmongHosts(live: Live, room: LiveRoom, next: EventRecord, { person
   )
 }
 
+/** How early a host lets the next client in, and no other event of the room comes between. */
+const LET_IN_EARLY_MS = 10 * 60_000
+
 /**
  * Somebody is at the door for the next event, whose time has come, and its host sits alone in the one before: nothing tells them
- * to open another link.
+ * to open another link. A host who lets them in has a meeting begin a little early.
  */
-export function goOnToNext(live: Live, room: LiveRoom, next: EventRecord) {
+export function goOnToNext(live: Live, room: LiveRoom, next: EventRecord, mayBeEarly: boolean) {
   const { platform } = live
   const { state } = room
   const now = platform.clock.now()
   const held = sessionsIn(platform).get(state?.eventId ?? '')
-  const isTime = isDue(next, now) && (nextStartOf(next, now) ?? now) <= now
+  const earlyMs = mayBeEarly && plannedKindOf(platform, next.id) === 'meeting' ? LET_IN_EARLY_MS : 0
+  const isTime = isDue(next, now) && (nextStartOf(next, now) ?? now) <= now + earlyMs
   if (!state || !held || isDue(held, now) || !isTime) return
   if (state.hostControls.meetingLocked || !areGuestsGone(live, room, state)) return
   const host = hostsOfNext(live, room, next).find(({ standing }) => standing)

@@ -233,6 +233,32 @@ it.each([
   expect(await readChat(hana)).toEqual(chat)
 })
 
+it.each([
+  ['at their time', 30, 31, {}],
+  ['a little early', 25, 27, {}],
+  ['though nobody need wait for it', 30, 31, { waitingRoomEnabled: false }],
+])(
+  "begins the next client's own meeting who has waited since the one before, and is let in %s",
+  async (_, length, at, nextDoor) => {
+    const { host, moveClock, platform } = test
+    const ofRoom = { room_id: 'demo', requireRegistration: true, waitingRoomEnabled: true }
+    const first = await plan('meeting', { ...ofRoom, duration_minutes: length })
+    const scheduled_start = new Date(Date.now() + 30 * MINUTE)
+    const next = await plan('meeting', { ...ofRoom, ...nextDoor, title: 'Ben', scheduled_start })
+    const registrationToken = await register(next.id, 'Ben')
+    const hana = await host(first.settings).enter()
+    const ada = await receive(hana, 'Ada', { registrationToken: await register(first.id, 'Ada') })
+    await moveClock(20 * MINUTE)
+    const ben = await knock(hana, 'Ben', { registrationToken })
+    await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+    await moveClock(at * MINUTE)
+    expect(await hana.ask('admit-participant', { odId: ben.participantId })).toMatchObject({ ok: true })
+    await ben.enter()
+    expect((await hana.snapshot()).body.snapshot).toMatchObject({ sessionName: 'Ben', chatMessages: [] })
+    expect(sessionsIn(platform).need(next.id)).toMatchObject({ currentStatus: 'live' })
+  },
+)
+
 it('ends no event that has begun for a colleague because the host of the one before presses End', async () => {
   const { host, page, moveClock, platform } = test
   const show = await plan('webinar', { room_id: 'demo' })

@@ -18,7 +18,12 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
     room.state?.sessionType === 'meeting' &&
     !isEventOverForAll(live.platform, room) &&
     live.isRegistered(room, entry.proofs.registrationToken)
-  if (!isOfMeeting) beginCallAfterEvent(live, room)
+  if (!isOfMeeting) {
+    // Whoever has waited since the event before comes to their own, and is counted there.
+    const { registrationToken } = entry.proofs
+    live.beginAskedEvent(room, { registrationToken, webinarId: '' }, true)
+    beginCallAfterEvent(live, room)
+  }
   const { state } = room
   if (!state) return
   // A new admission takes the place of one that nobody has come in on.
