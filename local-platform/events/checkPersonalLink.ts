@@ -5,8 +5,10 @@ import { USERS } from '../accounts/users/users'
 import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import { liveOf, type Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
-import { goOnToNext } from '../live/session/bringEvent'
+import type { Place } from '../live/rooms/place'
+import { goOnToNext, holdAsked } from '../live/session/bringEvent'
 import { isEventOver } from '../live/session/heldEvent'
+import { formerRegistrationOf } from '../live/doors/registrationSeats'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -14,7 +16,7 @@ import { type EventRecord, isSessionOf, sessionsIn, startingWithin } from './eve
 import { needsRegistration, nextStartOf, readMailSettings, readSchedule } from './eventSettings'
 import { findEventState } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
-import { hasSeat } from './registrations/registration'
+import { hasSeat, registrationsIn } from './registrations/registration'
 import { openSpeakerLink } from './speakers/speakers'
 
 /** The session that a visitor's personal link or their address names, if it is one of this room. */
@@ -31,17 +33,25 @@ function findAsked(
   return asked && isSessionOf(platform, asked, room.id) ? asked : null
 }
 
-/** Begins the next event for somebody who comes for it, if its host has stayed in the room. */
+/** Begins the next event for somebody who comes for it, if its host is in the room: after the one before, or without any. */
 export function beginAskedEvent(
   platform: Platform,
   room: LiveRoom,
   visitor: Pick<Visitor, 'registrationToken' | 'webinarId'>,
   mayBeEarly = false,
 ) {
-  if (!room.state?.eventId || platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return
+  const { state } = room
+  if (!state || platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return
   const asked = findAsked(platform, room, visitor)
-  if (asked && asked.id !== room.state.eventId && isToBeHeld(platform, asked))
-    goOnToNext(liveOf(platform), room, asked, mayBeEarly)
+  if (!asked || asked.id === state.eventId || !isToBeHeld(platform, asked)) return
+  if (state.eventId) return goOnToNext(liveOf(platform), room, asked, mayBeEarly)
+  const { registration } = openRegistrationLink(platform, visitor.registrationToken) ?? {}
+  if (!registration || !hasSeat(registration) || !needsRegistration(platform, asked)) return
+  const isOfAsked = ({ person }: Place) => {
+    const id = formerRegistrationOf(room, person.participantId)
+    return id !== null && registrationsIn(platform).get(id)?.webinarId === asked.id
+  }
+  holdAsked(liveOf(platform), room, asked, isOfAsked)
 }
 
 /**

@@ -20,7 +20,7 @@ import { isLetIn } from '../waiting-room/findAdmission'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { areGuestsGone, eventTurnOf } from './eventTurn'
+import { areGuestsGone, type EventTurn, eventTurnOf } from './eventTurn'
 import { goOnAmongHosts, goOnWith } from './goOnWith'
 import { isEventAwaited } from './heldEvent'
 import { hasHadAudience, isRehearsal, plannedKindOf } from './kinds'
@@ -108,6 +108,8 @@ function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string,
 /** Whoever has left by mistake is back by then. */
 const MISTAKE_MS = 20_000
 const ASKED_EVERY_MS = 60_000
+/** Hosts start a little before the time, and people come. */
+const EARLY_MS = 10 * 60_000
 
 /**
  * The hosts who have only opened the room, in which a webinar or live stream is planned, with that and its start. What they hold
@@ -194,9 +196,18 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   // Guests of the event before may stay for this one. Whom hosts have let in without one has them for themselves.
   const awaited = turns.find(({ turn }) => turn !== 'waits' && (turn !== 'joins' || state.eventId !== null))
   if (!awaited) return
-  const { next, place, turn } = awaited
+  goOnWithEvent(live, room, awaited)
+}
+
+/** A room's hosts hold another event from now on, for which one of them has come, or its people. */
+function goOnWithEvent(
+  live: Live,
+  room: LiveRoom,
+  { next, place, turn }: { next: EventRecord; place: Place; turn: EventTurn },
+) {
+  const { state } = room
   if (turn === 'begins') beginAmongHosts(live, room, next, place)
-  else {
+  else if (state) {
     if (turn === 'takes over') state.sessionType = plannedKindOf(live.platform, next.id) ?? state.sessionType
     holdEvent(live, room, next, titleOf(next), place)
     takeSettings({ live, room, state, place, id: place.person.participantId })
@@ -204,6 +215,28 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   }
   askAgainForNext(live, room)
+}
+
+/**
+ * Somebody who is registered for an event comes to hosts who have only opened the room, and to nobody else but its people: they
+ * hold that event. Otherwise it would count as missed, strangers would be in it, and no replay would reach its registrants.
+ */
+export function holdAsked(
+  live: Live,
+  room: LiveRoom,
+  next: EventRecord,
+  isOfNext: (place: Place) => boolean,
+) {
+  const { state } = room
+  const now = live.platform.clock.now()
+  const isTime = isDue(next, now) && (nextStartOf(next, now) ?? now) <= now + EARLY_MS
+  if (!state || state.eventId || state.formerEventId || state.hostControls.meetingLocked || !isTime) return
+  if ([...room.places.values()].some((place) => !place.standing && !isOfNext(place))) return
+  const place = hostsOfNext(live, room, next).find(({ standing }) => standing)
+  if (!place) return
+  const host = { accountUserId: place.person.accountUserId, standing: place.standing, isWaiting: true }
+  const turn = eventTurnOf(live, room, host, next)
+  if (turn !== 'waits') goOnWithEvent(live, room, { next, place, turn })
 }
 
 /**
@@ -223,9 +256,6 @@ export function planAwaitedEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_M
     planAwaitedEvent(live, room, Math.min(ASKED_EVERY_MS, ...startsMs.filter((inMs) => inMs > 0)))
   })
 }
-
-/** Hosts start a little before the time. */
-const EARLY_MS = 10 * 60_000
 
 /** What somebody starts who has only opened the room. */
 function findMeantShow({ live, room, state, place }: Seat): EventRecord | null {

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { sessionsIn } from '../../events/eventRecords'
+import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -90,4 +91,27 @@ it('begins no date of a weekly webinar again whose host has ended it early, and 
   await moveClock(25 * MINUTE)
   expect(await kindOf(again)).toBe('meeting')
   expect((await page('Gus').askDoor()).status).toBe(200)
+})
+
+it('holds a class for its registrants whose host has only opened the room, and for nobody else', async () => {
+  const { platform, host, page, moveClock } = test
+  const id = await planShow({ session_type: 'meeting', require_registration: true })
+  const comeBy = async (name: string) => {
+    const email = `${name.toLowerCase()}@example.com`
+    await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, email, firstName: name } })
+    const [mail] = await readMessages(platform, email)
+    const [, registrationToken] = /&r=(\S+)/.exec(mail?.text ?? '') ?? []
+    return page(name, { door: { registrationToken, webinarId: id } }).enter()
+  }
+  const isLive = () => sessionsIn(platform).need(id).currentStatus === 'live'
+  await host().enter()
+  const client = await page('Cem').enter()
+  await moveClock(5 * MINUTE)
+  const early = await comeBy('Ivy')
+  expect(isLive(), 'the host still talks to somebody else').toBe(false)
+  await client.ask('meeting-state:leave', { leftOnPurpose: true })
+  await comeBy('Rita')
+  expect(isLive()).toBe(true)
+  expect((await early.snapshot()).status).toBe(200)
+  expect((await page('Sid').askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
 })
