@@ -26,7 +26,9 @@ function Actions({ question, place, publication, changes, onPreview, onOpen }: H
   const canMakePoll = useLive(hasPollCreator)
   const hasJustMoved = useHasJustMoved(place)
   // The buttons stay enabled, or keyboards would lose their place with every vote.
-  const ifMeant = (act: (question: QaQuestion) => unknown) => () => void (hasJustMoved || act(question))
+  const ifMeant = (act: (question: QaQuestion) => unknown) => () => {
+    if (!hasJustMoved) void act(question)
+  }
   const isOpen = question.status !== 'answered'
   return (
     <div className="flex flex-wrap items-center gap-1.5">

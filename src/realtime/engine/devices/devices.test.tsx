@@ -394,7 +394,10 @@ describe('recovery', () => {
     await pass(300)
     expect(session.heard()).toEqual(['mic-1'])
 
-    const goOnWithout = [() => session.toggleMute({ muted: true }), () => session.dismissCaptureDeviceIssue()]
+    const goOnWithout = [
+      async () => session.toggleMute({ muted: true }),
+      async () => session.dismissCaptureDeviceIssue(),
+    ]
     for (const goOn of goOnWithout) {
       await losesIt()
       await goOn()
