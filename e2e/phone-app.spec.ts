@@ -10,6 +10,13 @@ async function hearsSomebody({ page, name }: Visitor) {
     .toBeGreaterThan(sound)
 }
 
+/** A press counts once people have had a moment to read what their microphone's button has become by itself. */
+async function unmutes(guest: Visitor) {
+  await expect(guest.button(/^Unmute/)).toBeVisible()
+  await guest.page.waitForTimeout(1_100)
+  await guest.presses(/^Unmute/)
+}
+
 test('a guest in the phone app is seen and heard, through a call, a share, a headset and heat', async ({
   person,
 }) => {
@@ -23,7 +30,7 @@ test('a guest in the phone app is seen and heard, through a call, a share, a hea
   await expect.poll(phone.drawnVideos).toBe(2)
 
   await phone.hasCall(true)
-  await gus.presses(/^Unmute/)
+  await unmutes(gus)
   await gus.reads('Meeting audio is still paused')
   await phone.hasCall(false)
   await expect(gus.button(/^Mute/)).toBeVisible()
@@ -56,7 +63,7 @@ test('when the phone’s engine does not start, the page carries the meeting', a
   await hana.enters()
   await gus.enters()
   await gus.reads('Meeting audio switched to backup mode. Tap the mic to talk.')
-  await gus.presses(/^Unmute/)
+  await unmutes(gus)
   await Promise.all([gus.sees('Hana'), hana.sees('Gus')])
   await hearsSomebody(hana)
 
