@@ -46,6 +46,11 @@ it('sends the engine only volumes that changed, again in a new call, and says on
   expect(await sent()).toEqual(['2000000:20', '1002000000:20'])
   media.patch({ nativeVoiceSession: 2 })
   expect(await sent()).toHaveLength(2)
+  // The engine may have forgotten them: the sound takes another way, or Nora's begins anew.
+  media.patch({ nativeAudioRoute: { kind: 'bluetooth' } })
+  expect(await sent()).toEqual(['2000000:20', '1002000000:20'])
+  media.patch({ remoteUsers: [{ uid: 2000000, hasAudio: true } as RealtimeSession['remoteUsers'][number]] })
+  expect(await sent()).toEqual(['2000000:20'])
   media.patch({ participants: [] })
   expect(await sent()).toEqual(['2000000:100', '1002000000:100'])
 

@@ -47,6 +47,10 @@ function readWantedVolumes({ media, stageInputs, room, role, entry }: Studio): V
   )
 }
 
+/** Whose sound the channel carries now. */
+const audibleUids = ({ remoteUsers }: RealtimeSession) =>
+  remoteUsers.flatMap(({ uid, hasAudio }) => (hasAudio ? Number(uid) : []))
+
 /** The phone's engine plays the others by itself; this keeps its volumes as the page wants them, sending only changes. */
 export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): void {
   const { media, stageInputs, room } = studio
@@ -54,10 +58,24 @@ export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): 
   let queue = Promise.resolve()
   /** What the engine holds that is not the default; null where it did not confirm. */
   let held = { session: 0, volumes: new Map<number, number | null>() }
+  let heard: { route?: string; uids: readonly number[] } = { uids: [] }
   let settledChange: RealtimeSession['participantPlaybackChange'] = null
+
+  /**
+   * The engine may forget a volume when the sound takes another way, or when somebody's begins anew, and takes none for
+   * people who have yet to come. Whoever waits backstage would then be heard.
+   */
+  function doubtForgotten({ volumes }: typeof held) {
+    const route = media.get().nativeAudioRoute?.kind
+    const uids = audibleUids(media.get())
+    for (const uid of volumes.keys())
+      if (route !== heard.route || (uids.includes(uid) && !heard.uids.includes(uid))) volumes.set(uid, null)
+    heard = { route, uids }
+  }
 
   async function send(session: number, run: AbortSignal) {
     if (held.session !== session) held = { session, volumes: new Map() }
+    doubtForgotten(held)
     const { volumes } = held
     const wanted = readWantedVolumes(studio)
     const change = media.get().participantPlaybackChange
@@ -78,9 +96,11 @@ export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): 
   }
 
   const read = () => {
-    const { nativeVoiceState, nativeVoiceSession, participantPlaybackChange } = media.get()
+    const { nativeVoiceState, nativeVoiceSession, participantPlaybackChange, nativeAudioRoute } = media.get()
     const isLive = nativeVoiceState === 'live'
     return {
+      route: nativeAudioRoute?.kind,
+      audible: isLive && String(audibleUids(media.get())),
       isLive,
       nativeVoiceSession,
       participantPlaybackChange,
