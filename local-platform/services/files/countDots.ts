@@ -33,10 +33,15 @@ function isUsualProfile(profile: Buffer): boolean {
 
 function sizeOfPng(bytes: Buffer): Size {
   const size = [bytes.readUInt32BE(16), bytes.readUInt32BE(20)] as const
+  let hasProfile = false
   for (let at = 8, part = ''; part !== 'IDAT' && at + 8 <= bytes.length; at += 12 + bytes.readUInt32BE(at)) {
     part = bytes.toString('latin1', at + 4, at + 8)
-    if (part === 'iCCP' && !isUsualProfile(bytes.subarray(at + 8, at + 8 + bytes.readUInt32BE(at))))
-      return UNKNOWN
+    if (part === 'iCCP') {
+      const profile = bytes.subarray(at + 8, at + 8 + bytes.readUInt32BE(at))
+      // No program writes two: a thousand would keep all rooms waiting while they are unpacked here.
+      if (hasProfile || !isUsualProfile(profile)) return UNKNOWN
+      hasProfile = true
+    }
     if (part === 'acTL') return moving(size)
   }
   return size

@@ -111,6 +111,11 @@ it('takes no picture that makes pages stand still, whatever it is called', async
   const unknown = ['moving avif', 'jxl', 'jxl in a box']
   expect(await refused(7_900)).toEqual(['gif', 'moving png', 'moving webp', ...unknown])
   expect(await refused(3_000)).toEqual(unknown)
+  const { 'png with a profile': picture = Buffer.alloc(0) } = startsOfPictures(3_000)
+  expect((await upload('photo.png', picture)).status).toBe(200)
+  // Each profile would be unpacked.
+  const again = picture.subarray(33)
+  expect((await upload('photo.png', Buffer.concat([picture, Buffer.alloc(4), again]))).status).toBe(400)
   expect((await upload('clip.mp4', Buffer.from('\0\0\0\x14ftypisom\0\0\0\0mp41\0\0\0\x5ctkhd'))).status).toBe(
     200,
   )
