@@ -84,6 +84,8 @@ export interface RallyPayout {
   status?: string
   /** Its payee's account is paused or disabled. */
   isHeld?: boolean
+  /** A refund has changed it: it must not be sent, but may have been. */
+  isChangedByRefund?: boolean
   createdAt?: string
 }
 

@@ -8,12 +8,13 @@ import type {
   PayoutRun,
   PayoutStatus,
 } from '@protocol/partners/payouts'
+import { USERS } from '../../accounts/users/users'
 import { Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from './customerPayments'
-import { book, type Books, toUnits } from './ledger'
+import { book, type Books, LEDGER_ENTRIES, toUnits } from './ledger'
 import { runFor } from './payoutCalendar'
 import { alertAbout, endPayoutAlerts } from './systemAlerts'
 
@@ -129,7 +130,10 @@ export function missRun(books: Books, { id, program, run: missed }: StoredPayout
   tellPayee(books, payout, 'moved')
 }
 
-/** A refund took a commission out of the request: it can only be rejected, and its payee asks for the rest again. */
+/**
+ * A refund took a commission out of the request. Unless it has been sent by hand already, it can only be rejected, and
+ * its payee asks for the rest again.
+ */
 export function holdPayout(books: Books, { id, reserved, reviewHold }: StoredPayout, refunded: number) {
   const held = books.records.of(PAYOUTS).update(id, {
     reserved: reserved - refunded,
@@ -185,6 +189,32 @@ function needOpen({ records }: Books, id: string): StoredPayout {
   return payout
 }
 
+/** A refund came after its commission was sent: that stays with its referrer, and staff decide what to do about it. */
+export function alertOfSentCommission(books: Books, payment: CustomerPayment & { ownerId: string | null }) {
+  const { ownerId, customerId, monthNumber, earnedCents } = payment
+  const commission = formatInEnglish(earnedCents, 'USD')
+  const customer = books.records.of(USERS).get(customerId)?.name ?? 'a deleted account'
+  const what = `The payment of ${customer} for month ${monthNumber} was refunded after its commission of ${commission} had been sent.`
+  alertAbout(books, ownerId, 'clawback_after_payout', what)
+}
+
+/** It was sent by hand before its receipt could be booked, and a refund came in between: all of it is paid. */
+function undoHold(books: Books, { id, ownerId, program, reserved: left }: StoredPayout): StoredPayout {
+  const { records } = books
+  let reserved = left
+  const payments = records.of(CUSTOMER_PAYMENTS)
+  for (const { id: subjectId } of payments.list({ payoutId: id, state: 'Refunded' })) {
+    const cancelled = { ownerId, program, subjectId, reason: 'cancelled' } as const
+    const earnedCents = records.of(LEDGER_ENTRIES).find(cancelled)?.amount
+    if (!earnedCents) continue
+    const move = { from: 'platform', to: 'reserved', reason: 'commission' } as const
+    book(books, ownerId ?? '', { ...move, program, amount: earnedCents, subjectId })
+    reserved += earnedCents
+    alertOfSentCommission(books, payments.update(subjectId, { state: 'Requested', earnedCents }))
+  }
+  return records.of(PAYOUTS).update(id, { reserved, reviewHold: undefined })
+}
+
 /** A commission whose payment was refunded while it was on its way, and which came back, is owed no more. */
 function takeBackRefunded(books: Books, { id, ownerId, earnedCents: amount }: Stored<CustomerPayment>) {
   const move = { program: 'referral', from: 'available', to: 'platform', reason: 'cancelled' } as const
@@ -198,8 +228,7 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
   const isPaid = outcome.status === 'completed'
   return records.together(() => {
     const open = needOpen(books, id)
-    const { ownerId, program, reserved, reviewHold } = open
-    if (isPaid && reviewHold) throw new Refusal(409, 'A refund changed this payout. It can only be rejected.')
+    const { ownerId, program, reserved } = isPaid && open.reviewHold ? undoHold(books, open) : open
     const move = isPaid
       ? ({ to: 'paid', reason: 'paid' } as const)
       : ({ to: 'available', reason: 'returned' } as const)
@@ -216,7 +245,7 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
       processedAt: now,
       ...(isPaid && { completedAt: outcome.completedAt ?? now }),
     })
-    if (missedPayDateOf(open) || reviewHold || open.status === 'reconciliation_required')
+    if (missedPayDateOf(open) || open.reviewHold || open.status === 'reconciliation_required')
       endPayoutAlerts(books, id, isPaid ? 'The payout was paid.' : 'The payout went back to the balance.')
     tellPayee(books, closed)
     return closed

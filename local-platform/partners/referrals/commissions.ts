@@ -5,15 +5,13 @@ import {
 } from '@protocol/partners/referrals'
 import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
-import { USERS } from '../../accounts/users/users'
 import { Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { CUSTOMER_PAYMENTS, type CustomerPayment, monthsPaidOf } from '../ledger/customerPayments'
 import { book, type Books, type Pocket } from '../ledger/ledger'
 import { DAY_MS } from '../ledger/payoutCalendar'
-import { holdPayout, PAYOUTS } from '../ledger/payouts'
+import { alertOfSentCommission, holdPayout, PAYOUTS } from '../ledger/payouts'
 import { notify } from '../../workspace/notifications/notificationsFamily'
-import { alertAbout } from '../ledger/systemAlerts'
 import { affiliateOf, commissionPercentOf } from './affiliates'
 
 /** A customer whom somebody sent; that referrer owns the record. */
@@ -122,12 +120,7 @@ export function refundCustomerPayment(books: Books, id: string) {
   books.records.together(() => {
     const payment = payments.need(id)
     const isCancelled = cancelCommission(books, payment)
-    if (!isCancelled) {
-      const commission = formatInEnglish(payment.earnedCents, 'USD')
-      const customer = books.records.of(USERS).get(payment.customerId)?.name ?? 'a deleted account'
-      const what = `The payment of ${customer} for month ${payment.monthNumber} was refunded after its commission of ${commission} had been sent.`
-      alertAbout(books, payment.ownerId, 'clawback_after_payout', what)
-    }
+    if (!isCancelled) alertOfSentCommission(books, payment)
     const refundedAt = books.clock.isoNow()
     payments.update(id, { refundedAt, ...(isCancelled && { state: 'Refunded', earnedCents: 0 }) })
   })

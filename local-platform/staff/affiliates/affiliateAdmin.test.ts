@@ -98,13 +98,24 @@ describe('a payout is made once', () => {
     expect((await read('/operations')).requests.referral).toContainEqual(
       expect.objectContaining({ _id: id, owedCents: queued.usdAmountCents }),
     )
-    expect([
-      await review(id, 'approve'),
-      await complete(id),
-      await review(id, 'reject', { reason: ' ' }),
-    ]).toEqual([409, 409, 400])
+    expect([await review(id, 'approve'), await review(id, 'reject', { reason: ' ' })]).toEqual([409, 400])
     await review(id, 'reject', { reason: 'Refund' })
+    const ended = (await read('/rally-payouts')).find(({ _id }: { _id: string }) => _id === id)
+    expect(ended).toMatchObject({ status: 'rejected', isChangedByRefund: false })
     expect((await summaryOf('hollis')).commissions.available).toBe(3 * 2_990)
+  })
+
+  it('and is booked in full when a refund came between its sending by hand and its receipt', async () => {
+    const { _id: id, amountCents } = await ownRequest('hollis')
+    const before = await paidCents()
+    expect([await complete(id), await complete(id)]).toEqual([200, 409])
+    expect(await paidCents()).toBe(before + amountCents)
+    const { commissions } = await summaryOf('hollis')
+    expect(commissions).toMatchObject({ available: 0, requestedOrPaid: amountCents, lifetime: amountCents })
+    expect(await newAlerts()).toContain('clawback_after_payout')
+    expect(await read('/rally-payouts?status=completed')).toMatchObject([
+      { _id: id, usdAmountCents: amountCents, isChangedByRefund: false },
+    ])
   })
 
   it('and never by hand without a word on an account that a colleague has closed', async () => {

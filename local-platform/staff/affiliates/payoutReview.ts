@@ -93,6 +93,7 @@ function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout 
     walletAddress: payout.destination,
     status: queueStatusOf(payout),
     isHeld: isHeld(platform, payout),
+    isChangedByRefund: Boolean(payout.reviewHold && !payout.processedAt),
     createdAt: payout.requestedAt,
   }
 }
@@ -221,7 +222,7 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
     '/rally-payouts/:id/complete',
     { action: 'platform.payout.complete', right: 'super' },
     (call) => {
-      // A receipt counts even after an approval: the money has left, and only this keeps the run from sending it again.
+      // A receipt counts even after an approval or a refund: the money has left, and only this keeps it from being sent again.
       const payout = needUndecided(platform, call, 'referral')
       if (payout.method !== 'rally') throw notFound()
       const receipt = readReceipt(call.body)

@@ -52,6 +52,19 @@ it('completes a Rally payout with an amount above 0 only, once, and says why the
   expect(changes()).toEqual([{ actualRallySent: 5, transactionId: '0xabc', notes: '' }])
 })
 
+it('takes the receipt of a payout that a refund has changed since it was sent', async () => {
+  const held = { _id: 'p', status: 'reconciliation_required' }
+  open(<RallyPayoutQueue />, {
+    'GET /rally-payouts': () => ({
+      data: [
+        { ...held, isChangedByRefund: true },
+        { ...held, _id: 'q' },
+      ],
+    }),
+  })
+  expect(await screen.findAllByLabelText('Transaction ID')).toHaveLength(1)
+})
+
 it('shows a stored rate of 0.07 as 7, and checks an override', async () => {
   const changes = open(<AffiliateDetail affiliateId="a" onBack={() => {}} />, {
     'GET /a': () => ({ affiliate: { _id: 'a', customCommissionRate: 0.07 } }),

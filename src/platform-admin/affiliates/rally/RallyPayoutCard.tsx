@@ -62,7 +62,7 @@ export function ReceiptForm({ draft, onEdit, onComplete }: ReceiptFormProps) {
 /** Who gets how much, and where. */
 export function RallyPayoutCard({ payout, children }: { payout: RallyPayout; children: ReactNode }) {
   const t = useTranslation()
-  const { usdAmountCents, suggestedRallyAmount, walletAddress, status = 'pending', isHeld } = payout
+  const { usdAmountCents, suggestedRallyAmount, walletAddress, status = 'pending' } = payout
   const { name, email } = payeeOf(payout)
   const { label, variant } = STATUS_LOOKS.get(status) ?? { label: status, variant: 'secondary' }
   return (
@@ -74,7 +74,12 @@ export function RallyPayoutCard({ payout, children }: { payout: RallyPayout; chi
           {t('Wallet:')}{' '}
           <span className="font-mono text-xs break-all text-foreground">{walletAddress || t('Missing')}</span>
         </p>
-        {isHeld && <p className="text-warning">{t('The account is paused or disabled')}</p>}
+        {payout.isHeld && <p className="text-warning">{t('The account is paused or disabled')}</p>}
+        {payout.isChangedByRefund && (
+          <p className="text-warning">
+            {t('A refund changed this payout: do not send it. If it had been sent before, record that here.')}
+          </p>
+        )}
       </div>
       <div className="flex flex-col items-end gap-1 tabular-nums">
         <p className="text-base font-semibold">{formatCentsAsUsd(usdAmountCents)}</p>

@@ -80,7 +80,7 @@ export function RallyPayoutQueue() {
         <ul className="flex flex-col gap-3">
           {payouts.map((payout) => (
             <RallyPayoutCard key={payout._id} payout={payout}>
-              {payout.status === 'pending' && (
+              {(payout.status === 'pending' || payout.isChangedByRefund) && (
                 <ReceiptForm
                   draft={drafts[payout._id] ?? {}}
                   onEdit={(draft) => keepDraft(payout._id, draft)}
