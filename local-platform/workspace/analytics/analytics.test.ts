@@ -61,3 +61,19 @@ it('counts the clicks on a co-host’s link, and as a conversion each browser th
   const found = body.data.links.find(({ token }: { token: string }) => token === 'abc')
   expect(found).toMatchObject({ clickCount: 4, conversions: 1 })
 })
+
+it('counts a meeting in the month that the reader’s calendar shows', async () => {
+  // Half past midnight in London is still the evening before in New York.
+  await test.moveClock(Date.UTC(new Date().getUTCFullYear() + 1, 1, 1, 0, 30) - Date.now())
+  const ada = await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+  const gus = await test.page('Gus').enter()
+  await ada.ask('meeting-state:reaction', { reaction: '🎉' })
+  await gus.ask('meeting-state:reaction', { reaction: '🎉' })
+  await ask('POST', '/agora/force-end-meeting/demo', {})
+  const attendeesByMonth = async (timezone: string) => (await stats({ timezone })).seriesData[0].values
+  expect((await attendeesByMonth('UTC')).at(-1)).toBe(1)
+  await test.moveClock(Date.UTC(new Date().getUTCFullYear() + 1, 1, 1, 12) - Date.now())
+  const [inLondon, inNewYork] = [await attendeesByMonth('UTC'), await attendeesByMonth('America/New_York')]
+  expect([inLondon.at(-1), inNewYork.at(-1)]).toEqual([1, 0])
+  expect(inNewYork.at(-2)).toBe(inLondon.at(-2) + 1)
+})

@@ -1,4 +1,4 @@
-import { DAY_MS } from '@/lib/time/wallClock'
+import { DAY_MS, toWallTime } from '@/lib/time/wallClock'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import { oneOf } from '../../ground/storage/conditions'
@@ -24,8 +24,12 @@ function engagementOf(occasions: Occasions): number | null {
   return Math.round((100 * totalOf(occasions, ({ engaged }) => engaged.count)) / known)
 }
 
-function countByMonth(occasions: Occasions, nowMs: number) {
-  const monthOf = (ms: number) => new Date(ms).getUTCFullYear() * 12 + new Date(ms).getUTCMonth()
+/** The last twelve months, as the reader's calendar has them: their page names the months. */
+function countByMonth(occasions: Occasions, nowMs: number, zone: string) {
+  const monthOf = (ms: number) => {
+    const there = new Date(toWallTime(ms, zone))
+    return there.getUTCFullYear() * 12 + there.getUTCMonth()
+  }
   const months = Array.from({ length: 12 }, (_, index) =>
     occasions.filter(({ startMs }) => monthOf(startMs) === monthOf(nowMs) - 11 + index),
   )
@@ -96,7 +100,7 @@ async function countGlobalStats(platform: Platform, ownerId: string, filters: Fi
       ? null
       : Math.round(total((one) => one.watch.seconds) / Math.max(1, watching) / 60),
     engagementRate: engagementOf(inRange),
-    seriesData: countByMonth(chosen, nowMs),
+    seriesData: countByMonth(chosen, nowMs, filters.text('timezone')),
     conversionFunnel: {
       landingVisits: total(({ funnel }) => funnel.landingVisits),
       registered: total(({ funnel }) => funnel.registered),

@@ -7,6 +7,7 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { functionsApi } from '@/lib/api/functionsApi'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { CONSOLE_QUERY_RULES } from '../../data/consoleClient'
 import { ViewSwitch } from '../../settings/ViewSwitch'
 import { type Filters, type GlobalStats, RANGES, readGlobalStats } from './globalStats'
@@ -21,7 +22,8 @@ import {
 
 async function fetchGlobalStats(filters: Filters) {
   try {
-    return readGlobalStats(await functionsApi.invoke('analytics.getGlobalStats', filters))
+    const timezone = getBrowserTimeZone()
+    return readGlobalStats(await functionsApi.invoke('analytics.getGlobalStats', { ...filters, timezone }))
   } catch (error) {
     logger.error('Failed to fetch analytics:', error)
     throw error
