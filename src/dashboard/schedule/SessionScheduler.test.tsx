@@ -88,9 +88,9 @@ it.each([
   expect(requests().filter(({ method }) => method === 'PUT')).toHaveLength(times)
 })
 
-it('says of a meeting that is over that another date does not bring it back', async () => {
+it.each(['meeting', 'webinar'])('says that another date does not bring back a held %s', async (type) => {
   const id = 'b'.repeat(24)
-  show([session('Retro', { id, status: 'completed' })], `/?edit=${id}`)
+  show([session('Retro', { id, session_type: type, status: 'completed' })], `/?edit=${id}`)
   expect(await screen.findByText(/^Changing the date keeps this event ended/)).not.toBeNull()
 })
 

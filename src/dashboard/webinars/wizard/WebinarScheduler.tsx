@@ -10,6 +10,7 @@ import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/
 import { text, useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
+import { describeClosed } from '../../schedule/actions/scheduleRules'
 import { EditorDialog } from '../../schedule/form/EditorDialog'
 import { ReviewStep } from './ReviewStep'
 import { SchedulerStepIndicator } from './SchedulerStepIndicator'
@@ -146,7 +147,10 @@ function OpenWizard(props: WebinarSchedulerProps) {
     <EditorDialog
       type="webinar"
       title={webinar ? t('Edit webinar') : t('Set up a webinar')}
-      description={t('Its page, its registration and its emails, in five steps.')}
+      description={
+        t(webinar ? describeClosed(webinar) : '') ||
+        t('Its page, its registration and its emails, in five steps.')
+      }
       className="h-216 max-w-6xl"
       form={wizard.form}
       leave={wizard.leave}
