@@ -434,6 +434,26 @@ it('shows a patient who was let in too early, and their specialist, nothing of w
   expect(await readsIn(doctor)).toHaveLength(4)
 })
 
+it('lets no specialist whose line broke in one visit back into the next one', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await request(pia)
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  sam.close()
+  await reaches('reconnecting')
+  pia.tell('meeting-state:leave')
+  await doctor.next(
+    'meeting-state:participant-left',
+    ({ participantId }) => participantId === pia.participantId,
+  )
+  await letIn(invited('Paul'))
+  await reaches('ended')
+  expect((await sam.askDoor()).body.code).toBe('telehealth_offer_not_live')
+  await sam.connect()
+  expect(await sam.join()).not.toBe('in')
+})
+
 it('leaves a specialist no rights who was the host of the visit', async () => {
   fakeBrowsers()
   const { doctor, letIn, request, reaches, invited } = await openVisit()

@@ -6,6 +6,7 @@ const CALM: VisitFacts = {
   specialist: 'outside',
   isDoctorPresent: true,
   isPatientPresent: true,
+  isVisitOver: false,
   isDue: false,
 }
 const ALONE = { specialist: 'away', isDoctorPresent: false } as const

@@ -7,6 +7,8 @@ export interface VisitFacts {
   specialist: Whereabouts
   isDoctorPresent: boolean
   isPatientPresent: boolean
+  /** The patient has gone, and the doctor sees the next one. */
+  isVisitOver: boolean
   /** The time that the status allows has run out. */
   isDue: boolean
 }
@@ -32,6 +34,9 @@ export function nextHandoffStep(status: HandoffStatus, facts: VisitFacts): Hando
   const isForNobody = !facts.isPatientPresent && (status === 'reconnecting' ? isDue : specialist !== 'inside')
   if (isForNobody && ['pending', 'waiting', 'reconnecting'].includes(status))
     return ['ended', 'patient_unidentified']
+  // Nor does a specialist whose line broke come back to another patient, for whom nobody has called them.
+  if (facts.isVisitOver && specialist === 'away' && ['hosting', 'reconnecting'].includes(status))
+    return ['ended', 'disconnected']
   switch (status) {
     case 'pending':
       return isDue ? ['expired', 'expired'] : null

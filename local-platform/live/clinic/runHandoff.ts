@@ -23,6 +23,7 @@ import {
   STATUS_LIMITS_MS,
   type Whereabouts,
 } from './handoffLife'
+import { visitStartOf } from './currentVisit'
 import {
   claimTokenOf,
   currentHandoffOf,
@@ -177,10 +178,12 @@ function review(live: Live, room: LiveRoom) {
   const handoff = currentHandoffOf(live.platform, room)
   if (!handoff || !isActive(handoff)) return
   const { claim, dueAt, status, doctorName } = handoff
+  const isPatientHere = isPatientPresent(live, room, handoff)
   const facts = {
     specialist: whereIs(room, handoff),
     isDoctorPresent: isDoctorPresent(room),
-    isPatientPresent: isPatientPresent(live, room, handoff),
+    isPatientPresent: isPatientHere,
+    isVisitOver: !isPatientHere && visitStartOf(room) > Date.parse(handoff.createdAt),
     isDue: dueAt !== null && dueAt <= live.platform.clock.now(),
   }
   if (facts.isDoctorPresent !== handoff.wasDoctorPresent) {
