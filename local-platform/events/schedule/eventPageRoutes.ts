@@ -1,6 +1,6 @@
 import { type AnyRecord, choiceOf, listOf, textOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
-import { createRecurrence } from '@/lib/time/recurrence'
+import { createRecurrence, USUAL_OCCURRENCES } from '@/lib/time/recurrence'
 import { DAY_MS, shiftDaysInZone, toWallTime } from '@/lib/time/wallClock'
 import { leadingWholeNumber, normalizeCapacity, readDay } from '@/public/model/webinar/settingReaders'
 import { USERS } from '../../accounts/users/users'
@@ -21,8 +21,7 @@ import { countSeatsLeft } from './pagesOfSession'
 import { announceSession, changeSessionAs, deleteDraft } from './sessionRoutes'
 import { type Planner, storeSession } from './storeSession'
 
-/** Of a rule without an end, this many events are made; of any rule no more than the most. */
-const USUAL_OCCURRENCES = 12
+/** Of any rule. */
 const MOST_OCCURRENCES = 104
 
 /** Pictures are files of their own. Whoever saves or registers for an event waits for all its pages. */

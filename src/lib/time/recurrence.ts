@@ -14,6 +14,9 @@ export type RecurrenceFrequency = keyof typeof RECURRENCE_FREQUENCIES
 export const isRecurrenceFrequency = (value: unknown): value is RecurrenceFrequency =>
   typeof value === 'string' && Object.hasOwn(RECURRENCE_FREQUENCIES, value)
 
+/** So many events are planned for a host who names neither a last day nor a number. */
+export const USUAL_OCCURRENCES = 12
+
 export interface RecurrenceRule {
   /** When the series begins; it is an occurrence only when it fits the frequency. */
   start: number

@@ -9,6 +9,7 @@ import type { FieldsProps } from '@/dashboard/schedule/form/useDraft'
 import type { SessionKind } from '@/dashboard/schedule/sessionKinds'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { USUAL_OCCURRENCES } from '@/lib/time/recurrence'
 import type { NewEventFormState } from './eventFormState'
 
 type Props = FieldsProps<NewEventFormState>
@@ -114,7 +115,7 @@ export function RepeatFields({ values, set }: Props) {
             <DatePickerButton
               id={id}
               aria-label={t('Last day of the series')}
-              placeholder={t('No end date')}
+              placeholder={t('Optional')}
               min={values.date}
               value={values.ends_on}
               onChange={(ends_on) => set({ ends_on })}
@@ -123,7 +124,7 @@ export function RepeatFields({ values, set }: Props) {
         </Field>
         <TextField
           label={t('Number of events')}
-          placeholder={t('Optional')}
+          placeholder={values.ends_on ? t('Optional') : String(USUAL_OCCURRENCES)}
           inputMode="numeric"
           value={values.max_occurrences}
           onChange={(typed) => set({ max_occurrences: typed.replaceAll(/\D/g, '') })}

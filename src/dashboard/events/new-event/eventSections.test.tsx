@@ -1,0 +1,16 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { newEventDefaults } from './eventFormState'
+import { RepeatFields } from './eventSections'
+
+afterEach(cleanup)
+
+it.each([
+  ['', '12'],
+  ['2027-06-30', 'Optional'],
+])('promises no series without an end: with "%s" as its last day the number is %s', (ends_on, number) => {
+  const values = { ...newEventDefaults('UTC'), is_recurring: true, ends_on }
+  render(<RepeatFields values={values} set={() => {}} />)
+  expect(screen.getByLabelText('Number of events')).toHaveProperty('placeholder', number)
+  expect(screen.queryByText('No end date')).toBeNull()
+})
