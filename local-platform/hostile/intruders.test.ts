@@ -122,6 +122,16 @@ it('shows the others a guest who is back after a lost link, whatever their page 
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ connectionState: 'connected' })
 })
 
+it('hides no guest from the others who takes another media uid, and calls that a move', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  gus.uid = 123_456_789
+  await gus.askDoor()
+  expect(await gus.join({ retainRoomState: true })).toBe('in')
+  await hana.next('meeting-state:participant-left')
+  expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ agoraUid: '123456789' })
+})
+
 it('keeps a drawing from a guest who names another share, and only the known fields of a stroke', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestAnnotate: true } })
