@@ -112,3 +112,14 @@ it.each([
   render(<ReviewStep values={values} set={vi.fn()} errorOf={() => ''} sessions={sessions} />)
   expect(screen.queryAllByText(/takes no registrations/)).toHaveLength(count)
 })
+
+it.each([
+  ['live', {}, 0],
+  ['evergreen', {}, 1],
+  ['evergreen', { replay_share_token: 'open' }, 0],
+])('says of a campaign that is %s whom its replay is for: %o', (format, session, count) => {
+  const values = campaignToFormState({ id: '1', linked_meeting_id: 'm1', format } as Campaign)
+  const sessions = [{ id: 'm1', title: 'Kiln opening', status: 'completed', ...session }]
+  render(<ReviewStep values={values} set={vi.fn()} errorOf={() => ''} sessions={sessions} />)
+  expect(screen.queryAllByText(/new visitors can watch only once/)).toHaveLength(count)
+})

@@ -130,6 +130,18 @@ function OpenSessionNotice({ values, sessions }: WithSessions) {
   )
 }
 
+/** On demand, most people come after the session, and its replay is at first for those who were registered. */
+function ClosedReplayNotice({ values, sessions }: WithSessions) {
+  const t = useTranslation()
+  const session = sessions.find(({ id }) => id === values.linked_meeting_id)
+  if (values.format !== 'evergreen' || !session || session.replay_share_token) return null
+  return (
+    <Alert severity="info">
+      {t('After the session, new visitors can watch only once you give its recording a public link.')}
+    </Alert>
+  )
+}
+
 export function EventStep(step: WithSessions) {
   const t = useTranslation()
   const { values, set, errorOf } = step
@@ -175,6 +187,7 @@ export function EventStep(step: WithSessions) {
       </Field>
       <OtherTimeNotice {...step} />
       <OpenSessionNotice {...step} />
+      <ClosedReplayNotice {...step} />
     </>
   )
 }
@@ -264,6 +277,7 @@ export function ReviewStep(step: WithSessions) {
       )}
       <OtherTimeNotice {...step} />
       <OpenSessionNotice {...step} />
+      <ClosedReplayNotice {...step} />
     </>
   )
 }
