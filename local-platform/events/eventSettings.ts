@@ -60,6 +60,8 @@ export function readStartingControls(session: AnyRecord): Partial<HostControls> 
     ...(!settings.co_host_manage_stage && { cohostStageOff: true }),
     ...(!settings.allow_stage_access && { stageAccessOff: true, allowGuestRaiseHand: false }),
     ...(followsSpeaker(session) && { speakerLayout: true }),
+    // Its hosts may have opened the room before: the room's preset has then spoken first.
+    ...(settings.auto_record && { recordsByItself: true, recordingOff: false }),
   }
 }
 

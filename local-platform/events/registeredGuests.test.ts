@@ -55,3 +55,15 @@ it('tells somebody who waits that their registration was cancelled, and takes th
   })
   expect(await readQueue()).toEqual([expect.objectContaining({ odName: 'Paul' })])
 })
+
+it('has a webinar recorded that asks for it, also when its host has only opened the room, whose preset has no recording', async () => {
+  const token = await test.platform.signIn()
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', auto_record: true }
+  const body = { ...plan, require_registration: false, scheduled_start: new Date(Date.now() + 60_000) }
+  await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { recordingOff: true } })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const { hostControls } = (await hana.snapshot()).body.snapshot
+  expect(hostControls).toMatchObject({ recordsByItself: true, recordingOff: false })
+})

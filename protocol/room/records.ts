@@ -46,6 +46,8 @@ export interface HostControls {
   transcriptionOff?: boolean
   /** Nobody records this session. */
   recordingOff?: boolean
+  /** The event that is held asks to be recorded from its start. */
+  recordsByItself?: boolean
   /** The host records, and no co-host does. */
   recordingByHostOnly?: boolean
   /** Only those who run the room have the list of people. */

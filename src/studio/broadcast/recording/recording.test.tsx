@@ -201,6 +201,25 @@ it.each([
   expect(sentTo('start')).toHaveLength(starts)
 })
 
+it('records an event that asks for it, also where the preset of its room has no recording', async () => {
+  const routes = {
+    'POST /recording/start': () => refusal(503),
+    'GET /room-presets': () => ({
+      success: true,
+      data: [{ id: 'talk', core_features: { recording: false } }],
+    }),
+  }
+  const { studio, room, sentTo } = await openStudio(routes, OFF, { defaultTemplateId: 'talk' })
+  room.patch({ sessionType: 'meeting', recording: OFF })
+  recordAutomatically(studio, page.signal)
+  await pass(60_000)
+  expect(sentTo('start')).toHaveLength(0)
+  // Its hosts had only opened the room; now its people come.
+  room.patch({ hostControls: { ...room.get().hostControls, recordsByItself: true } })
+  await pass(60_000)
+  expect(sentTo('start')).toHaveLength(1)
+})
+
 it('warns of a recording without sound after ten seconds, until somebody is heard', async () => {
   const { studio, room, media, state } = await openStudio({})
   room.patch({ recording: RUNNING })

@@ -13,20 +13,28 @@ export interface RecordingPolicy {
   startsByItself: boolean
 }
 
+/** Whether the room or its event is to be recorded. That says more than a preset which only has no recording among its features. */
+export const asksForRecording = (
+  { autoRecordWebinar }: StudioRoom['record'],
+  { recordsByItself }: Pick<HostControls, 'recordsByItself'>,
+): boolean => autoRecordWebinar === true || recordsByItself === true
+
 function readPolicy(
   { record }: StudioRoom,
-  { recordingOff, recordingByHostOnly }: HostControls,
+  { recordingOff, recordingByHostOnly, recordsByItself }: HostControls,
   preset?: RoomPreset,
 ): RecordingPolicy {
+  const isAskedFor = asksForRecording(record, { recordsByItself })
   const isAllowed =
-    record.allowRecording !== false && !recordingOff && preset?.core_features.recording !== false
+    record.allowRecording !== false &&
+    !recordingOff &&
+    (isAskedFor || preset?.core_features.recording !== false)
   const isHostsByPreset =
     !!preset && permissionLevelOf(preset.permissions.recording_permissions) === 'host_only'
   return {
     isAllowed,
     isForHostOnly: !!recordingByHostOnly || isHostsByPreset,
-    startsByItself:
-      isAllowed && (record.autoRecordWebinar === true || !!preset?.advanced_settings.auto_record_on_start),
+    startsByItself: isAllowed && (isAskedFor || !!preset?.advanced_settings.auto_record_on_start),
   }
 }
 

@@ -1,3 +1,4 @@
+import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
@@ -22,7 +23,7 @@ const PRESETS = [
   },
 ]
 
-function start(search: string, layoutVersion = 0) {
+function start(search: string, layoutVersion = 0, recordsByItself = false) {
   const sent = fakeApi({ 'GET /room-presets': () => ({ success: true, data: PRESETS }) })
   const emitStageLayout = vi.fn<MeetingStateValue['emitStageLayout']>(async () => ({ ok: true }))
   const emitHostControlsUpdate = vi.fn<MeetingStateValue['emitHostControlsUpdate']>(async () => ({
@@ -32,7 +33,12 @@ function start(search: string, layoutVersion = 0) {
   const { studio } = createTestStudio({
     as: 'host',
     entry: { search, room: { ...readStudioRoom('demo'), record: { defaultTemplateId: 'own' } } },
-    room: { emitStageLayout, emitHostControlsUpdate, stageLayout },
+    room: {
+      emitStageLayout,
+      emitHostControlsUpdate,
+      stageLayout,
+      hostControls: { ...DEFAULT_HOST_CONTROLS, recordsByItself },
+    },
   })
   applyStartingPreset(studio, new AbortController().signal)
   return { sent, emitStageLayout, emitHostControlsUpdate }
@@ -59,6 +65,12 @@ it.each([
   const { emitStageLayout, emitHostControlsUpdate } = start(search)
   await vi.waitFor(() => expect(emitStageLayout.mock.calls).toEqual([[layout]]))
   expect(emitHostControlsUpdate.mock.calls).toEqual([[controls]])
+})
+
+it('keeps nobody from recording an event that asks for it', async () => {
+  const { emitHostControlsUpdate } = start('?template=launched', 0, true)
+  await vi.waitFor(() => expect(emitHostControlsUpdate).toHaveBeenCalled())
+  expect(emitHostControlsUpdate.mock.calls[0]?.[0]).not.toHaveProperty('recordingOff')
 })
 
 it('leaves a session alone that has been set up, as after a reload', async () => {

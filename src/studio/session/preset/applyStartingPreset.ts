@@ -6,6 +6,7 @@ import { translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
 import { brandKitToLiveBranding } from '@/stage/rules/branding/liveBranding'
+import { asksForRecording } from '../../broadcast/recording/recordingPolicy'
 import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
 import { watch } from '../../state/watch'
@@ -23,11 +24,10 @@ const sharedLayoutOf = ({ layout }: RoomPreset): StageLayoutId =>
   isStageLayoutId(layout) ? layout : (NEAREST_LAYOUTS[layout] ?? 'gallery')
 
 /** What a preset changes in a new session. It only tightens: a room's own waiting room stays on. */
-function hostControlsOf({
-  core_features: has,
-  permissions,
-  advanced_settings,
-}: RoomPreset): HostControlChanges {
+function hostControlsOf(
+  { core_features: has, permissions, advanced_settings }: RoomPreset,
+  isToBeRecorded: boolean,
+): HostControlChanges {
   const isLimited = (level: string) => permissionLevelOf(level) !== 'everyone'
   return {
     ...(has.waiting_room && { waitingRoomEnabled: true }),
@@ -38,7 +38,7 @@ function hostControlsOf({
     ...(isLimited(permissions.who_can_unmute) && { muteAttendees: true }),
     ...(advanced_settings.mute_on_entry && { muteAll: true }),
     ...(isLimited(permissions.who_can_see_participants) && { peopleListHidden: true }),
-    ...(!has.recording && { recordingOff: true }),
+    ...(!has.recording && !isToBeRecorded && { recordingOff: true }),
     ...(permissionLevelOf(permissions.recording_permissions) === 'host_only' && {
       recordingByHostOnly: true,
     }),
@@ -59,7 +59,7 @@ async function applyPreset(studio: Studio, signal: AbortSignal): Promise<void> {
   if (signal.aborted || !isUntouched(studio)) return
   if (!preset) throw new Error(translate('This preset does not exist.'))
   const room = studio.room.get()
-  const controls = hostControlsOf(preset)
+  const controls = hostControlsOf(preset, asksForRecording(studio.entry.get().room.record, room.hostControls))
   const answers = await Promise.all([
     room.emitStageLayout(sharedLayoutOf(preset)),
     room.emitHostControlsUpdate(controls),
