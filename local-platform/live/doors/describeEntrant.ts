@@ -69,7 +69,7 @@ export function describeEntrant(
   live: Live,
   room: LiveRoom,
   person: Person,
-): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> {
+): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> & { hasSeat: boolean } {
   const { state } = room
   const { participantId, standing, registrationId } = person
   const removals = listRemovals(live, room, person)
@@ -84,6 +84,7 @@ export function describeEntrant(
     isAdmitted: !ended && wasInside,
     mayKnock: ended !== 'event' && (wasInside || wasInsideElsewhere(room, personKeysOf(person))),
     isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
+    hasSeat: !!registrationId,
   }
 }
 
@@ -119,14 +120,14 @@ export function describeDoor(
 }
 
 /**
- * Whether the room takes one more; its hosts and those who were inside always fit. Asked again as they join, for many may
- * knock at once.
+ * Whether the room takes one more; its hosts and those who were inside always fit. So do speakers and registrants: their event
+ * has counted them, and its room may have the preset of smaller meetings. Asked again as they join, for many may knock at once.
  */
 export const hasPlaceFor = (
   { state, places }: LiveRoom,
-  { isManager, isSpeaker, isAdmitted }: Pick<Entrant, 'isManager' | 'isSpeaker' | 'isAdmitted'>,
+  { isManager, hasSeat, isAdmitted }: Pick<Entrant, 'isManager' | 'isAdmitted'> & { hasSeat: boolean },
 ): boolean =>
-  isManager || isSpeaker || isAdmitted || places.size < (state?.hostControls.maxParticipants ?? Infinity)
+  isManager || hasSeat || isAdmitted || places.size < (state?.hostControls.maxParticipants ?? Infinity)
 
 /** Why the door would turn away somebody whom it has let in before; null while they may stay. */
 export function refusalSinceEntry(

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { readMessages } from '../../testMailbox'
 import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
@@ -22,4 +23,25 @@ it('takes no more people than it has places, however many knock at once or come 
   expect(entered.filter(({ status }) => status === 'fulfilled')).toHaveLength(2)
   await late.connect()
   expect(await late.join()).toBe('door_changed')
+})
+
+it('takes those who are registered for its class, though its preset is for fewer people', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Class', room_id: 'demo', session_type: 'meeting', require_registration: true }
+  const body = { ...plan, scheduled_start: new Date(Date.now() + 60_000) }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { maxParticipants: 2 } })
+  const comeBy = async (name: string) => {
+    const email = `${name.toLowerCase()}@example.com`
+    await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, email, firstName: name } })
+    const [mail] = await readMessages(platform, email)
+    const [, registrationToken] = /&r=(\S+)/.exec(mail?.text ?? '') ?? []
+    return page(name, { door: { registrationToken, webinarId: id } })
+  }
+  await (await comeBy('Ivy')).enter()
+  const rita = await comeBy('Rita')
+  expect((await rita.askDoor()).status).toBe(200)
+  await rita.enter()
 })
