@@ -114,7 +114,11 @@ test('a meeting is scheduled on the clocks by which its workspace plans', async 
   expect((await chat('Schedule a call with Ana tomorrow at noon for 1.5 hours')).pendingAction).toMatchObject(
     {
       titleVars: { title: 'Call with Ana' },
-      lines: [expect.stringContaining('12:00 PM'), { vars: { count: 90 } }],
+      lines: [
+        expect.stringContaining('12:00 PM'),
+        { vars: { count: 90 } },
+        expect.stringContaining('Nobody is invited'),
+      ],
     },
   )
   expect(

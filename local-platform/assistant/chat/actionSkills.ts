@@ -88,6 +88,8 @@ function proposeMeeting(asked: Question): Answer {
         lines: [
           `${writer.when(startMs, zone)} (${zone})`,
           { text: text('{count} min'), vars: { count: minutes } },
+          // Who names somebody expects them to come.
+          ...(guests ? [text('Nobody is invited yet. Add guests in your schedule afterwards.')] : []),
         ],
       },
     },
