@@ -112,6 +112,16 @@ it('opens a visit to its invite only, and to no later visit', async () => {
   expect(await codeOf(invited('Pia'))).toBe('visit_ended')
 })
 
+it('has whoever opens the permanent link of a doctor’s personal room wait for that doctor', async () => {
+  const { call, signIn } = test.platform
+  const token = await signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await call('POST', '/api/entities/event-folder', { token, body })).body
+  await test.page('Klara', { room: id, token }).enter()
+  const knock = await test.page('Pia', { room: id }).askDoor()
+  expect(knock.body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
 it('opens to a patient by the mail about their appointment, from before the visit until it is over', async () => {
   const { call, signIn, records } = test.platform
   const token = await signIn('dorian@example.com')

@@ -168,6 +168,7 @@ it('tells a receptionist of no change that a patient has proposed to a contract 
     )
   const meet = async (message: string) => {
     const klara = await new TestPage(platform, 'Klara', { room, token }).enter()
+    await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
     const pia = await new TestPage(platform, 'Pia', { room }).enter()
     await klara.ask('meeting-state:element-add', { element, stageScope: '' })
     const proposal = { contractId: element.id, message, requestId: message }

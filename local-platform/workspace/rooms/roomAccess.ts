@@ -1,4 +1,5 @@
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { isWebinarLikeSessionType } from '@protocol/roles'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
@@ -37,11 +38,18 @@ export function addRoom(
   { accountId, user, member }: Caller,
   fields: Room,
 ): Stored<Room> {
-  const isForVisits = !fields.isStudioRoom && isClinicTelehealthAccount(records.of(USERS).get(accountId))
+  const isOfClinic = isClinicTelehealthAccount(records.of(USERS).get(accountId))
+  const isForVisits = isOfClinic && !fields.isStudioRoom
+  // Doctors give the permanent link of their quick meeting to all of their patients: none may walk in on another one.
+  const hasLobby = isOfClinic && !isForVisits && !isWebinarLikeSessionType(fields.sessionType)
   return records.together(() => {
-    const made = records
-      .of(ROOMS)
-      .create({ ...fields, ...(isForVisits && { kind: 'visit' }), ownerId: accountId, createdBy: user.id })
+    const made = records.of(ROOMS).create({
+      ...fields,
+      ...(isForVisits && { kind: 'visit' }),
+      ...(hasLobby && { waitingRoomEnabled: true }),
+      ownerId: accountId,
+      createdBy: user.id,
+    })
     if (member && !member.allRooms)
       records.of(TEAM_MEMBERS).update(member.id, { roomIds: [...member.roomIds, made.id] })
     events.announce('room.created', accountId, { roomId: made.id, name: made.name })
