@@ -149,3 +149,17 @@ export const withHidden = <Sent extends Fields>(
 
 /** An element as those see it who do not run the room. */
 export const publicElement = (element: StageElement) => publicFields(element, element) as StageElement
+
+/** Who has signed a contract, and how. */
+const OF_SIGNERS = ['signature_data', 'user_name', 'user_id', 'seen_signature'].map(
+  (field) => `signatures.${field}`,
+)
+
+/** A contract's fields without who has signed it: an audience are strangers to each other. */
+export const withoutSigners = (fields: Fields): Fields => withoutInAnyBlock(fields, OF_SIGNERS)
+
+/** An element as a whole audience sees it. */
+export const elementForAudience = (element: StageElement) =>
+  (element.type.toLowerCase() === 'contract'
+    ? withoutSigners(publicFields(element, element))
+    : publicElement(element)) as StageElement

@@ -322,10 +322,14 @@ it('lets one attendee read and sign the contract on stage, also anew', async () 
     await page.askDoor()
     await page.connect()
     const seat = { viewerSessionId: page.participantId }
-    await page.ask('meeting-state:viewer-join', { ...seat, admissionGrant: page.grant, name })
-    return seat
+    const { viewerState } = await page.ask('meeting-state:viewer-join', {
+      ...seat,
+      admissionGrant: page.grant,
+      name,
+    })
+    return { ...seat, shown: viewerState.elements }
   }
-  const seat = await watch('Vera')
+  const { shown: _, ...seat } = await watch('Vera')
   const { viewerSessionId: other } = await watch('Will')
   const call = (path: string, body?: object) =>
     test.platform.call(body ? 'POST' : 'GET', `/api/agora/meeting-state/demo/${path}`, { body })
@@ -342,7 +346,10 @@ it('lets one attendee read and sign the contract on stage, also anew', async () 
   expect((await call('contract-signature', request)).body).toMatchObject({
     contract: { canSign: true, data: { status: 'signed' } },
   })
-  expect((await call(`contracts?viewerSessionId=${other}`)).body.contract.canSign).toBe(false)
+  const toOther = (await call(`contracts?viewerSessionId=${other}`)).body.contract
+  expect(toOther).toMatchObject({ canSign: false, data: { signatures: [{ party: 'participant' }] } })
+  // An audience are strangers to each other.
+  expect(JSON.stringify([toOther, (await watch('Wes')).shown])).not.toMatch(/Vera/)
 })
 
 /** As pages find it, wherever it lies in the record. */

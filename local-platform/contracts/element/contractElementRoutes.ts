@@ -1,3 +1,4 @@
+import { withoutSigners } from '@protocol/elementViews'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import {
   canProposeChanges,
@@ -10,6 +11,7 @@ import { bodyOf, queryOf } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import { needViewer } from '../../live/audience/seats'
 import { liveOf } from '../../live/live'
+import { seesAddresses } from '../../live/rooms/roles'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
@@ -37,11 +39,12 @@ function describeForAttendee(seat: Seat) {
   const shown = findShownContract(seat, '')
   if (!shown || !isDesignatedSigner(shown.contract, signerOf(seat, shown.contract))) return null
   const { contract, element } = shown
-  const isSigner =
-    canSignStageContract(contract, signerOf(seat, contract)) && !isSignedByAnother(seat, contract)
+  const isTaken = isSignedByAnother(seat, contract)
+  const isSigner = canSignStageContract(contract, signerOf(seat, contract)) && !isTaken
+  const data = contractFor(seat, shown)
   return {
     id: element.id,
-    data: contractFor(seat, shown),
+    data: isTaken && !seesAddresses(seat.state, seat.place) ? withoutSigners(data) : data,
     canSign: isSigner && takesSignatures(contract),
     canPropose: canProposeChanges(contract),
   }

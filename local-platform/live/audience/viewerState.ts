@@ -1,4 +1,4 @@
-import { publicElement } from '@protocol/elementViews'
+import { elementForAudience } from '@protocol/elementViews'
 import type { ViewerState } from '@protocol/room/viewers'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { marksForOthers } from '../rooms/personForOthers'
@@ -17,7 +17,7 @@ function peopleOnStage(room: LiveRoom, state: RoomState): ViewerState['people'] 
 
 /** The running session as every attendee sees it. */
 export function viewerStateOf(room: LiveRoom, state: RoomState): ViewerState {
-  const shown = stageOf(state, '').elements.map(publicElement)
+  const shown = stageOf(state, '').elements.map(elementForAudience)
   const { chatDisabledForAll, allowGuestChat, questionsOff } = state.hostControls
   return {
     polls: shown.filter(({ type }) => type === 'poll'),

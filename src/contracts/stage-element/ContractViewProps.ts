@@ -39,6 +39,7 @@ export interface ContractViewProps {
   isPreview?: boolean
   /** The host's private look at a shared template. */
   isPrivatePreview?: boolean
+  /** Shows that it is signed, but neither by whom nor how: for recordings, and for others in an audience. */
   maskSignatures?: boolean
   currentUserName?: string
   currentUserId?: string | null

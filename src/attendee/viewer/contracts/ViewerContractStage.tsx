@@ -4,6 +4,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { ContractStageRenderer } from '@/contracts/stage-element/card/ContractStageRenderer'
 import {
   type ContractElement,
+  contractSignatureList,
   findNewSignature,
   firstNonEmptyText,
   getContractRunKey,
@@ -104,6 +105,8 @@ export default function ViewerContractStage({ element }: { element: StageElement
         proposalScope={`${roomId}:${viewerSessionId}`}
         canSubmitProposal={contract.canPropose}
         isHost={false}
+        // Whoever else has signed is none of this attendee's business, and the server keeps it back.
+        maskSignatures={contractSignatureList(contract.data).some((signature) => !signature.signature_data)}
         currentUserName={name || email || translate('Participant')}
         currentUserId={email || name || null}
         currentParticipantId={viewerSessionId}

@@ -109,11 +109,13 @@ function SignatureSlot({
             ))}
           {signature && (
             <p className="flex flex-wrap justify-between gap-x-3 text-xs">
-              <span className="min-w-0 font-medium wrap-anywhere">{signature.user_name}</span>
+              <span className="min-w-0 font-medium wrap-anywhere">
+                {!view.maskSignatures && signature.user_name}
+              </span>
               <span className="text-muted-foreground">{formatSigningTime(signature.signed_at)}</span>
             </p>
           )}
-          {notSeen && (
+          {notSeen && !view.maskSignatures && (
             <p className="text-xs wrap-anywhere text-muted-foreground">
               {t('Signed before seeing the signature of {name}', { name: notSeen.user_name })}
             </p>
