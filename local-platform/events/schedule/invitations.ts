@@ -133,7 +133,8 @@ export function sendInvitations(
   const newsFor = (email: string): News | null => {
     if (isOver && !retries) return null
     if (!are.has(email)) return 'cancelled'
-    if (!were.has(email) || (retries && missed.includes(email))) return 'invited'
+    // Each role has a link of its own, and the one of a former presenter is dead.
+    if (were.get(email) !== are.get(email) || (retries && missed.includes(email))) return 'invited'
     return isChanged ? 'changed' : null
   }
   const deliveries = new Map<string, Delivery>()
@@ -145,7 +146,7 @@ export function sendInvitations(
     const { status, updatedAt } = after
     const known = news === 'cancelled' && before ? { ...before, status, updatedAt } : after
     // Whom no invitation has reached is a stranger still, whatever they are told next.
-    const isNew = news === 'invited' || missed.includes(email)
+    const isNew = !were.has(email) || missed.includes(email)
     if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news, isNew))
   }
   if (deliveries.size === 0) return { session: after, inviteEmailResults: { queued: false } }

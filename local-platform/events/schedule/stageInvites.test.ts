@@ -32,7 +32,7 @@ async function plan(fields: object) {
 
 async function linkMailedTo(email: string): Promise<URL> {
   const { body } = await test.platform.call('GET', '/local/outbox')
-  const mail = body.findLast(({ to }: { to: string }) => to === email)
+  const mail = body.find(({ to }: { to: string }) => to === email)
   return new URL(/https?:\/\/\S+\/Studio\?[^\s"<]+/.exec(mail.text)?.[0] ?? '')
 }
 
@@ -106,4 +106,19 @@ it('mails presenters a link that brings them on stage, and ends it with the invi
   expect((await test.page('Sam', { room, door }).askDoor()).body.code).toBe(
     'WEBINAR_REGISTRATION_NOT_APPROVED',
   )
+})
+
+it('mails whoever changes between co-host and presenter the link that brings them in now', async () => {
+  const email = 'sam@example.com'
+  const { id, room, change } = await plan({ presenterEmails: [email] })
+  const earlier = await linkMailedTo(email)
+  await change({ presenterEmails: [], coHostEmails: [email] })
+  expect((await linkMailedTo(email)).searchParams.has('r')).toBe(false)
+  await change({ presenterEmails: [email], coHostEmails: [] })
+  await test.host({ room, join: { scheduledMeetingId: id } }).enter()
+  const doorBy = async (link: URL) => {
+    const door = { registrationDevice: 'device of Sam', registrationToken: link.searchParams.get('r') }
+    return (await test.page('Sam', { room, door }).askDoor()).status
+  }
+  expect([await doorBy(earlier), await doorBy(await linkMailedTo(email))]).toEqual([403, 200])
 })
