@@ -63,6 +63,10 @@ it('takes the receipt of a payout that a refund has changed since it was sent', 
     }),
   })
   expect(await screen.findAllByLabelText('Transaction ID')).toHaveLength(1)
+  cleanup()
+  const row = { _id: 'p', runDate: '2027-01-15', method: 'rally', reviewHold: 'commission_refunded' } as const
+  open(<PayoutReviewActions row={row} program="referral" />, {})
+  await screen.findByText(/If it has been sent by hand/)
 })
 
 it('shows a stored rate of 0.07 as 7, and checks an override', async () => {

@@ -151,13 +151,15 @@ function Reject({ isBusy, review }: ControlProps) {
 function Approval(props: ControlProps) {
   const t = useTranslation()
   const { row, program, isBusy, review } = props
+  const standsInRallyQueue = program === 'referral' && row.method === 'rally' && !row.approvedAt
   if (row.reviewHold === 'commission_refunded')
     return (
       <ErrorText severity="warning">
-        {t('A refund changed this payout. Reject it, and what is left goes back to the member’s balance.')}
+        {t('A refund changed this payout. Reject it, and what is left goes back to the member’s balance.')}{' '}
+        {standsInRallyQueue &&
+          t('If it has been sent by hand, a super admin records that in the Payout Queue instead.')}
       </ErrorText>
     )
-  const standsInRallyQueue = program === 'referral' && row.method === 'rally' && !row.approvedAt
   if (standsInRallyQueue) return <IfNeverSent {...props} action="approve" label={t('Approve')} />
   return (
     <Button
