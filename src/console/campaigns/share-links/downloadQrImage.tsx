@@ -1,6 +1,7 @@
 import { QRCodeCanvas } from 'qrcode.react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { downloadBlob } from '@/lib/platform/downloadBlob'
 
 const SIDE_PX = 1_000
 
@@ -14,8 +15,5 @@ export function downloadQrImage(address: string, fileName: string) {
   const drawn = holder.querySelector('canvas')
   if (drawn) picture.getContext('2d')?.drawImage(drawn, 0, 0, SIDE_PX, SIDE_PX)
   root.unmount()
-  Object.assign(document.createElement('a'), {
-    href: picture.toDataURL('image/png'),
-    download: fileName,
-  }).click()
+  picture.toBlob((image) => image && downloadBlob(image, fileName), 'image/png')
 }
