@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
+import { readMessages } from '../../testMailbox'
 import { sessionsIn } from '../eventRecords'
 
 const test = startLiveTest()
@@ -51,6 +52,17 @@ it('brings one person on stage before the start, until the host removes them', a
 
   await call('DELETE', `/${id}`)
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_NOT_APPROVED')
+})
+
+it('mails a removed speaker no new link when the webinar changes', async () => {
+  const change = (body: object) =>
+    test.platform.call('PUT', `/api/entities/scheduled-meeting/${webinarId}`, { token: hostToken, body })
+  await change({ presenterEmails: ['sam@example.com', 'kim@example.com'] })
+  const { speakers } = (await call('GET')).body
+  await call('DELETE', `/${speakers.find(({ email }: typeof SAM) => email === 'sam@example.com').id}`)
+  await change({ title: 'Another title' })
+  const mailsTo = async (email: string) => (await readMessages(test.platform, email)).length
+  expect([await mailsTo('sam@example.com'), await mailsTo('kim@example.com')]).toEqual([1, 2])
 })
 
 it('leaves a removed speaker no other page that leads on stage', async () => {

@@ -1,6 +1,7 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import { textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { showInPieces } from '../../ground/inPieces'
 import { badRequest, notFound } from '../../ground/refusal'
@@ -13,6 +14,7 @@ import type { Family, Platform } from '../../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { needManagedSession } from '../registrants/managedSession'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
+import { changeSession } from '../schedule/storeSession'
 import { findInvited, inviteSpeaker, type Speaker, speakerLinkOf, speakersFor, speakersIn } from './speakers'
 
 type SpeakerRequest = FastifyRequest<{ Params: { webinarId: string; speakerId: string } }>
@@ -100,7 +102,14 @@ export const speakersFamily: Family = {
       const session = needWebinar(platform, request)
       const speaker = speakers.find({ id: request.params.speakerId, webinarId: session.id })
       if (!speaker) throw notFound('There is no such speaker.')
-      speakers.remove(speaker.id)
+      const { presenter_emails } = readWebinarSettings(session)
+      const others = presenter_emails.filter((email) => email !== speaker.email)
+      platform.records.together(() => {
+        speakers.remove(speaker.id)
+        // Whoever is still invited gets a new link with the next change of the webinar.
+        if (others.length < presenter_emails.length)
+          changeSession(platform, session, { presenterEmails: others })
+      })
       putOutOfRoom(platform, speaker)
       return { success: true }
     })
