@@ -243,6 +243,14 @@ describe('buying', () => {
     expect(await buy()).toBe(page)
   })
 
+  it('tells the host of a purchase, however many have walked away from the payment page since', async () => {
+    const { order, press, figures } = await openShop()
+    const bought = await order()
+    await press(bought.checkoutUrl, 'pay')
+    for (let more = 0; more < 10; more += 1) await order()
+    expect(await figures()).toMatchObject({ totalOrders: 11, recentOrders: [{ _id: bought.orderId }] })
+  })
+
   it('tells a buyer whose payment page has ended with the account that it paid into', async () => {
     const { token, order, status, figures } = await openShop()
     const started = await order()

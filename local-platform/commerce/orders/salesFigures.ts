@@ -65,9 +65,10 @@ export class SalesFigures {
 
   add(order: Stored<Order>) {
     this.#orders += 1
-    if (this.#recent.length < RECENT_ORDERS) this.#recent.push(recentOrderOf(order))
     if (!isOrderPaid(order)) return
     this.#paidOrders += 1
+    // In a busy hall, those who walk away from the payment page would push out all who have bought.
+    if (this.#recent.length < RECENT_ORDERS) this.#recent.push(recentOrderOf(order))
     this.#isUnconfirmed ||= order.isBalanceUnconfirmed === true
     this.#revenue.add(order.currency, order.totalMinor - order.refundedMinor)
     const shares = sharesOf(order)
