@@ -117,9 +117,17 @@ it('has whoever opens the permanent link of a doctor’s personal room wait for 
   const token = await signIn('klara@example.com')
   const body = { name: 'Quick Meeting', session_type: 'meeting' }
   const { id } = (await call('POST', '/api/entities/event-folder', { token, body })).body
-  await test.page('Klara', { room: id, token }).enter()
-  const knock = await test.page('Pia', { room: id }).askDoor()
-  expect(knock.body.code).toBe('WAITING_ROOM_REQUIRED')
+  const opensToPia = async () => {
+    await test.page('Klara', { room: id, token }).enter()
+    return (await test.page('Pia', { room: id }).askDoor()).body.code ?? 'open'
+  }
+  expect(await opensToPia()).toBe('WAITING_ROOM_REQUIRED')
+
+  // As earlier versions have made it.
+  test.platform.records.of(ROOMS).update(id, { waitingRoomEnabled: undefined })
+  await call('POST', `/api/agora/force-end-meeting/${id}`, { token, body: {} })
+  await test.platform.restart()
+  expect(await opensToPia()).toBe('WAITING_ROOM_REQUIRED')
 })
 
 it('opens to a patient by the mail about their appointment, from before the visit until it is over', async () => {

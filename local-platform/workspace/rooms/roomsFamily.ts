@@ -1,4 +1,7 @@
 import { textOf } from '@protocol/fields'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { USERS } from '../../accounts/users/users'
+import { noneOf } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
 import type { Family, Platform } from '../../platform'
 import { ROOMS } from './roomRecord'
@@ -28,12 +31,23 @@ function countUse(platform: Platform) {
   events.on('platform.reset', () => counted.clear())
 }
 
+/** Earlier versions made the quick meetings of clinics, whose links doctors have handed out for good, without a waiting room. */
+function closeEarlierQuickRooms({ records }: Platform) {
+  const rooms = records.of(ROOMS)
+  const partners = records.of(USERS).list({ partnerProfile: noneOf([null]) })
+  for (const { id: ownerId } of partners.filter(isClinicTelehealthAccount)) {
+    const open = { ownerId, isStudioRoom: true, sessionType: 'meeting', waitingRoomEnabled: null } as const
+    for (const { id } of rooms.list(open)) rooms.update(id, { waitingRoomEnabled: true })
+  }
+}
+
 /** Rooms as records: made, changed, listed and deleted in the console. */
 export const roomsFamily: Family = {
   routes(api, platform) {
     roomRoutes(api, platform)
     studioRoomRoutes(api, platform)
     countUse(platform)
+    closeEarlierQuickRooms(platform)
   },
   seed: seedRooms,
 }
