@@ -8,7 +8,7 @@ import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import { changeHost } from '../people/changeHost'
-import { changeControls } from '../people/controlHandlers'
+import { changeControls, shutDoor } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
 import { isHost, nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -229,14 +229,19 @@ export function holdAsked(
 ) {
   const { state } = room
   const now = live.platform.clock.now()
-  const isTime = isDue(next, now) && (nextStartOf(next, now) ?? now) <= now + EARLY_MS
+  const startMs = nextStartOf(next, now) ?? now
+  const isTime = isDue(next, now) && startMs <= now + EARLY_MS
   if (!state || state.eventId || state.formerEventId || state.hostControls.meetingLocked || !isTime) return
   if ([...room.places.values()].some((place) => !place.standing && !isOfNext(place))) return
   const place = hostsOfNext(live, room, next).find(({ standing }) => standing)
   if (!place) return
   const host = { accountUserId: place.person.accountUserId, standing: place.standing, isWaiting: true }
   const turn = eventTurnOf(live, room, host, next)
-  if (turn !== 'waits') goOnWithEvent(live, room, { next, place, turn })
+  if (turn === 'waits') return
+  const { waitingRoomEnabled } = state.hostControls
+  goOnWithEvent(live, room, { next, place, turn })
+  // Nobody opens a door by knocking early that hosts have shut, as to talk about the guest who has just left.
+  if (waitingRoomEnabled && now < startMs) shutDoor(live, (one) => one === room)
 }
 
 /**

@@ -93,16 +93,21 @@ it('begins no date of a weekly webinar again whose host has ended it early, and 
   expect((await page('Gus').askDoor()).status).toBe(200)
 })
 
+/** Somebody with a link of their own to an event. */
+async function register(webinarId: string, firstName: string) {
+  const email = `${firstName.toLowerCase()}@example.com`
+  await test.platform.call('POST', '/api/auth/pre-register', {
+    body: { meetingId: webinarId, email, firstName },
+  })
+  const [mail] = await readMessages(test.platform, email)
+  const [, registrationToken] = /&r=(\S+)/.exec(mail?.text ?? '') ?? []
+  return test.page(firstName, { door: { registrationToken, webinarId } })
+}
+
 it('holds a class for its registrants whose host has only opened the room, and for nobody else', async () => {
   const { platform, host, page, moveClock } = test
   const id = await planShow({ session_type: 'meeting', require_registration: true })
-  const comeBy = async (name: string) => {
-    const email = `${name.toLowerCase()}@example.com`
-    await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, email, firstName: name } })
-    const [mail] = await readMessages(platform, email)
-    const [, registrationToken] = /&r=(\S+)/.exec(mail?.text ?? '') ?? []
-    return page(name, { door: { registrationToken, webinarId: id } }).enter()
-  }
+  const comeBy = async (name: string) => (await register(id, name)).enter()
   const isLive = () => sessionsIn(platform).need(id).currentStatus === 'live'
   await host().enter()
   const client = await page('Cem').enter()
@@ -114,4 +119,16 @@ it('holds a class for its registrants whose host has only opened the room, and f
   expect(isLive()).toBe(true)
   expect((await early.snapshot()).status).toBe(200)
   expect((await page('Sid').askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
+})
+
+it('leaves the door shut for early registrants whose hosts have shut it on a guest before', async () => {
+  const { host, page, moveClock } = test
+  const id = await planShow({ session_type: 'meeting', require_registration: true })
+  const hana = await host().enter()
+  const client = await page('Cem').enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  await client.ask('meeting-state:leave', { leftOnPurpose: true })
+  await moveClock(5 * MINUTE)
+  expect((await (await register(id, 'Ivy')).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  expect((await hana.snapshot()).body.snapshot.hostControls).toMatchObject({ waitingRoomEnabled: true })
 })
