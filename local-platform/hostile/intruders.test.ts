@@ -122,7 +122,7 @@ it('shows the others a guest who is back after a lost link, whatever their page 
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ connectionState: 'connected' })
 })
 
-it('hides no guest from the others who takes another media uid, and calls that a move', async () => {
+it('hides no guest from the others who takes another media uid or name, and calls that a move', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   gus.uid = 123_456_789
@@ -130,6 +130,8 @@ it('hides no guest from the others who takes another media uid, and calls that a
   expect(await gus.join({ retainRoomState: true })).toBe('in')
   await hana.next('meeting-state:participant-left')
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ agoraUid: '123456789' })
+  await gus.join({ retainRoomState: true, participantName: 'Ivy' })
+  expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ name: 'Ivy' })
 })
 
 it('keeps a drawing from a guest who names another share, and only the known fields of a stroke', async () => {

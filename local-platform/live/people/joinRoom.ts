@@ -107,9 +107,9 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)
   planAwaitedEvent(live, room)
-  // Under another media uid, the others have just seen them leave.
-  const isSeen = isMove && before?.person.agoraUid === place.person.agoraUid
-  welcome(live, room, place, { isMove: isSeen, isNew: before === null, isNewSession })
+  // Under another media uid, the others have just seen them leave, and a new name they would read in the chat alone.
+  const isSeen = before?.person.agoraUid === place.person.agoraUid && before.person.name === place.person.name
+  welcome(live, room, place, { isMove: isMove && isSeen, isNew: before === null, isNewSession })
   room.changed()
   live.peopleChanged.emit(room)
   if (place.standing || beginsTalk)
