@@ -46,10 +46,10 @@ export function recordAutomatically(studio: Studio, signal: AbortSignal): void {
   const { role, room } = studio
   const recording = recordingOf(studio)
   const policy = recordingPolicyOf(studio)
-  let triedFor: number | null = null
+  const tried = new Set<string>()
   const readDue = () => {
     const state = recording.get()
-    const { snapshot, isLiveStreaming, recording: shared } = room.get()
+    const { snapshot, isLiveStreaming, recording: shared, hostControls } = room.get()
     const launchedAt = snapshot?.webinarLaunchedAt ?? 0
     const isOnAir = !role.get().isWebinarLike || launchedAt > 0 || isLiveStreaming
     // A rehearsal does not use the automatic start up; a stop during the event does, also after a reload.
@@ -57,11 +57,13 @@ export function recordAutomatically(studio: Studio, signal: AbortSignal): void {
     const isIdle =
       state.isStatusChecked && !state.start && !state.recoveryReason && !isRecordingStopping(state)
     const isDue = policy.get().startsByItself && role.get().isHost && isOnAir && !wasRecorded && isIdle
-    return { launchedAt, isDue }
+    // The room's next event may begin under its host, and asks for itself.
+    const session = hostControls.recordsByItself ? (hostControls.__policySessionId ?? '') : ''
+    return { session, launchedAt, isDue }
   }
-  const start = async ({ launchedAt, isDue }: ReturnType<typeof readDue>) => {
-    if (!isDue || triedFor === launchedAt) return
-    triedFor = launchedAt
+  const start = async ({ session, launchedAt, isDue }: ReturnType<typeof readDue>) => {
+    if (!isDue || tried.has(`${session} ${launchedAt}`)) return
+    for (const asked of [session, '']) tried.add(`${asked} ${launchedAt}`)
     if (!(await startCloudRecording(studio))) return
     showToast({
       title: translate('Recording started automatically'),

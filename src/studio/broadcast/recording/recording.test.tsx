@@ -1,4 +1,4 @@
-import type { RecordingState } from '@protocol/room/records'
+import { DEFAULT_HOST_CONTROLS, type RecordingState } from '@protocol/room/records'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
@@ -215,9 +215,15 @@ it('records an event that asks for it, also where the preset of its room has no 
   await pass(60_000)
   expect(sentTo('start')).toHaveLength(0)
   // Its hosts had only opened the room; now its people come.
-  room.patch({ hostControls: { ...room.get().hostControls, recordsByItself: true } })
-  await pass(60_000)
-  expect(sentTo('start')).toHaveLength(1)
+  const hold = async (event: object) => {
+    room.patch({ hostControls: { ...DEFAULT_HOST_CONTROLS, ...event } })
+    await pass(60_000)
+    return sentTo('start').length
+  }
+  expect(await hold({ recordsByItself: true, __policySessionId: 'class' })).toBe(1)
+  // The host stays in the room for the next ones.
+  expect(await hold({ recordsByItself: true, __policySessionId: 'next class' })).toBe(2)
+  expect(await hold({ __policySessionId: 'talk' })).toBe(2)
 })
 
 it('warns of a recording without sound after ten seconds, until somebody is heard', async () => {
