@@ -115,6 +115,16 @@ describe('sessions', () => {
     expect(await mailsTo('zone@x.io')).toHaveLength(1)
   })
 
+  it('calls it no new time when a session repeats from now on', async () => {
+    const { id } = await plan({ session_type: 'webinar' })
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'weekly@x.io' })
+    await change(id, { recurringEvent: true, frequency: 'weekly', recurrenceEndDate: '2037-04-01' })
+    expect((await mailsTo('weekly@x.io')).at(-1)).toMatchObject({
+      subject: 'Changed dates: Sync',
+      text: expect.stringContaining('Every week'),
+    })
+  })
+
   it('calls a live stream what it is', async () => {
     const { id } = await plan({ session_type: 'live_stream' })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'stream@x.io' })

@@ -115,10 +115,11 @@ export function changeSessionAs(
 
 /** What a save means for those who have registered. Personal links name the room, so another room makes new ones. */
 function newsForRegistrants(before: EventRecord, after: EventRecord) {
+  const wasSeries = readSchedule(before).series.recurringEvent
   const startOf = (session: EventRecord) => {
     const { startMs, zone, series } = readSchedule(session)
     // Another zone alone moves the later dates of a series, and no single session.
-    return series.recurringEvent ? [startMs, zone, series.frequency].join() : String(startMs)
+    return wasSeries && series.recurringEvent ? [startMs, zone, series.frequency].join() : String(startMs)
   }
   const hasMoved = firstText(before, 'room_id') !== firstText(after, 'room_id')
   if (startOf(before) !== startOf(after)) return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
