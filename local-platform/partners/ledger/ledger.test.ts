@@ -1,5 +1,6 @@
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import type { PayoutProgram } from '@protocol/partners/payouts'
+import type { ReferralPaymentState } from '@protocol/partners/referrals'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
@@ -10,6 +11,7 @@ import { readMessages } from '../../testMailbox'
 import { AUDIT_ENTRIES } from '../../staff/guard/auditEntries'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { AFFILIATES } from '../referrals/affiliates'
+import { CUSTOMER_PAYMENTS } from './customerPayments'
 import { BALANCES, LEDGER_ENTRIES } from './ledger'
 import { DAY_MS } from './payoutCalendar'
 import { PAYOUTS } from './payouts'
@@ -36,7 +38,7 @@ async function as(name: string) {
   }
 }
 
-// Whatever a test did: every balance is what its entries add up to.
+// Whatever a test did: every balance is what its entries add up to,
 afterEach(() => {
   const { records } = live.platform
   for (const balance of records.of(BALANCES).list()) {
@@ -44,6 +46,16 @@ afterEach(() => {
     const sum = (side: object) => records.of(LEDGER_ENTRIES).sum('amount', { ownerId, program, ...side })
     for (const pocket of ['maturing', 'available', 'reserved', 'paid'] as const)
       expect(balance[pocket]).toBe(sum({ to: pocket }) - sum({ from: pocket }))
+    // and what the payments behind it have earned.
+    const payments = records.of(CUSTOMER_PAYMENTS)
+    const earned = (state: ReferralPaymentState) => payments.sum('earnedCents', { ownerId, state })
+    if (program === 'referral')
+      expect(balance).toMatchObject({
+        maturing: earned('Maturing'),
+        available: earned('Available'),
+        reserved: earned('Requested'),
+        paid: earned('Paid'),
+      })
   }
 })
 
