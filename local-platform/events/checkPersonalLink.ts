@@ -8,7 +8,6 @@ import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Place } from '../live/rooms/place'
 import { goOnToNext, holdAsked } from '../live/session/bringEvent'
 import { isEventOver } from '../live/session/heldEvent'
-import { formerRegistrationOf } from '../live/doors/registrationSeats'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -16,7 +15,8 @@ import { type EventRecord, isSessionOf, sessionsIn, startingWithin } from './eve
 import { needsRegistration, nextStartOf, readMailSettings, readSchedule } from './eventSettings'
 import { findEventState } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
-import { hasSeat, registrationsIn } from './registrations/registration'
+import { hasSeat } from './registrations/registration'
+import { eventOfGuest } from './schedule/showOfRoom'
 import { openSpeakerLink } from './speakers/speakers'
 
 /** The session that a visitor's personal link or their address names, if it is one of this room. */
@@ -47,10 +47,7 @@ export function beginAskedEvent(
   if (state.eventId) return goOnToNext(liveOf(platform), room, asked, mayBeEarly)
   const { registration } = openRegistrationLink(platform, visitor.registrationToken) ?? {}
   if (!registration || !hasSeat(registration) || !needsRegistration(platform, asked)) return
-  const isOfAsked = ({ person }: Place) => {
-    const id = formerRegistrationOf(room, person.participantId)
-    return id !== null && registrationsIn(platform).get(id)?.webinarId === asked.id
-  }
+  const isOfAsked = ({ person }: Place) => eventOfGuest(platform, room, person.participantId) === asked.id
   holdAsked(liveOf(platform), room, asked, isOfAsked)
 }
 

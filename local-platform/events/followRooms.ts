@@ -1,7 +1,6 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { isViewerId } from '@protocol/room/viewers'
 import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurrence'
-import { formerRegistrationOf } from '../live/doors/registrationSeats'
 import { liveOf } from '../live/live'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
@@ -20,6 +19,7 @@ import {
   STATUSES_WITHOUT_SEAT,
   type StoredRegistration,
 } from './registrations/registration'
+import { eventOfGuest } from './schedule/showOfRoom'
 
 /** What happens in a room is written into the session's record and its registrations. */
 
@@ -47,11 +47,9 @@ export function isTakenUpAgain(platform: Platform, session: EventRecord): boolea
   const isInTime = startMs !== null && platform.clock.now() < startMs + durationMs
   const isMeeting = nounOf(session) === 'meeting' && !isVisit(platform, session)
   if (!isInTime || !isMeeting || !room?.state || room.state.eventId) return false
-  const isOfSession = (participantId: string) => {
-    const registration = registrationsIn(platform).get(formerRegistrationOf(room, participantId) ?? '')
-    return registration?.webinarId === session.id
-  }
-  return [...room.places.values()].every((one) => one.standing || isOfSession(one.person.participantId))
+  return [...room.places.values()].every(
+    ({ standing, person }) => standing || eventOfGuest(platform, room, person.participantId) === session.id,
+  )
 }
 
 function noteAttendance(

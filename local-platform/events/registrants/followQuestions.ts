@@ -1,5 +1,5 @@
 import { textOf } from '@protocol/fields'
-import { formerRegistrationOf } from '../../live/doors/registrationSeats'
+import { formerRegistrationOf } from '../../live/doors/formerRegistration'
 import { liveOf } from '../../live/live'
 import { type Question, QUESTION_ENTITY, QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'

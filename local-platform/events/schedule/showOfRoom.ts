@@ -1,4 +1,5 @@
 import { noneOf } from '../../ground/storage/conditions'
+import { formerRegistrationOf } from '../../live/doors/formerRegistration'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { plannedKindOf } from '../../live/session/kinds'
@@ -6,6 +7,7 @@ import type { Platform } from '../../platform'
 import { type EventRecord, isSessionOf, sessionsIn, startingWithin, STILL_TO_COME } from '../eventRecords'
 import { needsRegistration, nextStartOf, readSchedule } from '../eventSettings'
 import { registrationsIn, STATUSES_WITHOUT_SEAT } from '../registrations/registration'
+import { speakersIn } from '../speakers/speakers'
 
 const AROUND_MS = 12 * 3_600_000
 
@@ -14,6 +16,21 @@ const isExpected = (platform: Platform, session: EventRecord): boolean =>
   !needsRegistration(platform, session) ||
   registrationsIn(platform).count({ webinarId: session.id, status: noneOf(STATUSES_WITHOUT_SEAT) }) > 0
 
+/** The event for which somebody has come by a personal link: as one of its registered guests, or to speak there. */
+export function eventOfGuest(platform: Platform, room: LiveRoom, participantId: string): string | null {
+  const id = formerRegistrationOf(room, participantId) ?? ''
+  const { webinarId = null } = registrationsIn(platform).get(id) ?? speakersIn(platform).get(id) ?? {}
+  return webinarId
+}
+
+interface ShowWish {
+  earlyMs?: number
+  /** For which guests have come already: it is that one, of whatever kind. */
+  ofGuests?: string | null
+  /** What the room's hosts have held before, and are still there. */
+  earlier?: readonly string[]
+}
+
 /**
  * The webinar or live stream that is planned in a room about now, with its start; else the next one of these hours. Its hosts
  * may simply open their room: nothing then says which event they hold, and its audience would wait outside all the time.
@@ -21,7 +38,7 @@ const isExpected = (platform: Platform, session: EventRecord): boolean =>
 export function findShowOfRoom(
   platform: Platform,
   { id, ownerId }: LiveRoom,
-  earlyMs = 0,
+  { earlyMs = 0, ofGuests = null, earlier = [] }: ShowWish = {},
 ): { next: EventRecord; startMs: number } | null {
   if (findRoomRecord(platform, id)?.kind === 'visit') return null
   const now = platform.clock.now()
@@ -29,7 +46,10 @@ export function findShowOfRoom(
     .flatMap((time) => sessionsIn(platform).list({ ownerId, ...STILL_TO_COME, ...time }))
     .filter(
       (session) =>
-        ['webinar', 'livestream'].includes(plannedKindOf(platform, session.id) ?? '') &&
+        (ofGuests
+          ? session.id === ofGuests
+          : ['webinar', 'livestream'].includes(plannedKindOf(platform, session.id) ?? '')) &&
+        !earlier.includes(session.id) &&
         isSessionOf(platform, session, id) &&
         isExpected(platform, session),
     )

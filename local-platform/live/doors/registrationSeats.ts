@@ -67,10 +67,6 @@ function moveAway(live: Live, room: LiveRoom, place: Place) {
   leaveRoom(live, room, place, 'joined_elsewhere')
 }
 
-/** The registration on whose seat somebody was inside before: they come back on it, also when they name none. */
-export const formerRegistrationOf = ({ state }: LiveRoom, participantId: string): string | null =>
-  Object.entries(state?.seats ?? {}).find(([, { heldBy }]) => heldBy?.includes(participantId))?.[0] ?? null
-
 /** Whether a page that was let in has lost its seat since, perhaps while it had no connection. */
 export function hasLostSeat({ state }: LiveRoom, { registrationId, participantId }: AdmissionGrant): boolean {
   const seat = registrationId ? state?.seats[registrationId] : undefined

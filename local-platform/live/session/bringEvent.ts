@@ -3,18 +3,21 @@ import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '../../events/eventSettings'
-import { findShowOfRoom } from '../../events/schedule/showOfRoom'
+import { eventOfGuest, findShowOfRoom } from '../../events/schedule/showOfRoom'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
+import { formerRegistrationOf } from '../doors/formerRegistration'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import { changeHost } from '../people/changeHost'
 import { changeControls, shutDoor } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
+import { idsOf, settle } from '../people/roleHandlers'
 import { isHost, nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { isAccountDemoted } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
 import { type Seat, shortText } from '../socket/seat'
 import { isLetIn } from '../waiting-room/findAdmission'
 import { forgetGuest } from '../waiting-room/keptGuests'
@@ -86,6 +89,20 @@ function takeHostFromGuest(room: LiveRoom, next: Place | null) {
   changeHost(room, next)
 }
 
+/** Its speakers may have come before their host, as guests of a call: once there is an audience, they would be part of it. */
+function bringSpeakersOnStage(live: Live, room: LiveRoom, state: RoomState) {
+  for (const place of room.places.values()) {
+    const { participantId } = place.person
+    const seatId = formerRegistrationOf(room, participantId)
+    if (!seatId || !live.isSpeaker(room, seatId) || runsRoom(state, place)) continue
+    if (state.roleAssignments[participantId]) continue
+    state.roleAssignments[participantId] = 'presenter'
+    const more = { role: 'presenter', sendingAllowed: true, screenShareBlocked: false, clearCohost: false }
+    room.tell('meeting-state:role-changed', { ...idsOf(place), ...more })
+    settle({ room, state }, place)
+  }
+}
+
 /** The running session becomes that of an event. */
 function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string, host: Place | null = null) {
   const { state } = room
@@ -94,14 +111,18 @@ function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string,
   // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
   const eventSince = nextMoment(live, state)
   // Nobody renames a meeting under its guests.
+  const isTheirs = ({ standing, person }: Place) =>
+    standing !== null || eventOfGuest(live.platform, room, person.participantId) === event.id
+  const mayRename = areGuestsGone(live, room, state) || [...room.places.values()].every(isTheirs)
   if (event.id !== state.eventId)
-    Object.assign(state, areGuestsGone(live, room, state) ? { sessionName: name } : { nextSessionName: name })
+    Object.assign(state, mayRename ? { sessionName: name } : { nextSessionName: name })
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
   if (isRehearsal(state)) {
     state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
     for (const entry of waitingRoomOf(room).entries.values()) if (isLetIn(entry)) forgetGuest(room, entry)
   } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
+  bringSpeakersOnStage(live, room, state)
   tellSession(room, state)
 }
 
@@ -112,19 +133,25 @@ const ASKED_EVERY_MS = 60_000
 const EARLY_MS = 10 * 60_000
 
 /**
- * The hosts who have only opened the room, in which a webinar or live stream is planned, with that and its start. What they hold
- * with a guest is their own.
+ * The hosts who have only opened the room, or have stayed after another event, while a webinar or live stream is planned there:
+ * with that and its start. What they hold with a guest is their own, unless all guests are early for the same event.
  */
 function listOfRoom(live: Live, room: LiveRoom) {
+  const { platform } = live
   const { state } = room
+  if (!state) return []
+  const earlier = [state.eventId, state.formerEventId].flatMap((id) => id || [])
   const places = [...room.places.values()]
-  const isTheirs = state && (state.eventId || state.formerEventId || places.some(({ standing }) => !standing))
-  const show = isTheirs ? null : findShowOfRoom(live.platform, room)
-  if (!state || !show) return []
+  const guests = places.filter(({ standing }) => !standing)
+  const meant = new Set(guests.map(({ person }) => eventOfGuest(platform, room, person.participantId)))
+  const [ofGuests = null] = meant
+  if (meant.size > 1 || meant.has(null) || (ofGuests && earlier.length > 0)) return []
+  const show = findShowOfRoom(platform, room, { ofGuests, earlier })
+  if (!show) return []
   return places
     .filter((place) => place.socket !== null && runsRoom(state, place))
     .filter(({ person }) => mayHold(live, room, show.next, person.accountUserId))
-    .map((place) => ({ place, ...show }))
+    .map((place) => ({ place, ...show, isWithItsPeople: ofGuests !== null }))
 }
 
 /** The hosts in a room who have come for an event while another one was held, with that event and its start. */
@@ -188,13 +215,27 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const due = listAwaited(live, room).filter(
     ({ next, startMs }) => isDue(next, now) && (!isOthers || startMs <= now),
   )
-  const ofRoom = state.hostControls.meetingLocked ? [] : listOfRoom(live, room)
-  const turns = [...due, ...ofRoom.filter(({ startMs }) => startMs <= now)].map(({ place, next }) => {
+  const turnOf = ({ place, next }: { place: Place; next: EventRecord }) => {
     const host = { accountUserId: place.person.accountUserId, standing: place.standing, isWaiting: true }
-    return { place, next, turn: eventTurnOf(live, room, host, next) }
-  })
-  // Guests of the event before may stay for this one. Whom hosts have let in without one has them for themselves.
-  const awaited = turns.find(({ turn }) => turn !== 'waits' && (turn !== 'joins' || state.eventId !== null))
+    return eventTurnOf(live, room, host, next)
+  }
+  const held = sessionsIn(live.platform).get(state.eventId ?? '')
+  const isBusy = state.hostControls.meetingLocked || (held !== null && isDue(held, now))
+  const isWatched = room.audience.present().length > 0 || hasHadAudience(state)
+  const ofRoom = isBusy ? [] : listOfRoom(live, room).filter(({ startMs }) => startMs <= now)
+  const turns = [
+    // Guests of the event before may stay for this one. Whom hosts have let in without one has them for themselves.
+    ...due
+      .map((one) => ({ ...one, turn: turnOf(one) }))
+      .filter(({ turn }) => turn !== 'joins' || state.eventId !== null),
+    ...ofRoom.map((one) => {
+      const turn = turnOf(one)
+      // Who is early for it has no other call to finish.
+      const afterGuests = one.isWithItsPeople && !isWatched ? 'takes over' : 'waits'
+      return { ...one, turn: turn === 'joins' ? afterGuests : turn } as const
+    }),
+  ]
+  const awaited = turns.find(({ turn }) => turn !== 'waits')
   if (!awaited) return
   goOnWithEvent(live, room, awaited)
 }
@@ -264,7 +305,8 @@ export function planAwaitedEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_M
 
 /** What somebody starts who has only opened the room. */
 function findMeantShow({ live, room, state, place }: Seat): EventRecord | null {
-  const show = state.eventId || state.formerEventId ? null : findShowOfRoom(live.platform, room, EARLY_MS)
+  const show =
+    state.eventId || state.formerEventId ? null : findShowOfRoom(live.platform, room, { earlyMs: EARLY_MS })
   if (!show || show.startMs > live.platform.clock.now() + EARLY_MS) return null
   return mayHold(live, room, show.next, place.person.accountUserId) ? show.next : null
 }
@@ -282,6 +324,7 @@ export function bringLaunchedEvent(seat: Seat) {
   takeHostFromGuest(room, place)
   Object.assign(state, { eventId: event.id, eventSince: nextMoment(live, state), sessionName })
   if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
+  bringSpeakersOnStage(live, room, state)
   takeSettings(seat)
   askAgainForNext(live, room)
 }

@@ -64,6 +64,56 @@ it.each([
   },
 )
 
+it('makes the speakers of a webinar no audience who were there before its time, and holds it with them', async () => {
+  const { platform, host, page, moveClock } = test
+  const id = await planShow()
+  const token = await platform.signIn()
+  const body = { name: 'Sam', email: 'sam@example.com' }
+  const { speaker } = (await platform.call('POST', `/api/webinar-speakers/${id}`, { token, body })).body
+  const registrationToken = new URL(speaker.link).searchParams.get('r')
+  const hana = await host().enter()
+  const sam = await page('Sam', { door: { registrationToken, webinarId: id } }).enter()
+  await moveClock(11 * MINUTE)
+  expect(await sam.next('meeting-state:role-changed')).toMatchObject({ role: 'presenter' })
+  expect((await hana.snapshot()).body.snapshot).toMatchObject({ sessionType: 'webinar', sessionName: 'Show' })
+  await start(hana)
+  expect(await watch(id)).toEqual(['live', 'live'])
+  const { participants } = (await sam.snapshot()).body.snapshot
+  expect(participants[sam.uid]).toMatchObject({ role: 'presenter' })
+})
+
+it.each([
+  ['class', { session_type: 'meeting' }],
+  ['webinar', {}],
+])('lets the audience of a webinar in whose hosts have stayed after the %s before', async (_, before) => {
+  const { host, moveClock } = test
+  const earlier = await planShow({
+    title: 'Earlier',
+    duration_minutes: 20,
+    scheduled_start: new Date(),
+    ...before,
+  })
+  const id = await planShow({ scheduled_start: new Date(Date.now() + 20 * MINUTE) })
+  const hana = await host({ join: { scheduledMeetingId: earlier } }).enter()
+  const kindBefore = await kindOf(hana)
+  if (kindBefore === 'webinar') {
+    await start(hana)
+    await moveClock(15 * MINUTE)
+    const token = hana.settings.token
+    await test.platform.call('POST', '/api/agora/force-end-meeting/demo', {
+      token,
+      body: { webinarEnd: true },
+    })
+  }
+  await moveClock(19 * MINUTE)
+  expect((await hana.snapshot()).body.snapshot.sessionName).not.toBe('Show')
+  await moveClock(21 * MINUTE)
+  await hana.next('meeting-state:session-reset')
+  expect(await watch(id)).toEqual(['waiting', 'published'])
+  await start(hana)
+  expect(await watch(id)).toEqual(['live', 'live'])
+})
+
 it.each([
   ['before its time', {}, 9 * MINUTE],
   ['for which nobody has registered', { require_registration: true }, 11 * MINUTE],
@@ -103,6 +153,18 @@ async function register(webinarId: string, firstName: string) {
   const [, registrationToken] = /&r=(\S+)/.exec(mail?.text ?? '') ?? []
   return test.page(firstName, { door: { registrationToken, webinarId } })
 }
+
+it('holds a class also if all its people have come long before its time', async () => {
+  const { host, moveClock } = test
+  const id = await planShow({ session_type: 'meeting', require_registration: true })
+  const isLive = () => sessionsIn(test.platform).need(id).currentStatus === 'live'
+  await host().enter()
+  await moveClock(-5 * MINUTE)
+  await (await register(id, 'Ivy')).enter()
+  expect(isLive()).toBe(false)
+  await moveClock(11 * MINUTE)
+  await expect.poll(isLive).toBe(true)
+})
 
 it('holds a class for its registrants whose host has only opened the room, and for nobody else', async () => {
   const { platform, host, page, moveClock } = test
