@@ -1,3 +1,4 @@
+import { isPublicPath } from '@protocol/addressBook'
 import { Eye } from 'lucide-react'
 import { useEffect } from 'react'
 import { Form } from '@/components/forms/Form'
@@ -12,6 +13,8 @@ import { TextField } from '@/dashboard/schedule/fields/inputs'
 import { SettingToggleRow } from '@/dashboard/schedule/fields/sections'
 import { type FieldsProps, useDraft } from '@/dashboard/schedule/form/useDraft'
 import { text, useTranslation } from '@/lib/language/translate'
+import { isSameOriginUrl } from '@/lib/links/isSameOriginUrl'
+import { parseUrl } from '@/lib/links/parseUrl'
 import { AUDIENCES, type CampaignFields, NEW_CAMPAIGN } from './campaign'
 
 export interface FollowUpCampaignFormProps {
@@ -29,6 +32,18 @@ const REQUIRED = [
   { field: 'email_subject', message: text('Please enter a subject.') },
   { field: 'email_body', message: text('Please write the email.') },
 ] as const satisfies FormFault[]
+
+/** As the address of a recording's page does, which hosts copy from their browser. */
+function opensForTeamOnly(link: string): boolean {
+  const url = parseUrl(link)
+  return url !== null && isSameOriginUrl(url) && !isPublicPath(url.pathname)
+}
+
+const TEAM_LINK = {
+  message: text(
+    'This recording link opens only for your team. Copy the share link of the recording instead.',
+  ),
+} satisfies FormFault
 
 /** Only what the form shows: saving a copy that is older than a send must not make the campaign a draft again. */
 const fieldsOf = (campaign: Partial<CampaignFields> = {}): CampaignFields => ({
@@ -63,7 +78,8 @@ export function FollowUpCampaignForm({
     onChange: (value: string) => set({ [name]: value }),
   })
   const submit = () => {
-    const fault = REQUIRED.find(({ field }) => !values[field].trim())
+    const isForTeam = values.include_recording && opensForTeamOnly(values.recording_url)
+    const fault = REQUIRED.find(({ field }) => !values[field].trim()) ?? (isForTeam ? TEAM_LINK : undefined)
     if (fault) form.report(fault)
     else void form.run(() => onSave(campaign ? changedFields(values, saved) : values))
   }
