@@ -257,20 +257,16 @@ describe('sessions', () => {
     expect((await linksOf('other@example.com')).map(({ pathname }) => pathname)).toEqual([start?.pathname])
   })
 
-  it('brings its recording and its background to a shared room, for itself alone', async () => {
+  it('brings its background to a shared room, for itself alone', async () => {
     const settingsOf = async (fields: object) => {
       const { id } = await plan({ session_type: 'webinar', room_id: 'demo', ...fields })
       const { meeting } = (await ask('GET', `/api/element/meeting-by-name?name=demo&webinarId=${id}`)).body
-      return [
-        meeting.autoRecordWebinar === true,
-        meeting.customBackgroundEnabled && meeting.meetingBackgroundImage,
-      ]
+      // Its page would go on recording the next event: that has the wish from its own session.
+      expect(meeting.autoRecordWebinar).toBeFalsy()
+      return meeting.customBackgroundEnabled && meeting.meetingBackgroundImage
     }
-    expect(await settingsOf({ auto_record: true, custom_background_url: '/sea.webp' })).toEqual([
-      true,
-      '/sea.webp',
-    ])
-    expect((await settingsOf({})).some(Boolean)).toBe(false)
+    expect(await settingsOf({ auto_record: true, custom_background_url: '/sea.webp' })).toBe('/sea.webp')
+    expect(await settingsOf({})).toBeFalsy()
   })
 
   it('shows a private live stream to those whom the host approves, until it is public again', async () => {

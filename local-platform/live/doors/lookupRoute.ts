@@ -67,13 +67,12 @@ function findRoom({ platform, rooms }: Live, query: Fields) {
 const readGrants = ({ platform }: Live, sent: string): AdmissionGrant[] =>
   sent.split(',').flatMap((grant) => readGrant(platform, grant) ?? [])
 
-/** What the session that runs here, or that the link names, asks of its room: its own background, and a recording. */
+/** The background of the session that runs here, or that the link names. Whether it is recorded, its own controls say. */
 function settingsOfSession({ platform }: Live, room: LiveRoom, askedId: string) {
   const session = sessionsIn(platform).get(room.state?.eventId ?? askedId)
   if (!session || !isSessionOf(platform, session, room.id)) return {}
-  const { auto_record, allow_custom_background, custom_background_url } = readWebinarSettings(session)
+  const { allow_custom_background, custom_background_url } = readWebinarSettings(session)
   return {
-    ...(auto_record && { autoRecordWebinar: true }),
     ...(allow_custom_background &&
       custom_background_url && {
         customBackgroundEnabled: true,
