@@ -1,6 +1,8 @@
+import { listOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import { sessionsIn } from '../../events/eventRecords'
+import { needsRegistration } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import { returnToBreakout } from '../breakouts/breakoutPlaces'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
@@ -120,8 +122,11 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
 /** An event may name its guest. Who comes to its hosts once it is over is another one. */
 export function nameAfterEvent({ platform, rooms }: Live, room: LiveRoom, state: RoomState): string | null {
   const event = sessionsIn(platform).get(state.eventId ?? '')
-  const isOver = event !== null && isAfterSession(room, event, platform.clock.now())
-  return (isOver && rooms.find(room.id)?.record.name) || null
+  if (!event) return null
+  // What was planned with one client alone is called after them, however soon they are gone.
+  const isForOne = listOf(event.invitees).length === 1 && !needsRegistration(platform, event)
+  const isTheirs = isForOne || isAfterSession(room, event, platform.clock.now())
+  return (isTheirs && rooms.find(room.id)?.record.name) || null
 }
 
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */

@@ -79,6 +79,25 @@ it('ends with the role of a guest who stood in for the host what they have given
   expect(await rolesOf()).toEqual(['Ivy'])
 })
 
+it('names to the next client nobody whose appointment was over soon', async () => {
+  const token = await test.platform.signIn()
+  const title = 'Burnout: Ann'
+  const plan = {
+    title,
+    room_id: 'demo',
+    scheduled_start: new Date(),
+    invitees: [{ email: 'ann@example.com' }],
+  }
+  const made = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })
+  const hana = await test.host({ join: { scheduledMeetingId: made.body.id, sessionName: title } }).enter()
+  const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
+  const ann = await test.page('Ann').enter()
+  expect(await nameFor(ann)).toBe(title)
+  ann.tell('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
+  expect(await nameFor(await test.page('Bea').enter())).toBe('demo')
+})
+
 it('begins a session of its own when a host opens the empty room for the next event at once', async () => {
   const token = await test.platform.signIn()
   const openFor = async (title: string) => {
