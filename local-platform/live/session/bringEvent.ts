@@ -14,7 +14,7 @@ import type { Entrant } from '../people/identifyEntrant'
 import { idsOf, settle } from '../people/roleHandlers'
 import { isHost, nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import { isExpected, type Place } from '../rooms/place'
 import { isAccountDemoted } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -103,6 +103,15 @@ function bringSpeakersOnStage(live: Live, room: LiveRoom, state: RoomState) {
   }
 }
 
+/** Whether no guest is there, nor may be back in a moment, but those who have come for an event. */
+function isAmongItsPeople({ platform }: Live, room: LiveRoom, state: RoomState, event: EventRecord): boolean {
+  const now = platform.clock.now()
+  const isOfEvent = ({ person }: Place) => eventOfGuest(platform, room, person.participantId) === event.id
+  return [...room.places.values()].every(
+    (place) => isHost(state, place) || !isExpected(place, now) || isOfEvent(place),
+  )
+}
+
 /** The running session becomes that of an event. */
 function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string, host: Place | null = null) {
   const { state } = room
@@ -111,11 +120,13 @@ function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string,
   // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
   const eventSince = nextMoment(live, state)
   // Nobody renames a meeting under its guests.
-  const isTheirs = ({ standing, person }: Place) =>
-    standing !== null || eventOfGuest(live.platform, room, person.participantId) === event.id
-  const mayRename = areGuestsGone(live, room, state) || [...room.places.values()].every(isTheirs)
-  if (event.id !== state.eventId)
-    Object.assign(state, mayRename ? { sessionName: name } : { nextSessionName: name })
+  const newName = event.id === state.eventId ? state.nextSessionName : name
+  const mayRename = isAmongItsPeople(live, room, state, event)
+  if (newName)
+    Object.assign(
+      state,
+      mayRename ? { sessionName: newName, nextSessionName: undefined } : { nextSessionName: newName },
+    )
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
   if (isRehearsal(state)) {
@@ -168,6 +179,18 @@ function listAwaited({ platform }: Live, { state, places }: LiveRoom) {
   })
 }
 
+/**
+ * The hosts of a webinar or live stream that has come into a call with guests, who were to finish it first. Until they have, it
+ * is a meeting: nothing there starts a stream, and its audience waits.
+ */
+function listJoined(live: Live, room: LiveRoom) {
+  const { state } = room
+  const held = sessionsIn(live.platform).get(state?.eventId ?? '')
+  const isShow = (plannedKindOf(live.platform, held?.id ?? null) ?? 'meeting') !== 'meeting'
+  if (!state || !held || !isShow || state.sessionType !== 'meeting' || hasHadAudience(state)) return []
+  return hostsOfNext(live, room, held).map((place) => ({ place, next: held, startMs: 0 }))
+}
+
 function beginAmongHosts(live: Live, room: LiveRoom, next: EventRecord, { person }: Place) {
   const startedBy = person.accountUserId ?? undefined
   goOnAmongHosts(live, room, hostsOfNext(live, room, next), () =>
@@ -209,6 +232,10 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const { state, places } = room
   if (!state) return
   const now = live.platform.clock.now()
+  const isWatched = room.audience.present().length > 0 || hasHadAudience(state)
+  const [joined] = listJoined(live, room)
+  if (joined && !isWatched && isAmongItsPeople(live, room, state, joined.next))
+    return goOnWithEvent(live, room, { ...joined, turn: 'takes over' })
   // Until its time the room is the other's, whose host is still there, or may only have started the computer anew.
   const isOthers = places.size > 1 || isEventAwaited(live.platform, state)
   // Whoever has opened the link of next week's stays in today's, whose guest may come back.
@@ -221,7 +248,6 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   }
   const held = sessionsIn(live.platform).get(state.eventId ?? '')
   const isBusy = state.hostControls.meetingLocked || (held !== null && isDue(held, now))
-  const isWatched = room.audience.present().length > 0 || hasHadAudience(state)
   const ofRoom = isBusy ? [] : listOfRoom(live, room).filter(({ startMs }) => startMs <= now)
   const turns = [
     // Guests of the event before may stay for this one. Whom hosts have let in without one has them for themselves.
@@ -292,7 +318,7 @@ export function holdAsked(
 export function planAwaitedEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_MS) {
   // A clinic's patients come in whatever their doctor has come for.
   if (live.rooms.find(room.id)?.record.kind === 'visit') return
-  const listNext = () => [...listAwaited(live, room), ...listOfRoom(live, room)]
+  const listNext = () => [...listJoined(live, room), ...listAwaited(live, room), ...listOfRoom(live, room)]
   if (listNext().length === 0) return
   const { clock } = live.platform
   room.stopAwaiting?.()

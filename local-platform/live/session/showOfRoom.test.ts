@@ -114,6 +114,23 @@ it.each([
   expect(await watch(id)).toEqual(['live', 'live'])
 })
 
+it.each(['webinar', 'live_stream'])(
+  'makes a %s of the call with an earlier guest, in which its host has come for it, once they are gone',
+  async (kind) => {
+    const { host, page, moveClock } = test
+    const id = await planShow({ session_type: kind })
+    await host().enter()
+    const gus = await page('Gus').enter()
+    const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+    expect(await kindOf(hana)).toBe('meeting')
+    await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+    await moveClock(MINUTE)
+    await expect.poll(() => kindOf(hana)).toBe(kind === 'webinar' ? 'webinar' : 'livestream')
+    await start(hana)
+    expect(await watch(id)).toEqual(['live', 'live'])
+  },
+)
+
 it.each([
   ['before its time', {}, 9 * MINUTE],
   ['for which nobody has registered', { require_registration: true }, 11 * MINUTE],
