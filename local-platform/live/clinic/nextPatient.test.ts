@@ -160,11 +160,13 @@ it('has a patient wait again who was let in and did not come, once the doctor se
   const [pia, paul] = [await admitPatient('Pia'), await admitPatient('Paul')]
   expect((await paul.askDoor()).status).toBe(200)
   for (const page of [pia, paul]) page.close()
-  await test.moveClock(60_000)
+  await test.moveClock(2 * 60_000)
   await seePatient('Peter')
-  await test.moveClock(40 * 60_000)
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   expect(await (await paul.connect()).join()).toBe('door_changed')
+  await test.moveClock(40 * 60_000)
+  expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  expect(await paul.join()).toBe('door_changed')
   await doctor.ask('meeting-state:leave')
   expect((await pia.askDoor()).body, 'while the doctor is out').toMatchObject({
     code: 'WAITING_ROOM_REQUIRED',

@@ -6,10 +6,22 @@ import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { beginCallAfterEvent } from '../session/beginCallAfterEvent'
 import { isEventOver, isEventOverForAll } from '../session/heldEvent'
-import { calledId } from './findAdmission'
+import { calledId, isLetIn, letInAtOf } from './findAdmission'
 import { personOfGuest } from './guestProofs'
+import { forgetGuest } from './keptGuests'
 import type { WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
+
+/** A patient and whoever comes along are let in one right after the other. */
+const LET_IN_TOGETHER_MS = 60_000
+
+/** The doctor lets in the next patient, for the one before has not come: their phone would wake up in that visit. */
+function forgetMissingPatients({ platform }: Live, room: LiveRoom) {
+  const before = platform.clock.now() - LET_IN_TOGETHER_MS
+  for (const entry of waitingRoomOf(room).entries.values())
+    if (isLetIn(entry) && !entry.guest.isHandoffClaimant && letInAtOf(entry) < before)
+      forgetGuest(room, entry)
+}
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
 export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { isByRule = false } = {}) {
@@ -30,7 +42,10 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (isVisit && !entry.guest.isHandoffClaimant) shutOutFormerPatients(live.platform, room, state)
+  if (isVisit && !entry.guest.isHandoffClaimant) {
+    forgetMissingPatients(live, room)
+    shutOutFormerPatients(live.platform, room, state)
+  }
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
   entry.guest.admissionStatus = 'joining'
   entry.socket?.emit('admission-response', entry.decision)
