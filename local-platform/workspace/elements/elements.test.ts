@@ -32,15 +32,19 @@ const namesIn = (folders: Listed[]) => folders.flatMap(({ elements }) => element
 
 it("lists a room's own elements, those of the account and shared ones, and not another room's", async () => {
   const { create, library } = await asHost()
-  const folder = await create('element-folder', { name: 'Lobby only', room_id: roomId('lobby') })
-  await create('element', { type: 'timer', name: 'For the lobby', folder_id: folder.id })
+  const room_id = roomId('lobby')
+  const { id: folder_id } = await create('element-folder', { name: 'Made in the lobby', room_id })
+  await create('element', { type: 'timer', name: 'For the lobby', folder_id, room_id })
+  await create('element', { type: 'poll', name: 'From the console', folder_id })
   const demo = await library('demo')
-  expect(namesIn(demo)).toEqual(expect.arrayContaining(['Welcome', 'Icebreaker']))
+  expect(namesIn(demo)).toEqual(expect.arrayContaining(['Welcome', 'Icebreaker', 'From the console']))
   expect(namesIn(demo)).not.toContain('For the lobby')
   expect(namesIn(demo.filter(({ system }) => system))).toEqual(
     expect.arrayContaining(['Feedback form', 'Lightning talk']),
   )
-  expect(namesIn(await library('lobby'))).toContain('For the lobby')
+  expect(namesIn(await library('lobby'))).toEqual(
+    expect.arrayContaining(['For the lobby', 'From the console']),
+  )
 })
 
 it('offers a moderator only those elements to change that they may', async () => {

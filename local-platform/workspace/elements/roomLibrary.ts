@@ -24,7 +24,10 @@ import {
 } from './libraryRecords'
 import { withoutPatients } from './withoutPatients'
 
-/** The owner's folders with their elements, as far as they belong to this room. */
+/**
+ * The owner's folders with their elements, as far as they belong to this room. For the account's own team, what was
+ * prepared in the console is there too, also out of a folder that was made in another room.
+ */
 async function foldersOf(
   platform: Platform,
   reader: Colleague,
@@ -44,7 +47,7 @@ async function foldersOf(
     const folderId = idText(element.folderId)
     const folder = shown.get(folderId)
     if (folder) folder.elements.push(element)
-    else if (isHere(element) && !hidden.has(folderId)) unfiled.push(element)
+    else if (isHere(element) && (withAccountWide || !hidden.has(folderId))) unfiled.push(element)
   }
   return [...shown.values(), { system: true, elements: unfiled }]
 }
