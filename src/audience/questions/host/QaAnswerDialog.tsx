@@ -40,8 +40,10 @@ export function QaAnswerDialog({ question, publication, changes, onAnswered, onC
     : canShareIn(publication) &&
       !shares &&
       (offersBox
-        ? t('Only hosts see your answer, unless you share it.')
-        : t('Only hosts see your answer. You can share it from the Answered tab after saving.'))
+        ? t('Only hosts see your answer, unless you share it or add answers to a follow-up email.')
+        : t(
+            'Only hosts see your answer, unless you share it from the Answered tab or add answers to a follow-up email.',
+          ))
   const save = async () => {
     if (!(await changes.saveQuestionAnswer(question, text, shares))) return
     onAnswered(question)
