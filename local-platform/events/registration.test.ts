@@ -304,3 +304,28 @@ it('mails the replay once, when it is ready, with its last day', async () => {
   const after = await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: id })
   expect(after.attendanceBreakdown, 'nobody misses what was over').toEqual(before.attendanceBreakdown)
 })
+
+it('mails the replay of a series after its last date, though the last ones were not held', async () => {
+  const id = await idOf('Product tour')
+  const hoursFromNow = (hours: number) => new Date(Date.now() + hours * HOUR_MS).toISOString()
+  const [first, last] = [hoursFromNow(-14 * 24 + 1), hoursFromNow(1)]
+  sessionsIn(test.platform).update(id, {
+    scheduledStart: first,
+    scheduledEnd: hoursFromNow(-14 * 24 + 2),
+    timezone: 'UTC',
+    recurringEvent: true,
+    frequency: 'weekly',
+    recurrenceEndDate: last.slice(0, 10),
+    startedAt: first,
+    endedAt: hoursFromNow(-14 * 24 + 2),
+    runStarts: [first],
+    replayStatus: 'ready',
+  })
+  const isMailed = async () =>
+    (await mailsOf('rita')).some(({ subject }) => subject === 'Watch the replay: Product tour')
+  await test.moveClock(2 * 60_000)
+  expect(await isMailed()).toBe(false)
+  await test.moveClock(3 * HOUR_MS)
+  await test.moveClock(3 * HOUR_MS + 2 * 60_000)
+  await expect.poll(isMailed).toBe(true)
+})

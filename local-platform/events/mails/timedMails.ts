@@ -105,11 +105,16 @@ export function sendTimedMails(platform: Platform) {
     for (const session of sessions.getAll(ids)) act(platform, session)
     if (rest.length > 0) clock.after(1, () => forAll(rest, act))
   }
-  const announceReplays = () =>
+  const announceReplays = () => {
+    const replayStatus = 'ready'
+    const weekAgo = iso(-7 * DAY_MS)
+    forAll(sessions.listPieces({ endedAt: within({ from: weekAgo }), replayStatus }), announceReplay)
+    // A series is over with its last date, also where that was not held.
     forAll(
-      sessions.listPieces({ endedAt: within({ from: iso(-7 * DAY_MS) }), replayStatus: 'ready' }),
-      announceReplay,
+      sessions.listPieces({ endedAt: within({ before: weekAgo }), replayStatus, recurringEvent: true }),
+      (_, series) => nextStartOf(series, Date.parse(weekAgo)) !== null && announceReplay(platform, series),
     )
+  }
   let callOff = () => {}
   const arrange = () => {
     callOff()
