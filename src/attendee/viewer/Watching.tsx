@@ -15,6 +15,7 @@ import { AUDIO_ONLY_KEY } from '../identity/viewerKeys'
 import type { ViewerVisit } from '../join/ViewerVisit'
 import { viewerMeetingState } from '../room/state/viewerMeetingState'
 import type { EventBrand } from '../waiting-room/usePublicWebinar'
+import { usePrivateNotices } from './chat/privateMessages'
 import { type PanelName, SidePanel } from './SidePanel'
 import { ViewerStage } from './stage/ViewerStage'
 import { VisitContext } from './useVisit'
@@ -71,6 +72,7 @@ export default function Watching({ visit, brand, title, firstPanel }: WatchingPr
   const audioOnly = useAudioOnly()
   const loaderBrand = buildLoaderBrand({ ownerBrand: brand.owner, brandKit: brand })
   useLivePage(visit)
+  usePrivateNotices(visit.room.socket, panel === 'chat', openChat)
 
   return (
     <VisitContext value={visit}>

@@ -1,10 +1,12 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '@/audience/chat/messages/chatMessage'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { rememberViewerPrejoin } from '../identity/viewerSession'
 import { readViewerAddress } from '../identity/viewerAddress'
+import { toastStore } from '@/lib/toasts/toastStore'
+import { usePrivateNotices } from './chat/privateMessages'
 import { ViewerChatPanel } from './chat/ViewerChatPanel'
 import { type BannerFacts, chooseBanner } from './stage/chooseBanner'
 import { watchStreamErrors } from './stream/streamErrors'
@@ -180,4 +182,19 @@ it('keeps what was typed into the chat until the message was taken', () => {
   expect(field.value).toBe(' Hello ')
   fireEvent.submit(field)
   expect([field.value, onSend.mock.lastCall]).toEqual(['', ['Hello']])
+})
+
+it.each([
+  ['an answer to who looks at the questions', false, { recipientId: 'pia' }, 1],
+  ['nothing to who reads the chat', true, { recipientId: 'pia' }, 0],
+  ['nothing that everyone is told', false, { channel: 'Everyone' }, 0],
+])('points out %s', (_, isChatOpen, message, count) => {
+  const shown = vi.spyOn(toastStore, 'message').mockReturnValue('notice')
+  const listeners: ((notice: object) => void)[] = []
+  const socket = { on: (_event: string, listener: never) => listeners.push(listener), off() {} }
+  renderHook(() => usePrivateNotices(socket as never, isChatOpen, () => {}))
+  for (const tell of listeners)
+    tell({ message: { id: 'm1', user: 'Hedda', message: 'A soft 4B', ...message } })
+  expect(shown).toHaveBeenCalledTimes(count)
+  shown.mockRestore()
 })

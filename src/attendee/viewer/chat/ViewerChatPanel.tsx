@@ -17,6 +17,7 @@ import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
 import { linkifyText } from '@/stage/overlays/linkifyText'
 import { ChatCommandsHelp } from './ChatCommandsHelp'
+import { isPrivateMessage } from './privateMessages'
 
 const Attachments = lazyExtra(async () => ({
   default: (await import('@/audience/chat/attachments/MessageAttachment')).MessageAttachments,
@@ -61,8 +62,8 @@ function Sender({ message, isPrivate }: { message: ChatMessage; isPrivate: boole
 const MessageRow = memo(function MessageRow({ message, canModerateChat, onRetry, onDelete }: RowProps) {
   const t = useTranslation()
   const locale = useUiLocale()
-  const { _own: isOwn, qaQuestion, recipientId, channel } = message
-  const isPrivate = message.isPrivate === true || (!!recipientId && channel !== 'Everyone')
+  const { _own: isOwn, qaQuestion } = message
+  const isPrivate = isPrivateMessage(message)
   const isDeletable = !message._pending && message._delivery !== 'failed' && (isOwn || canModerateChat)
   const sentAt = message.serverTs ?? message.timestamp
   return (
