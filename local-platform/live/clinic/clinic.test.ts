@@ -130,6 +130,19 @@ it('has whoever opens the permanent link of a doctor’s personal room wait for 
   expect(await opensToPia()).toBe('WAITING_ROOM_REQUIRED')
 })
 
+it('names to the next patient in a doctor’s personal room nobody who has only shut the laptop', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const pia = await test.page('Pia', { room: id }).enter()
+  pia.cut()
+  await klara.next('meeting-state:participant-connection')
+  const peter = await test.page('Peter', { room: id }).enter()
+  expect(JSON.stringify([(await peter.snapshot()).body, peter.everHeard])).not.toContain('Pia')
+})
+
 it('opens to a patient by the mail about their appointment, from before the visit until it is over', async () => {
   const { call, signIn, records } = test.platform
   const token = await signIn('dorian@example.com')

@@ -1,9 +1,11 @@
 import { isManagerRole } from '@protocol/roles'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { USERS } from '../../accounts/users/users'
 import { putOffViewer } from '../audience/seats'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected } from '../rooms/place'
+import { isExpected, type Place } from '../rooms/place'
 import { isDoorShut } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -35,9 +37,14 @@ function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState)
 export function clearFormerGuests(live: Live, room: LiveRoom) {
   const { state } = room
   if (!state) return
-  const now = live.platform.clock.now()
+  const { clock, records } = live.platform
+  const now = clock.now()
+  // The next patient reads no name of one who has only shut the laptop.
+  const isForPatients =
+    state.sessionType === 'meeting' && isClinicTelehealthAccount(records.of(USERS).get(room.ownerId))
+  const mayStay = (place: Place) => (isForPatients ? place.socket !== null : isExpected(place, now))
   for (const place of room.places.values())
-    if (!place.standing && !isExpected(place, now)) leaveRoom(live, room, place, 'connection_lost')
+    if (!place.standing && !mayStay(place)) leaveRoom(live, room, place, 'connection_lost')
   endWatchingOfFormerGuests(live, room, state)
   clearForNextGuest(live, room)
   if (state.sessionType !== 'meeting') return

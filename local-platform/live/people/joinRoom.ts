@@ -2,7 +2,7 @@ import { listOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import { sessionsIn } from '../../events/eventRecords'
-import { needsRegistration } from '../../events/eventSettings'
+import { needsRegistration, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import { returnToBreakout } from '../breakouts/breakoutPlaces'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
@@ -19,6 +19,7 @@ import { bringEvent, planAwaitedEvent, takeSettings } from '../session/bringEven
 import { openRoomFor } from '../session/openRoom'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
+import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
@@ -94,7 +95,10 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
   const isNextGuest =
-    talkBefore && !standing && (beginsTalk || !isSamePerson(talkBefore.personKeys, personKeysOf(grant)))
+    !standing &&
+    (talkBefore
+      ? beginsTalk || !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
+      : beginsTalk && isOfOtherLink(live, room, payload))
   const nextName = (beginsTalk ? nameAfterEvent(live, room, state) : null) ?? state.nextSessionName
   if (isNextGuest && nextName) {
     Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
@@ -117,6 +121,14 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (place.standing || beginsTalk)
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, place }
+}
+
+/** Whoever was planned for may not have come: the next client's page names what their own link was for. */
+function isOfOtherLink({ platform, rooms }: Live, room: LiveRoom, { sessionName }: JoinPayload): boolean {
+  const event = sessionsIn(platform).get(room.state?.eventId ?? '')
+  const linkedTo = shortText(sessionName, 200)
+  const ofNobodyElse = ['', event && shortText(titleOf(event), 200), rooms.find(room.id)?.record.name]
+  return event !== null && !ofNobodyElse.includes(linkedTo)
 }
 
 /** An event may name its guest. Who comes to its hosts once it is over is another one. */

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'
@@ -79,24 +81,40 @@ it('ends with the role of a guest who stood in for the host what they have given
   expect(await rolesOf()).toEqual(['Ivy'])
 })
 
-it('names to the next client nobody whose appointment was over soon', async () => {
-  const token = await test.platform.signIn()
-  const title = 'Burnout: Ann'
-  const plan = {
-    title,
-    room_id: 'demo',
-    scheduled_start: new Date(),
-    invitees: [{ email: 'ann@example.com' }],
-  }
-  const made = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })
-  const hana = await test.host({ join: { scheduledMeetingId: made.body.id, sessionName: title } }).enter()
-  const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
-  const ann = await test.page('Ann').enter()
-  expect(await nameFor(ann)).toBe(title)
-  ann.tell('meeting-state:leave')
-  await hana.next('meeting-state:participant-left')
-  expect(await nameFor(await test.page('Bea').enter())).toBe('demo')
-})
+it.each(['was over soon', 'was missed'])(
+  'names to the next client nobody whose appointment %s',
+  async (how) => {
+    const token = await test.platform.signIn()
+    const title = 'Burnout: Ann'
+    const plan = {
+      title,
+      room_id: 'demo',
+      scheduled_start: new Date(),
+      invitees: [{ email: 'ann@example.com' }],
+    }
+    const made = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })
+    const hana = await test.host({ join: { scheduledMeetingId: made.body.id, sessionName: title } }).enter()
+    const browsers = fakeBrowsers()
+    const record = (action: string, more: object = {}) =>
+      test.platform.call('POST', `/api/recording/${action}`, { token, body: { meetingId: 'demo', ...more } })
+    await record('start')
+    await record('ready', { readyToken: browsers[0]?.readyToken })
+    browsers[0]?.captures(1)
+    const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
+    if (how === 'was over soon') {
+      const ann = await test.page('Ann', { join: { sessionName: title } }).enter()
+      expect(await nameFor(ann)).toBe(title)
+      ann.tell('meeting-state:leave')
+      await hana.next('meeting-state:participant-left')
+    }
+    expect(await nameFor(await test.page('Bea', { join: { sessionName: 'Bea' } }).enter())).toBe('demo')
+    browsers[0]?.captures(5)
+    const { sessionId } = (await hana.snapshot()).body.snapshot
+    await hana.ask('meeting-state:end')
+    const recordings = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    expect(recordings.map(({ name }) => name)).toEqual(how === 'was missed' ? ['demo'] : [title, 'demo'])
+  },
+)
 
 it('begins a session of its own when a host opens the empty room for the next event at once', async () => {
   const token = await test.platform.signIn()

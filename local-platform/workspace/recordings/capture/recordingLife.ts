@@ -185,6 +185,8 @@ export function stopRecording(
   const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
   const isOfNext =
     recording.companySince === undefined && isNextGuests(platform, room, recording, companySince)
+  const isOfOtherGuest =
+    room.state?.sessionName === recording.roomName && room.state.talks?.length === 1 && companySince === 0
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
@@ -192,8 +194,8 @@ export function stopRecording(
     companySince,
     ...listViewers(room, companySince),
     ...(isOfNext && { eventId: null, name: recording.roomName }),
-    // Only now it is known whose visit it was: the patient for whom the doctor has begun it may not have come.
-    ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
+    // Only now it is known whose visit it was: the patient for whom the host has begun it may not have come.
+    ...(room.state && (recording.leftBefore || isOfOtherGuest) && { name: room.state.sessionName }),
     ...end,
     ...guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt),
     participants: Array.from(names, (name) => ({ name })),
