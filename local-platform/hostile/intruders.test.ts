@@ -134,6 +134,18 @@ it('hides no guest from the others who takes another media uid or name, and call
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ name: 'Ivy' })
 })
 
+it('keeps nobody out of a locked room under whose id a guest has watched who was put out', async () => {
+  const hana = await test.host().enter()
+  const ann = await test.page('Ann', { door: { registrationDevice: 'hers' } }).enter()
+  const own = { registrationDevice: 'his' }
+  const gus = await test.page('Gus', { door: own }).enter()
+  const body = { viewerSessionId: ann.participantId, name: 'Gus', ...own }
+  expect((await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).status).toBe(200)
+  await hana.ask('meeting-state:kick', { participantId: gus.participantId })
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
+  expect((await ann.askDoor()).status).toBe(200)
+})
+
 it('keeps a drawing from a guest who names another share, and only the known fields of a stroke', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestAnnotate: true } })

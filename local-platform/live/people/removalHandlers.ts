@@ -69,8 +69,12 @@ function admittedBeside({ live, room, state }: Seat, target: Place): string[] {
   const closed = otherIdsOf(state, target.person.participantId).filter(
     (id) => !room.placeOfAnybody(id)?.socket,
   )
+  const keysOf = (id: string) => state.personKeys[id] ?? []
+  // Anybody can watch under the id of somebody who is in the room: what they have done ends nothing for that one.
+  const isOther = (id: string) =>
+    keysOf(id).length > 0 && !isSamePerson(keysOf(id), keysOf(target.person.participantId))
   return state.admittedIds.filter(
-    (id) => !closed.includes(id) && !closed.includes(attendeeIdOf(live.platform, id)),
+    (id) => !closed.includes(id) && (isOther(id) || !closed.includes(attendeeIdOf(live.platform, id))),
   )
 }
 
