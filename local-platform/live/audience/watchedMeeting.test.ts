@@ -49,6 +49,30 @@ it('ends with the talk of whoever watches on after they have left it, and not fo
   expect(body.viewers).toMatchObject([{ name: 'Vera' }])
 })
 
+it.each(['kick', 'ban'])(
+  'lets nobody watch on in the browser of somebody who was put out (%s)',
+  async (way) => {
+    const hana = await test.host().enter()
+    const door = { registrationDevice: 'browser of Mallory' }
+    const mallory = await test.page('Mallory', { door }).enter()
+    const admit = async (viewerSessionId: string) => {
+      const own = { viewerSessionId, name: 'Vera', ...door }
+      return {
+        ...own,
+        ...(await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })),
+      }
+    }
+    const { body, ...own } = await admit('watching')
+    const watching = await test.page('Vera').connect()
+    const seat = { ...own, admissionToken: body.admissionToken }
+    expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+    await hana.ask(`meeting-state:${way}`, { participantId: mallory.participantId })
+    await say(hana, 'Now we are among ourselves')
+    expect(await watching.all('meeting-state:chat-message-broadcast')).toEqual([])
+    expect([(await admit('watching')).status, (await admit('again')).status]).toEqual([403, 403])
+  },
+)
+
 it('shows nothing of the main room to whoever sits in a breakout room, until they are back', async () => {
   const hana = await test.host().enter()
   const show = (id: string) =>

@@ -1,3 +1,4 @@
+import { isViewerId } from '@protocol/room/viewers'
 import { text } from '@/lib/language/text'
 import { attendeeIdOf } from '../audience/admissionTokens'
 import { heldForMs, isMeantBy } from '../doors/describeEntrant'
@@ -17,7 +18,7 @@ import { dropRoles, otherIdsOf } from './carryDecisions'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { needNoStandIn } from './needNoHost'
-import { isSamePerson, personKeysOf } from './personKey'
+import { isSamePerson, type PersonKey, personKeysOf } from './personKey'
 
 function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }): Place {
   needManager(seat)
@@ -86,6 +87,17 @@ function forgetAdmissionsWith({ live, room }: Seat, { personKeys }: Removal) {
   }
 }
 
+/** Two people may share a browser, but whoever is put out would hear on in it what somebody watches there. */
+const isWatchingBeside = (
+  removal: Removal,
+  { person, standing }: Place,
+  keys: readonly PersonKey[],
+): boolean =>
+  !isViewerId(removal.participantId) &&
+  isViewerId(person.participantId) &&
+  standing === null &&
+  isSamePerson(removal.personKeys, keys)
+
 /** Puts a person out, on whichever pages they are in the room or watch it. Answers the ids of these pages. */
 function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] {
   const { room, state } = seat
@@ -97,7 +109,7 @@ function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] 
     const keys = state.personKeys[id] ?? [page.personKey]
     const known = { participantId: doorIdOf(room, page), keys, standing: page.standing }
     const isOther = page !== target && id !== state.hostId && id !== seat.id
-    return isOther && isMeantBy(removal, { admittedIds }, known)
+    return isOther && (isMeantBy(removal, { admittedIds }, known) || isWatchingBeside(removal, page, keys))
   })
   for (const page of others) needRightOver(seat, page)
   state.admittedIds = admittedIds
