@@ -7,7 +7,7 @@ export interface VisitFacts {
   specialist: Whereabouts
   isDoctorPresent: boolean
   isPatientPresent: boolean
-  /** The patient has gone, and the doctor sees the next one. */
+  /** The patient has gone, and the doctor sees the next one, before whom the specialist had lost their line. */
   isVisitOver: boolean
   /** The time that the status allows has run out. */
   isDue: boolean

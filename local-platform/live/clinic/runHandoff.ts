@@ -173,6 +173,13 @@ function isPatientPresent({ platform }: Live, room: LiveRoom, { patientId }: Han
   )
 }
 
+/** Whether the doctor has begun to see another patient, and the specialist had lost their line by then. */
+function wasLostBeforeNext(room: LiveRoom, { claim, createdAt }: StoredHandoff): boolean {
+  const nextSince = visitStartOf(room)
+  const lostAt = room.state?.attendance?.[claim?.participantId ?? '']?.stays.at(-1)?.to?.at ?? Infinity
+  return nextSince > Date.parse(createdAt) && lostAt < nextSince
+}
+
 /** Holds a room's request against who is there now. */
 function review(live: Live, room: LiveRoom) {
   const handoff = currentHandoffOf(live.platform, room)
@@ -183,7 +190,7 @@ function review(live: Live, room: LiveRoom) {
     specialist: whereIs(room, handoff),
     isDoctorPresent: isDoctorPresent(room),
     isPatientPresent: isPatientHere,
-    isVisitOver: !isPatientHere && visitStartOf(room) > Date.parse(handoff.createdAt),
+    isVisitOver: !isPatientHere && wasLostBeforeNext(room, handoff),
     isDue: dueAt !== null && dueAt <= live.platform.clock.now(),
   }
   if (facts.isDoctorPresent !== handoff.wasDoctorPresent) {
