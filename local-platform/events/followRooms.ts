@@ -124,6 +124,13 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     earlierRuns,
     heldInRoomId: roomId,
   })
+  // Who has stayed since the event before comes to this one without entering anew.
+  for (const { person } of liveOf(platform).rooms.byId(roomId)?.places.values() ?? []) {
+    const stayed = { roomId, participantId: person.participantId }
+    const registration = findRegistrationOf(platform, stayed)
+    if (registration?.webinarId === held.id && !registration.lastJoinedAt)
+      followPerson(platform, stayed, true)
+  }
 }
 
 /** Whoever is gone sooner has waited for nobody, and may be back: their computer may only start anew. */

@@ -6,7 +6,13 @@ import { plannedKindOf } from '../../live/session/kinds'
 import type { Platform } from '../../platform'
 import { type EventRecord, isSessionOf, sessionsIn, startingWithin, STILL_TO_COME } from '../eventRecords'
 import { needsRegistration, nextStartOf, readSchedule } from '../eventSettings'
-import { registrationsIn, STATUSES_WITHOUT_SEAT } from '../registrations/registration'
+import {
+  findRegistration,
+  hasSeat,
+  registrationsIn,
+  STATUSES_WITHOUT_SEAT,
+  type StoredRegistration,
+} from '../registrations/registration'
 import { speakersIn } from '../speakers/speakers'
 
 const AROUND_MS = 12 * 3_600_000
@@ -21,6 +27,18 @@ export function eventOfGuest(platform: Platform, room: LiveRoom, participantId: 
   const id = formerRegistrationOf(room, participantId) ?? ''
   const { webinarId = null } = registrationsIn(platform).get(id) ?? speakersIn(platform).get(id) ?? {}
   return webinarId
+}
+
+/** The registration for another event of somebody who has come for the one before: they take both, and stay. */
+export function findNextSeat(
+  platform: Platform,
+  room: LiveRoom,
+  participantId: string,
+  nextId: string,
+): StoredRegistration | null {
+  const own = registrationsIn(platform).get(formerRegistrationOf(room, participantId) ?? '')
+  const next = own && own.webinarId !== nextId ? findRegistration(platform, nextId, own.email) : null
+  return next && hasSeat(next) ? next : null
 }
 
 interface ShowWish {

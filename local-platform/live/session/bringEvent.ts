@@ -3,7 +3,7 @@ import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '../../events/eventSettings'
-import { eventOfGuest, findShowOfRoom } from '../../events/schedule/showOfRoom'
+import { eventOfGuest, findNextSeat, findShowOfRoom } from '../../events/schedule/showOfRoom'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { formerRegistrationOf } from '../doors/formerRegistration'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
@@ -103,6 +103,19 @@ function bringSpeakersOnStage(live: Live, room: LiveRoom, state: RoomState) {
   }
 }
 
+/** Who takes two classes after each other, and stays, is counted in both. */
+function seatForNext({ platform }: Live, room: LiveRoom, state: RoomState, next: EventRecord) {
+  for (const { person } of room.places.values()) {
+    const { participantId } = person
+    const registration = findNextSeat(platform, room, participantId, next.id)
+    const formerId = formerRegistrationOf(room, participantId)
+    const seat = formerId && state.seats[formerId]
+    if (!registration || !seat) continue
+    state.seats[registration.id] ??= seat
+    delete state.seats[formerId]
+  }
+}
+
 /** Whether no guest is there, nor may be back in a moment, but those who have come for an event. */
 function isAmongItsPeople({ platform }: Live, room: LiveRoom, state: RoomState, event: EventRecord): boolean {
   const now = platform.clock.now()
@@ -116,7 +129,10 @@ function isAmongItsPeople({ platform }: Live, room: LiveRoom, state: RoomState, 
 function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string, host: Place | null = null) {
   const { state } = room
   if (!state) return
-  if (event.id !== state.eventId) takeHostFromGuest(room, host)
+  if (event.id !== state.eventId) {
+    takeHostFromGuest(room, host)
+    seatForNext(live, room, state, event)
+  }
   // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
   const eventSince = nextMoment(live, state)
   // Nobody renames a meeting under its guests.
@@ -127,7 +143,10 @@ function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string,
       state,
       mayRename ? { sessionName: newName, nextSessionName: undefined } : { nextSessionName: newName },
     )
+  const isAfterAnother = state.eventId !== null && state.eventId !== event.id
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
+  // Nobody who was at the event before gets a recording of this one.
+  if (isAfterAnother) live.nextTalkBegins.emit(room)
   // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
   if (isRehearsal(state)) {
     state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
@@ -198,6 +217,21 @@ function beginAmongHosts(live: Live, room: LiveRoom, next: EventRecord, { person
   )
 }
 
+/** Whether the guests of one class who are still there have registered for the next one, too: they wait for it as all others do. */
+function takeBoth({ platform }: Live, room: LiveRoom, state: RoomState, next: EventRecord): boolean {
+  const now = platform.clock.now()
+  const isClass = state.sessionType === 'meeting' && plannedKindOf(platform, next.id) === 'meeting'
+  return (
+    isClass &&
+    [...room.places.values()].every(
+      (place) =>
+        isHost(state, place) ||
+        !isExpected(place, now) ||
+        findNextSeat(platform, room, place.person.participantId, next.id) !== null,
+    )
+  )
+}
+
 /** How early a host lets the next client in, and no other event of the room comes between. */
 const LET_IN_EARLY_MS = 10 * 60_000
 
@@ -213,9 +247,11 @@ export function goOnToNext(live: Live, room: LiveRoom, next: EventRecord, mayBeE
   const earlyMs = mayBeEarly && plannedKindOf(platform, next.id) === 'meeting' ? LET_IN_EARLY_MS : 0
   const isTime = isDue(next, now) && (nextStartOf(next, now) ?? now) <= now + earlyMs
   if (!state || !held || isDue(held, now) || !isTime) return
-  if (state.hostControls.meetingLocked || !areGuestsGone(live, room, state)) return
+  const hasGuests = !areGuestsGone(live, room, state)
+  if (state.hostControls.meetingLocked || (hasGuests && !takeBoth(live, room, state, next))) return
   const host = hostsOfNext(live, room, next).find(({ standing }) => standing)
   if (!host) return
+  if (hasGuests) return goOnWithEvent(live, room, { next, place: host, turn: 'joins' })
   const { accountUserId } = host.person
   const asWaiting = { accountUserId, standing: host.standing, isWaiting: true }
   if (eventTurnOf(live, room, asWaiting, next) !== 'begins') return

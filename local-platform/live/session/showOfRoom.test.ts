@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest'
 import { sessionsIn } from '../../events/eventRecords'
+import { registrationsIn } from '../../events/registrations/registration'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -210,4 +213,38 @@ it('leaves the door shut for early registrants whose hosts have shut it on a gue
   await moveClock(5 * MINUTE)
   expect((await (await register(id, 'Ivy')).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   expect((await hana.snapshot()).body.snapshot.hostControls).toMatchObject({ waitingRoomEnabled: true })
+})
+
+it('holds the next class for all its people though somebody has stayed who takes both', async () => {
+  const { platform, host, moveClock } = test
+  const isClass = { session_type: 'meeting', require_registration: true, duration_minutes: 30 }
+  const first = await planShow({ ...isClass, scheduled_start: new Date() })
+  const next = await planShow({ ...isClass, scheduled_start: new Date(Date.now() + 30 * MINUTE) })
+  const hana = await host({ join: { scheduledMeetingId: first } }).enter()
+  const rita = await (await register(first, 'Rita')).enter()
+  await register(next, 'Rita')
+  const browsers = fakeBrowsers()
+  const record = (action: string, more: object = {}) =>
+    platform.call('POST', `/api/recording/${action}`, {
+      token: hana.settings.token,
+      body: { meetingId: 'demo', ...more },
+    })
+  await record('start')
+  await record('ready', { readyToken: browsers.at(-1)?.readyToken })
+  browsers.at(-1)?.captures(2)
+  const rob = await register(next, 'Rob')
+  await moveClock(29 * MINUTE)
+  expect((await rob.askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
+  await moveClock(31 * MINUTE)
+  await rob.enter()
+  expect((await rita.snapshot()).status).toBe(200)
+  const listRecorded = () => {
+    browsers.at(-1)?.captures(1)
+    const recordings = platform.records.of(RECORDINGS).list({}, { orderBy: 'startedAt' })
+    return recordings.map(({ eventId }) => eventId).filter((id) => id === first || id === next)
+  }
+  await expect.poll(listRecorded, { timeout: 10_000 }).toEqual([first, next])
+  await hana.ask('meeting-state:end')
+  const attended = registrationsIn(platform).list({ webinarId: next }, { orderBy: 'email' })
+  expect(attended.map(({ status }) => status)).toEqual(['attended', 'attended'])
 })
