@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { sessionsIn } from '../../events/eventRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
@@ -85,6 +86,9 @@ it('sums up a webinar for a host who leaves it while a colleague stays in the ro
 
 it('names the next webinar of a room to guests, and a private meeting only to its host', async () => {
   const token = await test.platform.signIn()
+  // On a month's last day, one of the workspace's own would be the next.
+  const sessions = sessionsIn(test.platform)
+  for (const { id } of sessions.list()) sessions.remove(id)
   const plan = (title: string, session_type: string, inHours: number, room_id = 'demo') =>
     test.platform.call('POST', '/api/entities/scheduled-meeting', {
       token,
