@@ -111,3 +111,14 @@ test('somebody signs up for reminder texts', async ({ person, platform }) => {
   await gus.reads('(212) 555-0147')
   expect(await readMessage(platform, '+12125550147')).toContain('STOP')
 })
+
+test('who waits for a webinar keeps their place while the line is gone', async ({ person, platform }) => {
+  const rita = await person('Rita', { phone: true })
+  await rita.opens(linkIn(await readMessage(platform, 'rita@example.com'), '/Viewer'))
+  await rita.joins()
+  await rita.reads('Waiting for the host to start')
+  await rita.context.setOffline(true)
+  await rita.reads('Reconnecting…', { timeout: 15_000 })
+  await rita.context.setOffline(false)
+  await rita.reads('Waiting for the host to start', { timeout: 15_000 })
+})

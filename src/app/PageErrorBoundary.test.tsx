@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
 import { PageErrorBoundary } from './PageErrorBoundary'
 import { lazyPage } from '@/lib/lazy/lazyPage'
+import * as reloadPage from '@/lib/lazy/reloadPage'
 
 const SNAG = 'This page hit a snag and could not load.'
 const captureException = vi.fn()
@@ -61,4 +62,16 @@ it('asks for a page’s script again when the person retries', async () => {
   await userEvent.click(screen.getByRole('button', { name: 'Retry' }))
   expect(await screen.findByText('here it is')).toBeTruthy()
   expect(importPage).toHaveBeenCalledTimes(2)
+})
+
+it('comes back with the line, without which the page could not be loaded', () => {
+  const reload = vi.spyOn(reloadPage, 'reloadWithCacheBust').mockImplementation(() => {})
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const { unmount } = render(pageAt('/a', true))
+  window.dispatchEvent(new Event('online'))
+  expect(reload).toHaveBeenCalledTimes(1)
+  unmount()
+  window.dispatchEvent(new Event('online'))
+  expect(reload).toHaveBeenCalledTimes(1)
+  onLine.mockRestore()
 })

@@ -1,4 +1,4 @@
-import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { Component, type ErrorInfo, type ReactNode, useEffect } from 'react'
 import { LoaderMark } from '@/components/loading/LoaderMark'
 import { Button } from '@/components/ui/Button'
 import { captureDiagnosticError } from '@/lib/logging/diagnostics'
@@ -85,6 +85,13 @@ function UpdatingScreen() {
 
 function PageFailedScreen({ onRetry }: { onRetry: () => void }) {
   const t = useTranslation()
+  useEffect(() => {
+    // What a page needs first while the line is gone cannot be loaded: whoever leaves a room then is to see the exit page.
+    if (navigator.onLine) return
+    const reload = () => reloadWithCacheBust()
+    window.addEventListener('online', reload)
+    return () => window.removeEventListener('online', reload)
+  }, [])
   return (
     <NoticeScreen
       role="alert"

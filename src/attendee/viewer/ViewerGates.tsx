@@ -34,7 +34,7 @@ import { channelStage } from './stage/lazyStages'
 
 const watching = preloadablePage(() => import('./Watching'))
 const AttendeePrejoin = lazyPage(() => import('../waiting-room/AttendeePrejoin'))
-const WaitingCard = lazyPage(async () => ({
+const waitingCard = preloadablePage(async () => ({
   default: (await import('../waiting-room/WaitingCard')).WaitingCard,
 }))
 const BeforeStart = lazyPage(() => import('../waiting-room/BeforeStart'))
@@ -121,7 +121,9 @@ function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVi
       if (obstacle.reason === 'not-started') return <BeforeStart {...door} />
       if (obstacle.reason === 'starting')
         return <Loader brand={door.brand} label={t('Starting any moment now…')} />
-      return <WaitingCard state={obstacle.reason} brand={door.brand} event={door.webinar ?? door.meeting} />
+      return (
+        <waitingCard.Page state={obstacle.reason} brand={door.brand} event={door.webinar ?? door.meeting} />
+      )
     case 'waiting-room':
       return (
         <GuestWaitingRoom
@@ -189,7 +191,10 @@ function Attending({ door, name }: { door: Door; name: string }) {
     return begun.start()
   })
   useEffect(() => begin(viewerSessionId), [viewerSessionId])
-  useEffect(() => void watching.preload().catch(() => undefined), [])
+  useEffect(() => {
+    // The card also says that the line is lost, and nothing can be loaded then.
+    for (const part of [watching, waitingCard]) part.preload().catch(() => undefined)
+  }, [])
 
   return visit ? <VisitScreen door={door} visit={visit} /> : <Loader brand={door.brand} />
 }
