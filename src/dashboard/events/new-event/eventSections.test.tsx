@@ -14,3 +14,13 @@ it.each([
   expect(screen.getByLabelText('Number of events')).toHaveProperty('placeholder', number)
   expect(screen.queryByText('No end date')).toBeNull()
 })
+
+it.each([
+  ['2027-01-28', 'monthly', false],
+  ['2027-01-31', 'monthly', true],
+  ['2027-01-31', 'weekly', false],
+])('from %s, %s, it says that months are left out: %s', (date, frequency, isTold) => {
+  const values = { ...newEventDefaults('UTC'), is_recurring: true, date, frequency }
+  render(<RepeatFields values={values} set={() => {}} />)
+  expect(screen.queryByText('Months without this day are left out.') !== null).toBe(isTold)
+})

@@ -82,6 +82,7 @@ export function EventTypeChooser({
 export function RepeatFields({ values, set }: Props) {
   const t = useTranslation()
   const days = values.days_of_week
+  const isLeftOut = values.frequency === 'monthly' && Number(values.date.slice(-2)) > 28
   const toggle = (day: number) =>
     set({ days_of_week: days.includes(day) ? days.filter((other) => other !== day) : [...days, day] })
   return (
@@ -92,6 +93,7 @@ export function RepeatFields({ values, set }: Props) {
     >
       <ChoiceField
         label={t('Repeats')}
+        help={isLeftOut && t('Months without this day are left out.')}
         value={values.frequency}
         choices={[
           ['daily', t('Daily')],
