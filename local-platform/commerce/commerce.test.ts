@@ -629,6 +629,16 @@ describe('refunding', () => {
     },
   )
 
+  it('tells the buyer of a refund whose answer was lost, though the host never asks again', async () => {
+    const shop = await openShop()
+    const id = await shop.paidOrder()
+    await live.fault({ switch: 'payments.refund', outcome: 'unanswered', times: 1 })
+    await shop.refund(id, 1000)
+    await live.moveClock(HOUR_MS + 1)
+    await expect.poll(subjects).toContainEqual(expect.stringContaining('Refund of $10.00'))
+    expect((await shop.asHost('GET', `/orders/${id}`)).body.data).toMatchObject({ refundedAmount: 10 })
+  })
+
   it('counts neither a failed nor a pending refund until it has gone through', async () => {
     const shop = await openShop()
     const id = await shop.paidOrder()

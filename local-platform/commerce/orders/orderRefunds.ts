@@ -109,11 +109,15 @@ export function awaitRefunds(platform: Platform): void {
   platform.due.adopt(COMING_REFUNDS, REFUND_CHECK, ({ orderId }) => ({ orderId }))
 }
 
+/** Without an answer, a refund may have been made all the same; and its host may never ask again. */
+const UNANSWERED_CHECK_MS = 3_600_000
+
 /** Sends a stored attempt to the payment service. Without an answer the order stays "pending", unconfirmed. */
 function sendAttempt(platform: Platform, order: StoredOrder, paymentId: string, attempt: RefundAttempt) {
   const answer = refundPayment(platform, paymentId, { key: attempt.id, amountMinor: attempt.amountMinor })
-  if (answer?.status === 'pending' && answer.dueMs)
-    platform.due.add(REFUND_CHECK, { orderId: order.id }, { afterMs: answer.dueMs - platform.clock.now() })
+  const { status = 'pending', dueMs = platform.clock.now() + UNANSWERED_CHECK_MS } = answer ?? {}
+  if (status === 'pending')
+    platform.due.add(REFUND_CHECK, { orderId: order.id }, { afterMs: dueMs - platform.clock.now() })
   return answer ? checkRefunds(platform, order) : order
 }
 
