@@ -125,6 +125,18 @@ test('a meeting is scheduled on the clocks by which its workspace plans', async 
     (await chat('Schedule a meeting called Roadmap for 2 hours next Monday at 9:30')).pendingAction.titleVars
       .title,
   ).toBe('Roadmap')
+  const inTwoDays = new Date(Date.now() + 2 * 86_400_000)
+  const day = inTwoDays.toLocaleDateString('en-US', {
+    timeZone: 'America/Lima',
+    month: 'short',
+    day: 'numeric',
+  })
+  expect((await chat('Schedule a call with Ana the day after tomorrow at noon')).pendingAction).toMatchObject(
+    {
+      titleVars: { title: 'Call with Ana' },
+      lines: [expect.stringContaining(`${day},`), expect.anything(), expect.anything()],
+    },
+  )
   const sessions: { id: string; title: string }[] = (await ask('GET', '/entities/scheduled-meeting')).body
   const call = sessions.find(({ title }) => title === 'Budget')
   expect(call).toMatchObject({

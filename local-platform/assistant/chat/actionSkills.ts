@@ -25,7 +25,7 @@ const nameOf = (words = '') => cutText(words.replace(/^["“'\s]+|["”'.!?\s]+$
 /** In how many days "today", "tomorrow" or a weekday is; null when the words name no day. */
 function readDays(question: Question): number | null {
   const words = question.text.toLowerCase()
-  if (/\btomorrow\b/.test(words)) return 1
+  if (/\btomorrow\b/.test(words)) return /\bday after tomorrow\b/.test(words) ? 2 : 1
   if (/\btoday\b/.test(words)) return 0
   const weekday = WEEKDAYS.findIndex((name) => words.includes(name))
   return weekday < 0 ? null : (weekday - new Date(dayIn(question, 0)).getUTCDay() + 7) % 7 || 7
@@ -70,11 +70,13 @@ function proposeMeeting(asked: Question): Answer {
     return { text: text('That time has already passed. Pick a later one?') }
   const named = nameOf(
     /["“](.+?)["”]/.exec(words)?.[1] ??
-      /\b(?:called|named|about) (.+?)(?= (?:today|tomorrow|next (?:week|\w+day)|on|at)\b| for (?:an|[\d.]+)[- ](?:min|hour)|$)/i.exec(
+      /\b(?:called|named|about) (.+?)(?= (?:(?:the )?day after|today|tomorrow|next (?:week|\w+day)|on|at)\b| for (?:an|[\d.]+)[- ](?:min|hour)|$)/i.exec(
         words,
       )?.[1],
   )
-  const guests = nameOf(/\bwith (.+?)(?= (?:today|tomorrow|next|on|at|for)\b|$)/i.exec(words)?.[1])
+  const guests = nameOf(
+    /\bwith (.+?)(?= (?:(?:the )?day after|today|tomorrow|next|on|at|for)\b|$)/i.exec(words)?.[1],
+  )
   const kind = /\bcall\b/i.test(words) ? 'Call' : 'Meeting'
   const title = named || (guests ? `${kind} with ${guests}` : meeting ? `Follow-up: ${meeting.title}` : kind)
   const minutes = readMinutes(words)
