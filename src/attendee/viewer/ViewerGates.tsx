@@ -45,9 +45,12 @@ const GuestWaitingRoom = lazyPage(async () => ({
   default: (await import('@/entry/waiting-room/screen/GuestWaitingRoom')).GuestWaitingRoom,
 }))
 
+/** The card also says that the line is lost, and nothing can be loaded then. */
+const preloadScreens = () => Promise.all([waitingCard.preload(), watching.preload()])
+
 /** While somebody types their name there is time to load the media channel's code, which the first attendees need. */
 async function preloadSession(): Promise<void> {
-  await watching.preload()
+  await preloadScreens()
   await channelStage.preload()
   const { preloadMediaEngine } = await import('@/realtime/media/loadMediaEngine')
   preloadMediaEngine()
@@ -191,10 +194,7 @@ function Attending({ door, name }: { door: Door; name: string }) {
     return begun.start()
   })
   useEffect(() => begin(viewerSessionId), [viewerSessionId])
-  useEffect(() => {
-    // The card also says that the line is lost, and nothing can be loaded then.
-    for (const part of [watching, waitingCard]) part.preload().catch(() => undefined)
-  }, [])
+  useEffect(() => void preloadScreens().catch(() => undefined), [])
 
   return visit ? <VisitScreen door={door} visit={visit} /> : <Loader brand={door.brand} />
 }

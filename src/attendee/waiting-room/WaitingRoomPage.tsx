@@ -10,7 +10,7 @@ import { EventStatusScreen } from '@/entry/event-gate/EventStatusScreen'
 import { useRegistrationLinkRefusal } from '@/entry/links/registration/useRegistrationLink'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { useTranslation } from '@/lib/language/translate'
-import { lazyPage } from '@/lib/lazy/lazyPage'
+import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import {
@@ -32,7 +32,7 @@ import {
 
 // Nobody needs both at once: who comes from the Viewer or reloads has given their name already.
 const AttendeePrejoin = lazyPage(() => import('./AttendeePrejoin'))
-const Queue = lazyPage(() => import('./Queue'))
+const queue = preloadablePage(() => import('./Queue'))
 
 /**
  * A link to no webinar that is known. Its registration may still say what became of it; a room's name may be that of a
@@ -95,9 +95,15 @@ function WaitingRoom({ address }: { address: ViewerAddress }) {
   return (
     <LoadBoundary pending={loader}>
       {name === null ? (
-        <AttendeePrejoin {...shared} isWebinar title={firstText(record, 'title', 'name')} onJoin={setName} />
+        <AttendeePrejoin
+          {...shared}
+          isWebinar
+          title={firstText(record, 'title', 'name')}
+          preload={queue.preload}
+          onJoin={setName}
+        />
       ) : (
-        <Queue
+        <queue.Page
           {...shared}
           webinar={webinar}
           name={name || address.name}
