@@ -58,11 +58,16 @@ it.each([
   expect(seatsOf(campaign, { registration: { seats } })).toEqual(expected)
 })
 
+const WEEKLY = { recurringEvent: true, frequency: 'weekly', scheduled_start: '2020-01-06T10:00:00Z' }
+
 it.each([
   ['planned', { status: 'scheduled' }, ['live', 'evergreen']],
   ['somebody else’s', { status: 'scheduled', hostedOnly: true }, []],
   ['over', { status: 'completed' }, []],
   ['over, with a replay', { status: 'completed', replay_status: 'ready' }, ['evergreen']],
+  ['a series whose first date is over', { ...WEEKLY, status: 'completed' }, ['live', 'evergreen']],
+  ['a series that is over', { ...WEEKLY, status: 'completed', recurrenceEndDate: '2020-01-31' }, []],
+  ['a cancelled series', { ...WEEKLY, status: 'cancelled' }, []],
   ['over, and linked already', { id: 'linked', status: 'completed' }, ['live', 'evergreen']],
 ])('a campaign can be for a session that is %s, by its format', (_, session, formats) => {
   const canBeFor = (format: string) => isLinkable(session, { format, linked_meeting_id: 'linked' })

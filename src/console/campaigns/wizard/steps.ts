@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { CalendarDays, LayoutTemplate, Rocket, Sparkles, UserPlus } from 'lucide-react'
+import { nextSeriesStart } from '@/dashboard/sessions/series/seriesRule'
 import { text } from '@/lib/language/text'
 import type { CampaignForm } from '../record/campaign'
 
@@ -23,9 +24,10 @@ export interface StepProps {
   errorOf: (field: keyof CampaignForm) => string
 }
 
-/** Whether a session is over, so that nobody can come to it any more. */
-export const isSessionOver = ({ status }: AnyRecord): boolean =>
-  status === 'completed' || status === 'ended' || status === 'cancelled'
+/** Whether a session is over, so that nobody can come to it any more. A series goes on after each of its meetings. */
+export const isSessionOver = (session: AnyRecord): boolean =>
+  session.status === 'cancelled' ||
+  ((session.status === 'completed' || session.status === 'ended') && nextSeriesStart(session) === null)
 
 /**
  * Whether a campaign can be for a session: the one that it names already, or one of the host's own that people can still
