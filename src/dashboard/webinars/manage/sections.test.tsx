@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
-import { ShareSection } from './sections'
+import { NextStep, ShareSection } from './sections'
 import type { ManagedWebinar } from './useManagedWebinar'
 
 afterEach(cleanup)
@@ -16,4 +16,15 @@ it.each([
   )
   expect(screen.queryByText(webinar.attendeeLink) !== null).toBe(isOffered)
   expect(screen.queryByText(/once the webinar is published/) === null).toBe(isOffered)
+})
+
+it.each([
+  ['webinar', 'Start Webinar'],
+  ['meeting', 'Join'],
+  ['live_stream', 'Go Live'],
+])('calls the start of a %s "%s", as its card does', (session_type, label) => {
+  const session = { session_type, start_link: '/Studio?roomId=r' }
+  const state = { ...computeEventPageState({ status: 'scheduled' }), can_start: true }
+  render(<NextStep session={session} webinar={{ state } as ManagedWebinar} onStart={() => {}} />)
+  expect(screen.getByRole('button').textContent).toBe(label)
 })

@@ -7,6 +7,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { describeClosed } from '@/dashboard/schedule/actions/scheduleRules'
+import { isLiveStreamType, scheduledSessionType } from '@/dashboard/sessions/sessionRecord'
 import { startActionLabel } from '@/dashboard/sessions/start/sessionStartAccess'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
@@ -77,7 +78,10 @@ function LinkCopyCard({
   )
 }
 
-function NextStep({ session, webinar: { state }, startAccess, onPublish, onStart }: SectionProps) {
+type NextStepProps = Pick<SectionProps, 'session' | 'webinar' | 'startAccess' | 'onPublish' | 'onStart'>
+
+/** What its host does with it next. */
+export function NextStep({ session, webinar: { state }, startAccess, onPublish, onStart }: NextStepProps) {
   const t = useTranslation()
   const link = textOf(session.start_link) || textOf(session.meeting_link)
   if (state.is_draft)
@@ -90,7 +94,9 @@ function NextStep({ session, webinar: { state }, startAccess, onPublish, onStart
       )
     )
   if (!state.can_start || !link || startAccess?.canOpen === false) return null
-  const label = t(startActionLabel(startAccess, { isLive: state.is_live, isWebinar: true }))
+  const type = scheduledSessionType(session)
+  const kind = { isWebinar: type === 'webinar', isLiveStream: isLiveStreamType(type) }
+  const label = t(startActionLabel(startAccess, { isLive: state.is_live, ...kind }))
   return onStart ? (
     <Button onClick={() => onStart(link)}>
       <Play aria-hidden />
