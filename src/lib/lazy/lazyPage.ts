@@ -139,6 +139,7 @@ export function lazyExtra<Props extends object>(
         await wait(retryMs)
       }
     }
-    return { default: Nothing }
+    // The line may have been gone for as long as somebody was in a tunnel.
+    return importSpare(importExtra).catch(() => ({ default: Nothing }))
   })
 }
