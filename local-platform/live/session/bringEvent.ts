@@ -1,6 +1,7 @@
 import { recordOf, textOf } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
+import type { HostControls } from '@protocol/room/records'
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '../../events/eventSettings'
 import { eventOfGuest, findNextSeat, findShowOfRoom } from '../../events/schedule/showOfRoom'
@@ -13,6 +14,7 @@ import { changeControls, shutDoor } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
 import { idsOf, settle } from '../people/roleHandlers'
 import { isHost, nextMoment } from '../people/talks'
+import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import { isAccountDemoted } from '../rooms/rights'
@@ -173,15 +175,18 @@ function listOfRoom(live: Live, room: LiveRoom) {
   const earlier = [state.eventId, state.formerEventId].flatMap((id) => id || [])
   const places = [...room.places.values()]
   const guests = places.filter(({ standing }) => !standing)
-  const meant = new Set(guests.map(({ person }) => eventOfGuest(platform, room, person.participantId)))
+  const eventOf = ({ person }: Place) => eventOfGuest(platform, room, person.participantId)
+  const meant = new Set(guests.flatMap((guest) => eventOf(guest) ?? []))
   const [ofGuests = null] = meant
-  if (meant.size > 1 || meant.has(null) || (ofGuests && earlier.length > 0)) return []
+  if (meant.size > 1 || (ofGuests && state.eventId)) return []
   const show = findShowOfRoom(platform, room, { ofGuests, earlier })
   if (!show) return []
+  const holdsIt = ({ person }: Place) => mayHold(live, room, show.next, person.accountUserId)
+  // Its invited co-hosts run the room only once it is held.
+  if (!guests.every((guest) => eventOf(guest) ?? holdsIt(guest))) return []
   return places
-    .filter((place) => place.socket !== null && runsRoom(state, place))
-    .filter(({ person }) => mayHold(live, room, show.next, person.accountUserId))
-    .map((place) => ({ place, ...show, isWithItsPeople: ofGuests !== null }))
+    .filter((place) => place.socket !== null && runsRoom(state, place) && holdsIt(place))
+    .map((place) => ({ place, ...show, isWithItsPeople: guests.length > 0 }))
 }
 
 /** The hosts in a room who have come for an event while another one was held, with that event and its start. */
@@ -391,11 +396,21 @@ export function bringLaunchedEvent(seat: Seat) {
   askAgainForNext(live, room)
 }
 
+/** The call after an event has a waiting room by itself, which its hosts have not planned for the next one. */
+function doorAfterCall(live: Live, room: LiveRoom, state: RoomState): Partial<HostControls> {
+  const event = sessionsIn(live.platform).get(state.eventId ?? '')
+  const record = live.rooms.find(room.id)?.record
+  if (!state.formerEventId || !event || !record || !isAmongItsPeople(live, room, state, event)) return {}
+  const { waitingRoomEnabled } = controlsOfRoom(record)
+  return { waitingRoomEnabled }
+}
+
 /** An event that comes into a running session brings its settings along, and whoever is not there yet comes by its door. */
 export function takeSettings(seat: Seat) {
   const { live, room, state } = seat
   const isNew = ([name, value]: [string, unknown]) => (recordOf(state.hostControls)[name] ?? false) !== value
-  const changes = Object.entries(live.controlsOfEvent(state.eventId ?? '')).filter(isNew)
+  const planned = { ...doorAfterCall(live, room, state), ...live.controlsOfEvent(state.eventId ?? '') }
+  const changes = Object.entries(planned).filter(isNew)
   if (changes.length > 0) changeControls(seat, Object.fromEntries(changes))
   // In a session that has only begun, other hosts may be on their way.
   if (Object.keys(state.identities).length > 1) withdrawUnusedUids(room)

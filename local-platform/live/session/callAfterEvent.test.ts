@@ -103,6 +103,32 @@ it('keeps the call that hosts have after a webinar from all whom the webinar has
   expect(ofCall?.lastSeenAt).toBeGreaterThan(Number(ofCall?.startedAt) + 20 * MINUTE)
 })
 
+it('ends in the next webinar once nobody is there but its speaker, whom a host has let in', async () => {
+  const { host, moveClock } = test
+  const { settings } = await plan('webinar', { room_id: 'demo' })
+  const later = { room_id: 'demo', scheduled_start: new Date(Date.now() + 40 * MINUTE) }
+  const next = await plan('webinar', { ...later, title: 'Next' })
+  const hana = await host(settings).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await moveClock(20 * MINUTE)
+  await call('POST', `/agora/force-end-meeting/demo`, { webinarEnd: true })
+  const bea = await receive(hana, 'Bea')
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  await moveClock(35 * MINUTE)
+  const { speaker } = await call('POST', `/webinar-speakers/${next.id}`, {
+    name: 'Sam',
+    email: 'sam@example.com',
+  })
+  await receive(hana, 'Sam', { registrationToken: new URL(speaker.link).searchParams.get('r') ?? '' })
+  const nameNow = async () => (await hana.snapshot()).body.snapshot.sessionName
+  expect(await nameNow()).not.toBe('Next')
+  await moveClock(41 * MINUTE)
+  await expect.poll(nameNow).toBe('Next')
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const vera = { viewerSessionId: 'vera', name: 'Vera', webinarId: next.id }
+  expect(await call('POST', '/webinar-viewer/demo/admit', vera)).toMatchObject({ status: 'live' })
+})
+
 it.each([
   ['webinar', {}],
   ['meeting', { requireRegistration: true, room_id: 'demo' }],

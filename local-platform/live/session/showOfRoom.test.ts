@@ -85,6 +85,20 @@ it('makes the speakers of a webinar no audience who were there before its time, 
   expect(participants[sam.uid]).toMatchObject({ role: 'presenter' })
 })
 
+it('lets the audience of a webinar in whose invited co-host has joined the host early in the open room', async () => {
+  const { platform, host, page, moveClock } = test
+  const webinarId = await planShow({ coHostEmails: ['silvia@example.com'] })
+  const hana = await host().enter()
+  const token = await platform.signIn('silvia@example.com')
+  const silvia = await page('Silvia', { token, door: { webinarId } }).enter()
+  await moveClock(11 * MINUTE)
+  await expect.poll(() => kindOf(hana)).toBe('webinar')
+  const { participants } = (await silvia.snapshot()).body.snapshot
+  expect(participants[silvia.uid]).toMatchObject({ role: 'admin' })
+  await start(silvia)
+  expect(await watch(webinarId)).toEqual(['live', 'live'])
+})
+
 it.each([
   ['class', { session_type: 'meeting' }],
   ['webinar', {}],
