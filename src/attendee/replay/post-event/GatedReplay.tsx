@@ -1,8 +1,10 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { Pause, Play } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { Navigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
+import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -24,6 +26,8 @@ interface OfWebinar {
 type Visit =
   | { at: 'checking'; pass: ReplayPass }
   | { at: 'form' }
+  /** A series has its replay after the last date: its page names the next one. */
+  | { at: 'series' }
   | { at: 'watching'; admission: ReplayAdmission }
 
 const askForSource = async (webinarId: string, pass: ReplayPass) =>
@@ -84,14 +88,21 @@ export function GatedReplay({ registrationToken, ...props }: OfWebinar & { regis
   const known = visit.at === 'checking' ? visit.pass : null
   useEffect(() => {
     async function welcomeBack(pass: ReplayPass) {
-      const source = await askForSource(webinarId, pass).catch(() => '')
-      if (!source && pass.email) clearReplayAccessEmail(webinarId)
-      setVisit(source ? { at: 'watching', admission: { ...pass, source } } : { at: 'form' })
+      try {
+        const source = await askForSource(webinarId, pass)
+        if (source) return setVisit({ at: 'watching', admission: { ...pass, source } })
+      } catch (error) {
+        const isYetToEnd = Number(recordOf(error).status) === 409
+        if (isYetToEnd && pass.registrationToken) return setVisit({ at: 'series' })
+      }
+      if (pass.email) clearReplayAccessEmail(webinarId)
+      setVisit({ at: 'form' })
     }
     if (known) void welcomeBack(known)
   }, [known, webinarId])
 
   if (visit.at === 'checking') return <WelcomeBack />
+  if (visit.at === 'series') return <Navigate replace to={registerPageUrl(webinarId)} />
   if (visit.at === 'watching') return <ReplayPlayer {...props} admission={visit.admission} />
   return <ReplayAccessForm {...props} onAdmitted={(admission) => setVisit({ at: 'watching', admission })} />
 }

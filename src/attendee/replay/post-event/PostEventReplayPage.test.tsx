@@ -28,6 +28,7 @@ function open(webinar: object | null, { query = '', access = (): object => ({}) 
         <Routes>
           <Route path="/" element={<PostEventReplayPage />} />
           <Route path="/recording/open" element="The open replay" />
+          <Route path="/Register" element="The next date" />
         </Routes>
       </MemoryRouter>
     </QueryClientProvider>,
@@ -89,6 +90,11 @@ test('lets a registrant in by their own link', async () => {
   })
   await screen.findByText("You're in. Enjoy the replay!")
   expect(requests()).toMatchObject([{ meetingId: 'w1', registrationToken: 'own' }])
+})
+
+test('tells a registrant of a series whose date is over when the next one is', async () => {
+  open({ ...GATED, status: 'scheduled' }, { query: '&r=own', access: () => refusal(409) })
+  expect(await screen.findByText('The next date')).toBeTruthy()
 })
 
 test('only the very words "Invalid passcode" are about the passcode', () => {
