@@ -491,7 +491,10 @@ it('takes a signature only for what is on the signer’s screen, on stage and in
   expect((await sign(gus, typed('participant', '\u2060', seen))).error).toBe('Please provide a signature')
 
   await asHost('PUT', `/entities/element/${element.id}`, { data })
-  expect((await sign(gus, typed('participant', 'Gus', seen))).reason).toBe('contract_changed')
+  expect(await sign(gus, typed('participant', 'Gus', seen))).toMatchObject({
+    reason: 'contract_changed',
+    error: 'The host has to put this contract on stage again before it can be signed.',
+  })
   await show(data)
   expect((await sign(gus, typed('participant', 'Gus', seen))).reason).toBe('contract_changed')
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(true)

@@ -168,9 +168,9 @@ function needSameDocument(seat: Seat, shown: ShownContract, { document_digest: r
   const stored = needStored(seat, shown)
   const digest = documentDigestOf(platform, stored)
   // An element that went on stage before the room named digests has none.
-  if (read !== shown.element.data._documentDigest || digest !== documentDigestOf(platform, shown.element))
-    throw contractChanged()
-  if (findRawPdf(platform, stored.data))
+  if (read !== shown.element.data._documentDigest) throw contractChanged()
+  // It was changed in the console meanwhile: reading again what the stage shows would help nobody.
+  if (digest !== documentDigestOf(platform, shown.element) || findRawPdf(platform, stored.data))
     throw contractChanged(text('The host has to put this contract on stage again before it can be signed.'))
   const file = textOf(readContractData(stored.data).file_url)
   if (file && !platform.files.findByUrl(file))
