@@ -6,7 +6,7 @@ import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import { liveOf, type Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Place } from '../live/rooms/place'
-import { goOnToNext, holdAsked } from '../live/session/bringEvent'
+import { goOnToAwaited, goOnToNext, holdAsked } from '../live/session/bringEvent'
 import { isEventOver } from '../live/session/heldEvent'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
@@ -43,6 +43,7 @@ export function beginAskedEvent(
   const { state } = room
   if (!state || platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return
   const asked = findAsked(platform, room, visitor)
+  if (!asked && mayBeEarly) return goOnToAwaited(liveOf(platform), room)
   if (!asked || asked.id === state.eventId || !isToBeHeld(platform, asked)) return
   if (state.eventId) return goOnToNext(liveOf(platform), room, asked, mayBeEarly)
   const { registration } = openRegistrationLink(platform, visitor.registrationToken) ?? {}

@@ -27,7 +27,7 @@ import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { areGuestsGone, type EventTurn, eventTurnOf } from './eventTurn'
 import { goOnAmongHosts, goOnWith } from './goOnWith'
-import { isEventAwaited } from './heldEvent'
+import { isEventAwaited, isEventOver } from './heldEvent'
 import { hasHadAudience, isRehearsal, plannedKindOf } from './kinds'
 import { eventOf, mayHold, openRoom, openRoomFor } from './openRoom'
 import { tellSession } from './tellSession'
@@ -251,7 +251,7 @@ export function goOnToNext(live: Live, room: LiveRoom, next: EventRecord, mayBeE
   const held = sessionsIn(platform).get(state?.eventId ?? '')
   const earlyMs = mayBeEarly && plannedKindOf(platform, next.id) === 'meeting' ? LET_IN_EARLY_MS : 0
   const isTime = isDue(next, now) && (nextStartOf(next, now) ?? now) <= now + earlyMs
-  if (!state || !held || isDue(held, now) || !isTime) return
+  if (!state || !held || !isTime || (isDue(held, now) && !isEventOver(platform, room))) return
   const hasGuests = !areGuestsGone(live, room, state)
   if (state.hostControls.meetingLocked || (hasGuests && !takeBoth(live, room, state, next))) return
   const host = hostsOfNext(live, room, next).find(({ standing }) => standing)
@@ -266,6 +266,19 @@ export function goOnToNext(live: Live, room: LiveRoom, next: EventRecord, mayBeE
   beginAmongHosts(live, room, next, host)
   for (const [id, entry] of onTheWay) entries.set(id, entry)
   askAgainForNext(live, room)
+}
+
+/**
+ * A host lets somebody in after an event, and one of the hosts there has come for the next: that begins, and no call that belongs
+ * to none. Before its time, the guest may be that of a colleague who has stayed.
+ */
+export function goOnToAwaited(live: Live, room: LiveRoom) {
+  if (!isEventOver(live.platform, room)) return
+  const [awaited] = listAwaited(live, room).toSorted((one, other) => one.startMs - other.startMs)
+  if (!awaited) return
+  const { next } = awaited
+  const isForAll = [...room.places.values()].every(({ socket, cameFor }) => !socket || cameFor === next.id)
+  goOnToNext(live, room, next, isForAll)
 }
 
 /** Begins the event for which somebody has waited, if it is its turn by now. */

@@ -103,6 +103,23 @@ it('keeps the call that hosts have after a webinar from all whom the webinar has
   expect(ofCall?.lastSeenAt).toBeGreaterThan(Number(ofCall?.startedAt) + 20 * MINUTE)
 })
 
+it.each([
+  ['the next meeting, whose host has come and whose time it is', 31, true],
+  ['a call before the time of the next meeting', 25, false],
+])('is %s to which a host lets somebody in after a webinar', async (_, minute, isNext) => {
+  const { platform, host, page, moveClock } = test
+  const { settings } = await plan('webinar', { room_id: 'demo' })
+  const next = await plan('meeting', { scheduled_start: new Date(Date.now() + 30 * MINUTE), room_id: 'demo' })
+  const hana = await host(settings).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await moveClock((minute - 1) * MINUTE)
+  await page('Ada', { ...next.settings, token: await platform.signIn('ada@example.com') }).enter()
+  await moveClock(minute * MINUTE)
+  await call('POST', '/agora/force-end-meeting/demo', { webinarEnd: true })
+  await receive(hana, 'Bea')
+  expect(sessionsIn(platform).need(next.id).currentStatus === 'live').toBe(isNext)
+})
+
 it('ends in the next webinar once nobody is there but its speaker, whom a host has let in', async () => {
   const { host, moveClock } = test
   const { settings } = await plan('webinar', { room_id: 'demo' })
