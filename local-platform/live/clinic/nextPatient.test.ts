@@ -164,6 +164,12 @@ it('has a patient wait again who was let in and did not come, once the doctor se
   await seePatient('Peter')
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   expect(await (await paul.connect()).join()).toBe('door_changed')
+  // Nor does the doctor always wait for somebody before letting in the next one.
+  const petra = await admitPatient('Petra')
+  petra.close()
+  await seePatient('Peter')
+  await test.moveClock(4 * 60_000)
+  expect((await petra.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   await test.moveClock(40 * 60_000)
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   expect(await paul.join()).toBe('door_changed')

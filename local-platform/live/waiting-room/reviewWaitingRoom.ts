@@ -1,4 +1,5 @@
 import { shutOutFormerPatients } from '../clinic/currentVisit'
+import { listPatients } from '../clinic/handoffs'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
@@ -15,12 +16,15 @@ import { waitingRoomOf } from './waitingRoomOf'
 /** A patient and whoever comes along are let in one right after the other. */
 const LET_IN_TOGETHER_MS = 60_000
 
-/** The doctor lets in the next patient, for the one before has not come: their phone would wake up in that visit. */
+/** The doctor sees another patient, for this one has not come: their phone would wake up in that visit. */
 function forgetMissingPatients({ platform }: Live, room: LiveRoom) {
+  const { state } = room
   const before = platform.clock.now() - LET_IN_TOGETHER_MS
-  for (const entry of waitingRoomOf(room).entries.values())
-    if (isLetIn(entry) && !entry.guest.isHandoffClaimant && letInAtOf(entry) < before)
-      forgetGuest(room, entry)
+  for (const entry of waitingRoomOf(room).entries.values()) {
+    if (!state || !isLetIn(entry) || entry.guest.isHandoffClaimant || letInAtOf(entry) > before) continue
+    state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
+    forgetGuest(room, entry)
+  }
 }
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
@@ -47,6 +51,11 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
     shutOutFormerPatients(live.platform, room, state)
   }
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
+  // The doctor may not wait so long for somebody before letting in the next one.
+  if (isVisit)
+    live.platform.clock.after(LET_IN_TOGETHER_MS + 1000, () => {
+      if (listPatients(live.platform, room).length > 0) forgetMissingPatients(live, room)
+    })
   entry.guest.admissionStatus = 'joining'
   entry.socket?.emit('admission-response', entry.decision)
   room.changed()
