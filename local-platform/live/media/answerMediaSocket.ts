@@ -246,7 +246,9 @@ const isUsualDescription = (sdp: string) =>
 
 /** Pages open a connection for each description that they get: nobody keeps another one's busy, or their line, with them. */
 function isAtPace({ descriptions, candidates }: MediaNetwork, pair: string, step: unknown): boolean {
-  const { description } = recordOf(step)
+  const { description, link } = recordOf(step)
+  // Other pages take it for what they have connected, and fail at what names nothing.
+  if (!textOf(link)) return false
   const limit = description ? descriptions : candidates
   const sdp = description ? textOf(recordOf(description).sdp) : ''
   if (limit.waitSeconds(pair) > 0 || !isUsualDescription(sdp)) return false

@@ -135,8 +135,10 @@ describe('a channel', () => {
     await ben.join(2)
     const from = annaIn.ok ? annaIn.stay : ''
     await ben.socket.emitWithAck('receive', { from, wish: { audio: true, video: 'off' } })
-    const heard: string[] = []
-    anna.socket.on('handshake', (_, { link }) => heard.push(link))
+    const heard: unknown[] = []
+    anna.socket.on('handshake', (_, step) => heard.push(step?.link))
+    for (const step of [null, {}, { link: null, candidate: null }])
+      ben.socket.emit('handshake', from, step as never)
     const describe = (link: string, sdp: string) =>
       ben.socket.emit('handshake', from, { link, description: { type: 'offer', sdp } })
     const offer = (link: string, length = 0) => describe(link, 'x'.repeat(length))
@@ -149,11 +151,11 @@ describe('a channel', () => {
     for (let count = 0; count < 30; count += 1) offer('offer', count < 5 ? 20_000 : 8_000)
     name('huge', 5_000)
     for (let count = 0; count < 600; count += 1) name('address')
-    const isKept = (link: string) => heard.filter((one) => one === link).length
+    const isKept = (link: unknown) => heard.filter((one) => one === link).length
     await ben.socket.emitWithAck('send', SILENT)
     await expect.poll(() => isKept('address')).toBe(399)
-    const kept = ['endless', 'laborious', 'offer', 'huge'].map(isKept)
-    expect(kept).toEqual([0, 0, 10, 0])
+    const kept = ['endless', 'laborious', 'offer', 'huge', undefined, null].map(isKept)
+    expect(kept).toEqual([0, 0, 10, 0, 0, 0])
     for (const { socket } of [anna, ben]) await socket.emitWithAck('leave')
   })
 
