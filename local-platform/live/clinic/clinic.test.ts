@@ -143,6 +143,27 @@ it('names to the next patient in a doctor’s personal room nobody who has only 
   expect(JSON.stringify([(await peter.snapshot()).body, peter.everHeard])).not.toContain('Pia')
 })
 
+it('has a patient wait again who did not come into a doctor’s personal room when let in, and finds the next one there', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  klara.tell('host-join', { hostId: klara.participantId, authToken: token })
+  await klara.next('waiting-room-update')
+  const admit = async (name: string) => {
+    const patient = await test.page(name, { room: id }).connect()
+    patient.tell('join-waiting-room', { odId: patient.participantId, odName: name })
+    await patient.next('waiting-room-join-complete')
+    await klara.ask('admit-participant', { odId: patient.participantId })
+    patient.close()
+    return patient
+  }
+  const pia = await admit('Pia')
+  await (await admit('Peter')).enter()
+  await test.moveClock(4 * 60_000)
+  expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
 it('opens to a patient by the mail about their appointment, from before the visit until it is over', async () => {
   const { call, signIn, records } = test.platform
   const token = await signIn('dorian@example.com')

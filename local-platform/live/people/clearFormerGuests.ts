@@ -1,7 +1,6 @@
 import { isManagerRole } from '@protocol/roles'
-import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
-import { USERS } from '../../accounts/users/users'
 import { putOffViewer } from '../audience/seats'
+import { isForPatients } from '../clinic/isForPatients'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -37,12 +36,10 @@ function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState)
 export function clearFormerGuests(live: Live, room: LiveRoom) {
   const { state } = room
   if (!state) return
-  const { clock, records } = live.platform
-  const now = clock.now()
+  const now = live.platform.clock.now()
   // The next patient reads no name of one who has only shut the laptop.
-  const isForPatients =
-    state.sessionType === 'meeting' && isClinicTelehealthAccount(records.of(USERS).get(room.ownerId))
-  const mayStay = (place: Place) => (isForPatients ? place.socket !== null : isExpected(place, now))
+  const isPatients = isForPatients(live, room)
+  const mayStay = (place: Place) => (isPatients ? place.socket !== null : isExpected(place, now))
   for (const place of room.places.values())
     if (!place.standing && !mayStay(place)) leaveRoom(live, room, place, 'connection_lost')
   endWatchingOfFormerGuests(live, room, state)

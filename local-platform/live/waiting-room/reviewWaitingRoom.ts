@@ -1,5 +1,6 @@
 import { shutOutFormerPatients } from '../clinic/currentVisit'
 import { listPatients } from '../clinic/handoffs'
+import { isForPatients } from '../clinic/isForPatients'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
@@ -46,13 +47,12 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (isVisit && !entry.guest.isHandoffClaimant) {
-    forgetMissingPatients(live, room)
-    shutOutFormerPatients(live.platform, room, state)
-  }
+  const isPatient = !entry.guest.isHandoffClaimant && (isVisit || isForPatients(live, room))
+  if (isPatient) forgetMissingPatients(live, room)
+  if (isVisit && isPatient) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
   // The doctor may not wait so long for somebody before letting in the next one.
-  if (isVisit)
+  if (isPatient)
     live.platform.clock.after(LET_IN_TOGETHER_MS + 1000, () => {
       if (listPatients(live.platform, room).length > 0) forgetMissingPatients(live, room)
     })
