@@ -12,8 +12,14 @@ const asHost = async (method: string, path: string, body?: object) =>
 const annsMails = async () =>
   (await readMessages(live.platform, 'ann@example.com')).map(({ subject = '' }) => subject)
 
+/** Where it is eight in the morning: a day holds two meetings there, whenever the test runs. */
+function morningZone(): string {
+  const ahead = ((8 - new Date().getUTCHours() + 36) % 24) - 12
+  return `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}`
+}
+
 /** A weekly webinar for which Ann has registered, with its host at the first meeting. */
-async function holdFirstMeeting() {
+async function holdFirstMeeting(timezone = 'UTC') {
   const startsAt = Date.now() + HOUR_MS
   const series = await asHost('POST', '/entities/scheduled-meeting', {
     title: 'Office hours',
@@ -22,6 +28,7 @@ async function holdFirstMeeting() {
     scheduled_start: new Date(startsAt).toISOString(),
     recurringEvent: true,
     frequency: 'weekly',
+    timezone,
   })
   await live.platform.call('POST', '/api/auth/pre-register', {
     body: { meetingId: series.id, firstName: 'Ann', email: 'ann@example.com' },
@@ -31,7 +38,7 @@ async function holdFirstMeeting() {
   const hana = await live.host({ room: series.roomId, token: await live.platform.signIn(), join }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const dayIn = (weeks: number) => new Date(startsAt + weeks * 7 * DAY_MS).toISOString().slice(0, 10)
-  return { id: series.id as string, hana, dayIn }
+  return { id: series.id as string, hana, dayIn, startsAt }
 }
 
 it('goes on with a series after its first meeting: others can register for it, and hear when its host leaves', async () => {
@@ -73,4 +80,21 @@ it('names no past day as the new time of a series that no longer repeats', async
   await live.platform.call('POST', '/api/auth/pre-register', { body: ann })
   await asHost('PUT', `/entities/scheduled-meeting/${id}`, { recurringEvent: false })
   await expect.poll(annsMails).toEqual(['No more dates: Choir', "You're registered: Choir"])
+})
+
+it('asks nobody to come twice on a day when a series gets another hour after its meeting', async () => {
+  const { id, hana, startsAt } = await holdFirstMeeting(morningZone())
+  await hana.ask('meeting-state:end')
+  const change = (changes: object) => asHost('PUT', `/entities/scheduled-meeting/${id}`, changes)
+  const evening = startsAt + 8 * HOUR_MS
+  const whenOn = (instant: number) =>
+    `When: ${new Date(instant).toLocaleDateString('en-US', { dateStyle: 'full', timeZone: morningZone() })}`
+  const newestMail = async () => (await readMessages(live.platform, 'ann@example.com'))[0]?.text
+  const { excludedDates } = await change({ scheduled_start: new Date(evening).toISOString() })
+  expect(excludedDates).toHaveLength(1)
+  await expect.poll(newestMail).toContain(whenOn(evening + 7 * DAY_MS))
+
+  // Its host wants it twice on that day.
+  await change({ excludedDates: [] })
+  await expect.poll(newestMail).toContain(whenOn(evening))
 })

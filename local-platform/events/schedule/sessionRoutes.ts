@@ -1,6 +1,8 @@
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import { text } from '@/lib/language/text'
+import { isoToZonedLocal } from '@/lib/time/wallClock'
+import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import type { Caller } from '../../accounts/users/callers'
 import { MB, upTo } from '../../ground/http/bodyLimits'
@@ -23,7 +25,7 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
-import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, firstText, readFirst, sessionsIn } from '../eventRecords'
 import { hasWaitingRoom, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
 import { findEventState, findPublicState } from '../publicEvent'
@@ -88,6 +90,22 @@ const viewersOf = (platform: Platform, session: EventRecord) => [
   ...replayViewersOf(platform, findEventState(platform, session.id)).map((viewer) => `${viewer} of a page`),
 ]
 
+/**
+ * Whoever sets another hour for a series after today's meeting means those to come: its people were asked to come again
+ * on the same day. The day then counts as called off, and can be restored.
+ */
+function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRecord): EventRecord {
+  const now = platform.clock.now()
+  const { startMs, zone, series } = readSchedule(after)
+  if (!series.recurringEvent || startMs === readSchedule(before).startMs) return after
+  const dayOf = (instant: number | null) => instant !== null && isoToZonedLocal(instant, zone).slice(0, 10)
+  const today = dayOf(now)
+  const startedToday = dayOf(toInstant(readFirst(before, 'started_at'))) === today
+  const wasHeld = startedToday && dayOf(nextStartOf(before, now)) !== today
+  if (!today || !wasHeld || dayOf(nextStartOf(after, now)) !== today) return after
+  return sessionsIn(platform).update(after.id, { excludedDates: [...series.excludedDates, today].toSorted() })
+}
+
 /** Stores what a colleague changes. Nobody gives away, or takes, recordings that they may not see themselves. */
 export function changeSessionAs(
   platform: Platform,
@@ -102,7 +120,7 @@ export function changeSessionAs(
   const mayGive = mayGiveRecordings(caller.member) || session.createdBy === caller.user.id
   const seesAll = mayGive && recordings.every((recording) => standingOf(platform, caller, recording))
   return platform.records.together(() => {
-    const saved = changeSession(platform, session, fields, more)
+    const saved = keepOncePerDay(platform, session, changeSession(platform, session, fields, more))
     needVisitRoom(platform, caller, saved, session)
     needRightToGive(platform, caller, saved, session)
     if (!seesAll && viewersOf(platform, saved).some((viewer) => !before.includes(viewer)))
