@@ -23,3 +23,22 @@ it.each([
   await act(() => vi.advanceTimersByTimeAsync(5_000))
   expect(container.textContent).toBe(shown)
 })
+
+it('asks again as soon as the network is back, however long it was gone', async () => {
+  vi.useFakeTimers()
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const load = vi.fn<() => Promise<{ default: () => string }>>(async () => ({ default: () => 'Chat' }))
+  load.mockRejectedValueOnce(new Error('offline'))
+  const Extra = lazyExtra(load)
+  const { container } = render(
+    <Suspense fallback="Loading">
+      <Extra />
+    </Suspense>,
+  )
+  await act(() => vi.advanceTimersByTimeAsync(300_000))
+  expect(load).toHaveBeenCalledTimes(1)
+  onLine.mockRestore()
+  window.dispatchEvent(new Event('online'))
+  await act(() => vi.advanceTimersByTimeAsync(1_000))
+  expect(container.textContent).toBe('Chat')
+})

@@ -124,6 +124,12 @@ const Nothing = () => null
 
 const EXTRA_RETRIES_MS = [2_000, 10_000, 60_000]
 
+/** A try without a network would only use one up, and what is missing may be what ends a meeting. */
+async function networkIsThere(): Promise<void> {
+  if (!navigator.onLine)
+    await new Promise((resolve) => window.addEventListener('online', resolve, { once: true }))
+}
+
 /** Something beside the page, without which the page still works: what cannot be loaded for long is left out. */
 export function lazyExtra<Props extends object>(
   importExtra: ImportPage<Props>,
@@ -137,6 +143,7 @@ export function lazyExtra<Props extends object>(
         return await importSpare(importExtra)
       } catch {
         await wait(retryMs)
+        await networkIsThere()
       }
     }
     // The line may have been gone for as long as somebody was in a tunnel.
