@@ -1,3 +1,5 @@
+import { openRegistrationLink } from '../../events/registrations/personalLinks'
+import { openSpeakerLink } from '../../events/speakers/speakers'
 import type { Platform } from '../../platform'
 import { deviceMarkOf } from '../people/personKey'
 import { shortText } from '../socket/seat'
@@ -24,5 +26,8 @@ export const isSameBrowser = (one: GuestProofs, other: GuestProofs): boolean =>
 export const personOfGuest = (platform: Platform, participantId: string, proofs: GuestProofs) => ({
   participantId,
   accountUserId: proofs.accountUserId,
+  registrationId:
+    openRegistrationLink(platform, proofs.registrationToken)?.registration?.id ??
+    openSpeakerLink(platform, proofs.registrationToken)?.speaker?.id,
   device: deviceMarkOf(platform, proofs.registrationDevice),
 })

@@ -416,6 +416,32 @@ it('has an earlier guest wait who has only shut the laptop, once the host sees t
   await knock(ada)
 })
 
+it('has a host decide on whoever goes on in a locked class on another device', async () => {
+  const { platform, page, host } = test
+  const plan = { title: 'Class', room_id: 'demo', session_type: 'meeting', require_registration: true }
+  const asked = { token: await platform.signIn(), body: { ...plan, scheduled_start: new Date() } }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', asked)).body
+  const email = 'rita@example.com'
+  await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, email, firstName: 'Rita' } })
+  const [mail] = await readMessages(platform, email)
+  const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
+  const link = { registrationToken, webinarId: id }
+  const on = (device: string) =>
+    page('Rita', { door: { ...link, registrationDevice: device, registrationSwitch: device } })
+
+  const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+  const laptop = await on('laptop').enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
+  laptop.close()
+  const phone = on('phone')
+  expect((await phone.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  await wait(phone, phone.settings.door)
+  await phone.next('waiting-room-join-complete')
+  const { lobby } = await manage(hana)
+  await lobby.ask('admit-participant', { odId: phone.participantId })
+  await phone.enter()
+})
+
 it('has a guest ask again who was let in and never came, once the host sees somebody else', async () => {
   const hana = await test.host({ room }).enter()
   const { lobby } = await manage(hana)
