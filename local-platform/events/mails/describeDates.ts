@@ -1,5 +1,6 @@
 import { isoToZonedLocal } from '@/lib/time/wallClock'
-import type { EventRecord } from '../eventRecords'
+import { toInstant } from '@/public/model/eventFields'
+import { type EventRecord, readFirst } from '../eventRecords'
 import { readSchedule, sessionWordOf } from '../eventSettings'
 
 /** "Saturday, January 16, 2027". */
@@ -17,8 +18,9 @@ export const zoneNameOn = (day: string, timeZone: string) =>
 export function describeDates(session: EventRecord, now: number): string[] {
   const { zone, series } = readSchedule(session)
   if (!series.recurringEvent) return []
-  const today = isoToZonedLocal(now, zone).slice(0, 10)
-  const cancelled = series.excludedDates.filter((day) => day >= today).map(describeDay)
+  const dayOf = (instant: number) => isoToZonedLocal(instant, zone).slice(0, 10)
+  const heldOn = dayOf(toInstant(readFirst(session, 'started_at')) ?? 0)
+  const cancelled = series.excludedDates.filter((day) => day >= dayOf(now) && day !== heldOn).map(describeDay)
   return [
     ...(cancelled.length > 0 ? [`There is no ${sessionWordOf(session)} on:\n${cancelled.join('\n')}`] : []),
     ...(series.recurrenceEndDate ? [`The series ends on ${describeDay(series.recurrenceEndDate)}.`] : []),

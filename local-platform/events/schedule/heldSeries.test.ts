@@ -82,9 +82,12 @@ it('names no past day as the new time of a series that no longer repeats', async
   await expect.poll(annsMails).toEqual(['No more dates: Choir', "You're registered: Choir"])
 })
 
-it('asks nobody to come twice on a day when a series gets another hour after its meeting', async () => {
+it.each([
+  ['in', false],
+  ['after', true],
+])('asks nobody to come twice on a day when a series gets another hour %s its meeting', async (_, isOver) => {
   const { id, hana, startsAt } = await holdFirstMeeting(morningZone())
-  await hana.ask('meeting-state:end')
+  if (isOver) await hana.ask('meeting-state:end')
   const change = (changes: object) => asHost('PUT', `/entities/scheduled-meeting/${id}`, changes)
   const evening = startsAt + 8 * HOUR_MS
   const whenOn = (instant: number) =>
@@ -93,6 +96,7 @@ it('asks nobody to come twice on a day when a series gets another hour after its
   const { excludedDates } = await change({ scheduled_start: new Date(evening).toISOString() })
   expect(excludedDates).toHaveLength(1)
   await expect.poll(newestMail).toContain(whenOn(evening + 7 * DAY_MS))
+  expect(await newestMail(), 'who is late may still come').not.toContain('There is no webinar on')
 
   // Its host wants it twice on that day.
   await change({ excludedDates: [] })

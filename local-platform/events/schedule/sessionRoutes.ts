@@ -91,7 +91,7 @@ const viewersOf = (platform: Platform, session: EventRecord) => [
 ]
 
 /**
- * Whoever sets another hour for a series after today's meeting means those to come: its people were asked to come again
+ * Whoever sets another hour for a series in or after today's meeting means those to come: its people were asked to come again
  * on the same day. The day then counts as called off, and can be restored.
  */
 function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRecord): EventRecord {
@@ -101,8 +101,12 @@ function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRec
   const dayOf = (instant: number | null) => instant !== null && isoToZonedLocal(instant, zone).slice(0, 10)
   const today = dayOf(now)
   const startedToday = dayOf(toInstant(readFirst(before, 'started_at'))) === today
-  const wasHeld = startedToday && dayOf(nextStartOf(before, now)) !== today
-  if (!today || !wasHeld || dayOf(nextStartOf(after, now)) !== today) return after
+  // One that runs, and whose new hour is near, is still taken for today's.
+  const [isRunning, isStillToday] = [before, after].map(
+    (session) => lifecycleOf(platform, session) === 'live',
+  )
+  const isTodaysHeld = startedToday && (isRunning || dayOf(nextStartOf(before, now)) !== today)
+  if (!today || !isTodaysHeld || isStillToday || dayOf(nextStartOf(after, now)) !== today) return after
   return sessionsIn(platform).update(after.id, { excludedDates: [...series.excludedDates, today].toSorted() })
 }
 
