@@ -329,6 +329,20 @@ it('gives a claim one place: to its specialist, on the page that came last', asy
   expect((await first.askDoor()).status).toBe(403)
 })
 
+it('goes on with a specialist who opens the mail again on another page, also where nobody has to wait', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  await request(await letIn(invited('Pia')))
+  const sam = await claimByMail('Sam')
+  await letIn(sam.page)
+  await reaches('hosting')
+  await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const second = await sam.open().connect()
+  expect((await second.askDoor()).status).toBe(200)
+  await reaches('reconnecting')
+  expect(await second.join()).toBe('in')
+  await reaches('hosting')
+})
+
 it('streams a patient’s visit nowhere for a specialist', async () => {
   const { letIn, request, reaches, invited } = await openVisit()
   await request(await letIn(invited('Pia')))

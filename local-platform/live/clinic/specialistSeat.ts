@@ -30,7 +30,11 @@ export function seatSpecialist(live: Live, room: LiveRoom, { handoffId, ...speci
   const personKeys = claim.personKeys.length > 0 ? claim.personKeys : specialist.personKeys
   handoffs.update(handoffId, { claim: { ...claim, participantId, personKeys } })
   if (!claim.participantId) return
-  if (room.state) moveRole(room.state, claim.participantId, participantId)
+  // Until the new page has come in, they are on their way: where nobody waits, no host has let it in.
+  if (room.state) {
+    room.state.admittedIds = [...new Set([...room.state.admittedIds, participantId])]
+    moveRole(room.state, claim.participantId, participantId)
+  }
   putOut(live, room, claim.participantId, 'joined-from-another-device')
 }
 
