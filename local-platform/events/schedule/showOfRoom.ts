@@ -5,7 +5,7 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { plannedKindOf } from '../../live/session/kinds'
 import type { Platform } from '../../platform'
 import { type EventRecord, isSessionOf, sessionsIn, startingWithin, STILL_TO_COME } from '../eventRecords'
-import { needsRegistration, nextStartOf, readSchedule } from '../eventSettings'
+import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import {
   findRegistration,
   hasSeat,
@@ -75,4 +75,25 @@ export function findShowOfRoom(
     .filter(({ next, startMs }) => now < startMs + readSchedule(next).durationMs && startMs < now + AROUND_MS)
     .toSorted((one, other) => one.startMs - other.startMs)
   return shows.findLast(({ startMs }) => startMs <= now + earlyMs) ?? shows[0] ?? null
+}
+
+/** The ordinary meeting of a room about now that has this title: the link of its guests says no more than that. */
+export function findMeetingCalled(
+  platform: Platform,
+  { id, ownerId }: LiveRoom,
+  title: string,
+): EventRecord | null {
+  const now = platform.clock.now()
+  const meetings = startingWithin({ from: now - AROUND_MS, before: now + AROUND_MS })
+    .flatMap((time) => sessionsIn(platform).list({ ownerId, ...STILL_TO_COME, ...time }))
+    .filter(
+      (session) =>
+        title !== '' &&
+        titleOf(session) === title &&
+        isDue(session, now) &&
+        isSessionOf(platform, session, id) &&
+        plannedKindOf(platform, session.id) === 'meeting' &&
+        !needsRegistration(platform, session),
+    )
+  return meetings[0] ?? null
 }

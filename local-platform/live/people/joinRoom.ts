@@ -15,7 +15,7 @@ import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { bringEvent, planAwaitedEvent, takeSettings } from '../session/bringEvent'
+import { bringEvent, holdMeetingCalled, planAwaitedEvent, takeSettings } from '../session/bringEvent'
 import { openRoomFor } from '../session/openRoom'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
@@ -43,7 +43,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const { participantId } = grant
   const { state: sessionBefore } = room
   const eventBefore = sessionBefore?.eventId
-  bringEvent(live, entrant, payload)
+  if (standing) bringEvent(live, entrant, payload)
+  else holdMeetingCalled(live, room, shortText(payload.sessionName, 200))
   const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId

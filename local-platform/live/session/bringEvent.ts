@@ -4,7 +4,12 @@ import type { JoinPayload } from '@protocol/room/events'
 import type { HostControls } from '@protocol/room/records'
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '../../events/eventSettings'
-import { eventOfGuest, findNextSeat, findShowOfRoom } from '../../events/schedule/showOfRoom'
+import {
+  eventOfGuest,
+  findMeetingCalled,
+  findNextSeat,
+  findShowOfRoom,
+} from '../../events/schedule/showOfRoom'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { formerRegistrationOf } from '../doors/formerRegistration'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
@@ -13,7 +18,7 @@ import { changeHost } from '../people/changeHost'
 import { changeControls, shutDoor } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
 import { idsOf, settle } from '../people/roleHandlers'
-import { isHost, nextMoment } from '../people/talks'
+import { isBetweenGuests, isHost, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
@@ -363,6 +368,17 @@ export function holdAsked(
   goOnWithEvent(live, room, { next, place, turn })
   // Nobody opens a door by knocking early that hosts have shut, as to talk about the guest who has just left.
   if (waitingRoomEnabled && now < startMs) shutDoor(live, (one) => one === room)
+}
+
+/**
+ * The first guest of an ordinary meeting comes to hosts who have only opened the room: they hold it, with its settings. It would
+ * not record itself otherwise.
+ */
+export function holdMeetingCalled(live: Live, room: LiveRoom, title: string) {
+  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
+  if (!room.state || room.state.eventId || isBetweenGuests(room) || isVisit) return
+  const meeting = findMeetingCalled(live.platform, room, title)
+  if (meeting) holdAsked(live, room, meeting, () => false)
 }
 
 /**

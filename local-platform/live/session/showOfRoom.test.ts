@@ -67,6 +67,24 @@ it.each([
   },
 )
 
+it('holds an ordinary meeting, with its recording, once its first guest comes to hosts who have only opened the room', async () => {
+  const { platform, host, page } = test
+  const plan = { session_type: 'meeting', auto_record: true, scheduled_start: new Date() }
+  const id = await planShow({ ...plan, title: 'Coaching' })
+  const hana = await host().enter()
+  const walkIn = await page('Walt', { join: { sessionName: 'demo' } }).enter()
+  expect((await hana.snapshot()).body.snapshot.hostControls.recordsByItself ?? false).toBe(false)
+  await walkIn.ask('meeting-state:leave', { leftOnPurpose: true })
+  await hana.ask('meeting-state:end')
+  const again = await host().enter()
+  const gus = await page('Gus', { join: { sessionName: 'Coaching' } }).enter()
+  const { snapshot } = (await again.snapshot()).body
+  expect(snapshot).toMatchObject({ sessionName: 'Coaching', hostControls: { recordsByItself: true } })
+  expect(Object.keys(snapshot.participants)).toHaveLength(2)
+  expect((await gus.snapshot()).status).toBe(200)
+  expect(sessionsIn(platform).need(id).currentStatus).toBe('live')
+})
+
 it('makes the speakers of a webinar no audience who were there before its time, and holds it with them', async () => {
   const { platform, host, page, moveClock } = test
   const id = await planShow()
