@@ -10,6 +10,7 @@ import {
   findNextSeat,
   findShowOfRoom,
 } from '../../events/schedule/showOfRoom'
+import { putOffViewer } from '../audience/seats'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { formerRegistrationOf } from '../doors/formerRegistration'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
@@ -132,25 +133,35 @@ function isAmongItsPeople({ platform }: Live, room: LiveRoom, state: RoomState, 
   )
 }
 
+/** Who has watched what was there before has no seat in this event, and would go on as no more than "1 watching". */
+function putOffWatching(live: Live, room: LiveRoom, state: RoomState, event: EventRecord) {
+  for (const seat of room.audience.seats.values()) {
+    const isOfEvent = eventOfGuest(live.platform, room, seat.id) === event.id
+    if (!seat.place.standing && !isOfEvent) putOffViewer(live, room, state, seat)
+  }
+}
+
 /** The running session becomes that of an event. */
 function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string, host: Place | null = null) {
   const { state } = room
   if (!state) return
-  if (event.id !== state.eventId) {
+  const isOther = event.id !== state.eventId
+  if (isOther) {
     takeHostFromGuest(room, host)
     seatForNext(live, room, state, event)
+    if (needsRegistration(live.platform, event)) putOffWatching(live, room, state, event)
   }
   // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
   const eventSince = nextMoment(live, state)
   // Nobody renames a meeting under its guests.
-  const newName = event.id === state.eventId ? state.nextSessionName : name
+  const newName = isOther ? name : state.nextSessionName
   const mayRename = isAmongItsPeople(live, room, state, event)
   if (newName)
     Object.assign(
       state,
       mayRename ? { sessionName: newName, nextSessionName: undefined } : { nextSessionName: newName },
     )
-  const isAfterAnother = state.eventId !== null && state.eventId !== event.id
+  const isAfterAnother = isOther && state.eventId !== null
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   // Nobody who was at the event before gets a recording of this one.
   if (isAfterAnother) live.nextTalkBegins.emit(room)

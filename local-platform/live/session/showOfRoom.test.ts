@@ -280,3 +280,28 @@ it('holds the next class for all its people though somebody has stayed who takes
   const attended = registrationsIn(platform).list({ webinarId: next }, { orderBy: 'email' })
   expect(attended.map(({ status }) => status)).toEqual(['attended', 'attended'])
 })
+
+it.each([
+  ['for the class before, whose people stay', true],
+  ['for nothing, while its host had only opened the room', false],
+])('lets nobody watch a class on whose page was there %s', async (_, isAfterAnother) => {
+  const { platform, host, moveClock, page } = test
+  const isClass = { session_type: 'meeting', require_registration: true, duration_minutes: 30 }
+  const first = isAfterAnother ? await planShow({ ...isClass, scheduled_start: new Date() }) : null
+  const next = await planShow({ ...isClass, scheduled_start: new Date(Date.now() + 30 * MINUTE) })
+  const hana = await host({ join: { scheduledMeetingId: first } }).enter()
+  if (first) await (await register(first, 'Rita')).enter()
+  await register(next, 'Rita')
+  const { door } = first ? (await register(first, 'Max')).settings : {}
+  const viewer = { viewerSessionId: 'max', name: 'Max' }
+  const path = '/api/webinar-viewer/demo/admit'
+  const { admissionToken } = (await platform.call('POST', path, { body: { ...door, ...viewer } })).body
+  const max = await page('Max').connect()
+  const watch = async () => (await max.ask('meeting-state:viewer-join', { ...viewer, admissionToken })).ok
+  expect(await watch()).toBe(true)
+  await moveClock(31 * MINUTE)
+  await (await register(next, 'Rob')).enter()
+  await hana.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Welcome, Rob' } })
+  expect(await max.all('meeting-state:chat-message-broadcast')).toEqual([])
+  expect(await watch()).toBe(false)
+})
