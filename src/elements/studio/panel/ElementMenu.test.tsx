@@ -5,6 +5,7 @@ import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 import { toast } from '@/lib/toasts/toast'
 import type { ShownElement } from '../../layer/ElementStage'
 import { createElementLibrary } from '../../library/ElementLibrary'
+import type { LibrarySource } from '../../library/LibraryStore'
 import {
   ElementWorkspaceContext,
   type CreationChoices,
@@ -17,10 +18,13 @@ import { StudioElementCard } from './StudioElementCard'
 
 afterEach(cleanup)
 
-function workspaceWith(shown: readonly ShownElement[] = []) {
+function workspaceWith(
+  shown: readonly ShownElement[] = [],
+  load: LibrarySource['load'] = async () => ({ folders: [], elements: [] }),
+) {
   const activateAndConfirm = vi.fn<ElementWorkspace['stage']['activateAndConfirm']>(async () => false)
   const workspace: ElementWorkspace = {
-    library: createElementLibrary({ load: async () => ({ folders: [], elements: [] }), access: 'editor' }),
+    library: createElementLibrary({ load, access: 'editor' }),
     stage: { ...createLive(shown), activateElement: vi.fn(), activateAndConfirm, deactivateElement: vi.fn() },
     dialog: createLive<LibraryDialog | null>(null),
     view: createLive<ReturnType<ElementWorkspace['view']['get']>>({ expanded: [], selectedId: null }),
@@ -85,3 +89,17 @@ it.each(['browser', 'phone app'])(
     expect(wayThere !== null).toBe(host === 'browser')
   },
 )
+
+it('shows what was changed in the console once its host is back at the meeting', async () => {
+  let name = 'January'
+  const { workspace } = workspaceWith([], async () => ({ folders: [{ id: 'f', name }], elements: [] }))
+  render(
+    <ElementWorkspaceContext value={workspace}>
+      <ElementsPanel />
+    </ElementWorkspaceContext>,
+  )
+  await screen.findByText('January')
+  name = 'February'
+  fireEvent.focus(window)
+  await screen.findByText('February')
+})

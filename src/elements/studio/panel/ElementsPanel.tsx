@@ -134,8 +134,15 @@ export function ElementsPanel({
     stage,
   } = useElementWorkspace()
   const container = useRef<HTMLDivElement>(null)
-  // Colleagues and the console change the library too.
-  useEffect(() => void store.reload(), [store])
+  // Colleagues and the console change the library too. What a host has just corrected in its tab goes on stage.
+  useEffect(() => {
+    const listening = new AbortController()
+    const readAgain = () => void (document.hidden || store.reload())
+    window.addEventListener('focus', readAgain, listening)
+    document.addEventListener('visibilitychange', readAgain, listening)
+    void store.reload()
+    return () => listening.abort()
+  }, [store])
   const { status, elements } = useLive(store)
   const strays = useLive(stage, (shown) =>
     shown
