@@ -2,6 +2,7 @@ import { CreditCard } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import { type CheckoutPayload, readCheckout } from '../../records/selling/checkout'
+import { useCatalogue } from '../../selling/useCatalogue'
 import { Checkout } from '../../stage/checkout/Checkout'
 import { CheckoutPanel } from '../../stage/checkout/panel/CheckoutPanel'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
@@ -11,6 +12,7 @@ import { ElementWizardShell } from '../wizard/ElementWizardShell'
 import { AfterPurchaseStep } from './AfterPurchaseStep'
 import { BrandingStep, FormStep } from './buyerSteps'
 import {
+  asSoldNow,
   buildCheckoutPayload,
   findCheckoutFault,
   hasMixedCurrencies,
@@ -42,10 +44,11 @@ const STEPS = [
 
 /** The buyer's panel, at the step that shows what is being edited. */
 function Preview({ draft, at }: { draft: CheckoutPayload; at: 'cart' | 'details' }) {
+  const { products } = useCatalogue()
   const [checkout] = useState(() => new Checkout({ checkout: draft }))
   useEffect(
-    () => checkout.cart.take({ checkout: readCheckout(buildCheckoutPayload(draft)) }),
-    [checkout, draft],
+    () => checkout.cart.take({ checkout: readCheckout(buildCheckoutPayload(asSoldNow(draft, products))) }),
+    [checkout, draft, products],
   )
   useEffect(() => checkout.goTo(at), [checkout, at])
   return <CheckoutPanel checkout={checkout} />

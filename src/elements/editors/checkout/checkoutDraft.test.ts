@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest'
-import { askingWhereTo, findCheckoutFault, LACKS_PAYPAL_EMAIL, readCheckoutDraft } from './checkoutDraft'
+import {
+  asSoldNow,
+  askingWhereTo,
+  findCheckoutFault,
+  LACKS_PAYPAL_EMAIL,
+  readCheckoutDraft,
+} from './checkoutDraft'
 
 const NO_WAY_TO_PAY = 'Turn on at least one way to pay.'
 const [byHand, payPal] = ['manual', 'paypal'].map((type) => ({ type, enabled: true, config: {} }))
@@ -37,4 +43,13 @@ it.each([
   expect(asked).toEqual([expected, expected])
   const { formFields } = askingWhereTo({ ...draft, ...readCheckoutDraft({}), formFields: draft.formFields })
   expect(formFields).toHaveLength(2 + more.length)
+})
+
+it('the preview has the price that the catalogue has now', () => {
+  const products = [
+    { name: 'Kit', price: 50, productId: 'kit' },
+    { name: 'Call', price: 9 },
+  ]
+  const sold = asSoldNow(readCheckoutDraft({ products }), [{ _id: 'kit', name: 'Kit', price: 40 }])
+  expect(sold.products.map(({ price }) => price)).toEqual([40, 9])
 })

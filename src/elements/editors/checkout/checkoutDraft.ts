@@ -7,8 +7,10 @@ import {
   type CheckoutPayload,
   type CheckoutPaymentMethod,
   createCheckoutProduct,
+  fillFromCatalogue,
   readCheckout,
 } from '../../records/selling/checkout'
+import type { CommerceProduct } from '../../records/selling/commerce'
 import {
   buildHostedCheckoutUrl,
   hasPayPalCheckoutLink,
@@ -153,4 +155,16 @@ export const buildCheckoutPayload = (draft: CheckoutPayload): CheckoutPayload =>
       options: [...new Set(field.options.map((option) => option.trim()))].filter(Boolean),
     }),
   })),
+})
+
+/** The draft as buyers see it: what follows the catalogue says what the catalogue says now. */
+export const asSoldNow = (
+  draft: CheckoutPayload,
+  catalogue: readonly CommerceProduct[] = [],
+): CheckoutPayload => ({
+  ...draft,
+  products: draft.products.map((line) => {
+    const product = line.productId && catalogue.find(({ _id }) => _id === line.productId)
+    return product ? fillFromCatalogue(line, product) : line
+  }),
 })
