@@ -47,6 +47,8 @@ interface ShowWish {
   ofGuests?: string | null
   /** What the room's hosts have held before, and are still there. */
   earlier?: readonly string[]
+  /** Somebody may still register. */
+  mayLackPeople?: boolean
 }
 
 /**
@@ -56,7 +58,7 @@ interface ShowWish {
 export function findShowOfRoom(
   platform: Platform,
   { id, ownerId }: LiveRoom,
-  { earlyMs = 0, ofGuests = null, earlier = [] }: ShowWish = {},
+  { earlyMs = 0, ofGuests = null, earlier = [], mayLackPeople = false }: ShowWish = {},
 ): { next: EventRecord; startMs: number } | null {
   if (findRoomRecord(platform, id)?.kind === 'visit') return null
   const now = platform.clock.now()
@@ -69,7 +71,7 @@ export function findShowOfRoom(
           : ['webinar', 'livestream'].includes(plannedKindOf(platform, session.id) ?? '')) &&
         !earlier.includes(session.id) &&
         isSessionOf(platform, session, id) &&
-        isExpected(platform, session),
+        (mayLackPeople || isExpected(platform, session)),
     )
     .map((next) => ({ next, startMs: nextStartOf(next, now) ?? Infinity }))
     .filter(({ next, startMs }) => now < startMs + readSchedule(next).durationMs && startMs < now + AROUND_MS)

@@ -149,26 +149,31 @@ function listMeant(live: Live, record: Stored<Room>, query: Fields): EventRecord
 const isOpen = ({ status, recurringEvent }: EventRecord) =>
   status !== 'draft' && (status !== 'completed' || recurringEvent === true)
 
-/** The other meeting that a guest's link was made for, if it is about to begin: its people are no audience of what is on now. */
-function findOwnMeeting(live: Live, record: Stored<Room>, heldId: string, query: Fields) {
+/** The other event that a guest's link was made for, if it is about to begin: its people are no audience of what is on now. */
+function findOwnEvent(live: Live, record: Stored<Room>, heldId: string | null, query: Fields) {
   const now = live.platform.clock.now()
   const meant = listMeant(live, record, query)
   // One that takes longer may have the title of the next.
   if (meant.some(({ id }) => id === heldId)) return undefined
   const open = meant.filter((session) => isOpen(session) && session.status !== 'cancelled')
-  return open.find((session) => nounOf(session) === 'meeting' && isDue(session, now))
+  return open.find((session) => isDue(session, now))
 }
 
 /** Where those belong who come while an event has the room: first at its registration, and a webinar's audience on a page of its own. */
 function leadAudienceOn(live: Live, record: Stored<Room>, room: LiveRoom, query: Fields) {
   const { platform } = live
   const { key, state } = room
+  const own = findOwnEvent(live, record, state?.eventId ?? null, query)
+  // In a call that its hosts have before, the audience would keep it from starting.
+  if (own && nounOf(own) !== 'meeting')
+    return needsRegistration(platform, own)
+      ? { door: `/Register?webinar_id=${own.id}` }
+      : { forward: { roomId: key, webinarId: own.id, onNow: false, title: firstText(own, 'title') } }
   if (!state?.eventId || isEventOver(platform, room)) return {}
   const webinarId = state.eventId
   const event = sessionsIn(platform).get(webinarId)
   const isRegistered = event && needsRegistration(platform, event)
   if (!isRegistered && state.sessionType !== 'webinar' && !isRehearsal(state)) return {}
-  const own = findOwnMeeting(live, record, webinarId, query)
   if (own) return { door: buildStudioUrl({ roomId: key, guest: true, type: 'meeting', webinarId: own.id }) }
   if (isRegistered) return { door: `/Register?webinar_id=${webinarId}` }
   const onNow = state.webinarLaunchedAt !== null

@@ -111,6 +111,11 @@ function bringSpeakersOnStage(live: Live, room: LiveRoom, state: RoomState) {
   }
 }
 
+/** Whether somebody has come by the link of one of an event's speakers. */
+const isSpeakerOf = (live: Live, room: LiveRoom, participantId: string, event: EventRecord): boolean =>
+  eventOfGuest(live.platform, room, participantId) === event.id &&
+  live.isSpeaker(room, formerRegistrationOf(room, participantId) ?? '')
+
 /** Who takes two classes after each other, and stays, is counted in both. */
 function seatForNext({ platform }: Live, room: LiveRoom, state: RoomState, next: EventRecord) {
   for (const { person } of room.places.values()) {
@@ -167,7 +172,9 @@ function holdEvent(live: Live, room: LiveRoom, event: EventRecord, name: string,
   if (isAfterAnother) live.nextTalkBegins.emit(room)
   // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
   if (isRehearsal(state)) {
-    state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
+    state.admittedIds = state.admittedIds.filter(
+      (id) => isManagerRole(roleOf(state, id)) || isSpeakerOf(live, room, id, event),
+    )
     for (const entry of waitingRoomOf(room).entries.values()) if (isLetIn(entry)) forgetGuest(room, entry)
   } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
   bringSpeakersOnStage(live, room, state)
@@ -184,18 +191,21 @@ const EARLY_MS = 10 * 60_000
  * The hosts who have only opened the room, or have stayed after another event, while a webinar or live stream is planned there:
  * with that and its start. What they hold with a guest is their own, unless all guests are early for the same event.
  */
-function listOfRoom(live: Live, room: LiveRoom) {
+function listOfRoom(live: Live, room: LiveRoom, mayLackPeople = false) {
   const { platform } = live
   const { state } = room
   if (!state) return []
   const earlier = [state.eventId, state.formerEventId].flatMap((id) => id || [])
   const places = [...room.places.values()]
-  const guests = places.filter(({ standing }) => !standing)
   const eventOf = ({ person }: Place) => eventOfGuest(platform, room, person.participantId)
+  // Speakers who have stayed after a live stream don't keep the next audience waiting.
+  const isOfFormer = (place: Place) =>
+    state.eventId !== null && state.sessionType !== 'meeting' && eventOf(place) === state.eventId
+  const guests = places.filter((place) => !place.standing && !isOfFormer(place))
   const meant = new Set(guests.flatMap((guest) => eventOf(guest) ?? []))
   const [ofGuests = null] = meant
   if (meant.size > 1 || (ofGuests && state.eventId)) return []
-  const show = findShowOfRoom(platform, room, { ofGuests, earlier })
+  const show = findShowOfRoom(platform, room, { ofGuests, earlier, mayLackPeople })
   if (!show) return []
   const holdsIt = ({ person }: Place) => mayHold(live, room, show.next, person.accountUserId)
   // Its invited co-hosts run the room only once it is held.
@@ -399,7 +409,11 @@ export function holdMeetingCalled(live: Live, room: LiveRoom, title: string) {
 export function planAwaitedEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_MS) {
   // A clinic's patients come in whatever their doctor has come for.
   if (live.rooms.find(room.id)?.record.kind === 'visit') return
-  const listNext = () => [...listJoined(live, room), ...listAwaited(live, room), ...listOfRoom(live, room)]
+  const listNext = () => [
+    ...listJoined(live, room),
+    ...listAwaited(live, room),
+    ...listOfRoom(live, room, true),
+  ]
   if (listNext().length === 0) return
   const { clock } = live.platform
   room.stopAwaiting?.()

@@ -13,7 +13,7 @@ import { shortText, type Handlers, needManager, needSize, type Seat } from '../s
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
-import { bringLaunchedEvent } from './bringEvent'
+import { bringLaunchedEvent, planAwaitedEvent } from './bringEvent'
 import { endMeeting } from './endMeeting'
 import { plannedKindOf } from './kinds'
 import { setLiveStreaming, tellSession } from './tellSession'
@@ -110,6 +110,8 @@ export const sessionHandlers: Handlers = {
       live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
     // It goes on for those who came after its time, too.
     if (isOnAir) reviewWaitingRoom(live, room)
+    // The next one may be due: whoever goes live again means that.
+    else planAwaitedEvent(live, room)
     room.changed()
   },
 

@@ -19,6 +19,13 @@ async function planShow(more: object = {}) {
   const body = { ...plan, scheduled_start, ...more }
   return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
 }
+/** What the speaker's own link carries. */
+async function inviteSpeaker(webinarId: string) {
+  const { platform } = test
+  const asked = { token: await platform.signIn(), body: { name: 'Sam', email: 'sam@example.com' } }
+  const { speaker } = (await platform.call('POST', `/api/webinar-speakers/${webinarId}`, asked)).body
+  return new URL(speaker.link).searchParams.get('r')
+}
 /** What becomes of somebody in the audience, and what the event's own page says. */
 async function watch(webinarId: string) {
   const { platform } = test
@@ -86,12 +93,9 @@ it('holds an ordinary meeting, with its recording, once its first guest comes to
 })
 
 it('makes the speakers of a webinar no audience who were there before its time, and holds it with them', async () => {
-  const { platform, host, page, moveClock } = test
+  const { host, page, moveClock } = test
   const id = await planShow()
-  const token = await platform.signIn()
-  const body = { name: 'Sam', email: 'sam@example.com' }
-  const { speaker } = (await platform.call('POST', `/api/webinar-speakers/${id}`, { token, body })).body
-  const registrationToken = new URL(speaker.link).searchParams.get('r')
+  const registrationToken = await inviteSpeaker(id)
   const hana = await host().enter()
   const sam = await page('Sam', { door: { registrationToken, webinarId: id } }).enter()
   await moveClock(11 * MINUTE)
@@ -101,6 +105,35 @@ it('makes the speakers of a webinar no audience who were there before its time, 
   expect(await watch(id)).toEqual(['live', 'live'])
   const { participants } = (await sam.snapshot()).body.snapshot
   expect(participants[sam.uid]).toMatchObject({ role: 'presenter' })
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
+  expect((await sam.askDoor()).status, 'who loads the page anew is still a speaker').toBe(200)
+})
+
+it('lets in who is the first to register for a webinar, and only after its start, in the open room', async () => {
+  const { platform, host, moveClock } = test
+  const webinarId = await planShow({ require_registration: true })
+  const hana = await host().enter()
+  await moveClock(11 * MINUTE)
+  expect(await kindOf(hana), 'nobody has registered').toBe('meeting')
+  const body = { meetingId: webinarId, email: 'rita@example.com', firstName: 'Rita' }
+  await platform.call('POST', '/api/auth/pre-register', { body })
+  await moveClock(13 * MINUTE)
+  await expect.poll(() => kindOf(hana)).toBe('webinar')
+})
+
+it.each([
+  ['has only opened the room', null],
+  ['is in a call that runs over', { title: 'Call', session_type: 'meeting', scheduled_start: new Date() }],
+])('has the audience of an open live stream wait for it whose host %s', async (_, call) => {
+  const { platform, host, moveClock } = test
+  const id = await planShow({ session_type: 'live_stream' })
+  const scheduledMeetingId = call ? await planShow(call) : null
+  await moveClock(MINUTE)
+  await host({ join: { scheduledMeetingId } }).enter()
+  const look = async (title: string) =>
+    (await platform.call('GET', `/api/element/meeting-by-name?name=demo&eventName=${title}`)).body.forward
+  expect(await look('Show')).toMatchObject({ webinarId: id })
+  expect(await look('Somebody')).toBeUndefined()
 })
 
 it('lets the audience of a webinar in whose invited co-host has joined the host early in the open room', async () => {
@@ -145,6 +178,24 @@ it.each([
   await moveClock(21 * MINUTE)
   await hana.next('meeting-state:session-reset')
   expect(await watch(id)).toEqual(['waiting', 'published'])
+  await start(hana)
+  expect(await watch(id)).toEqual(['live', 'live'])
+})
+
+it('goes on with the next live stream soon after the end of one that has run over, though its speaker stays', async () => {
+  const { host, page, moveClock } = test
+  const first = { title: 'First', duration_minutes: 20, scheduled_start: new Date() }
+  const firstId = await planShow({ session_type: 'live_stream', ...first })
+  const scheduled_start = new Date(Date.now() + 20 * MINUTE)
+  const id = await planShow({ session_type: 'live_stream', scheduled_start })
+  const hana = await host({ join: { scheduledMeetingId: firstId } }).enter()
+  await page('Sam', { door: { registrationToken: await inviteSpeaker(firstId), webinarId: firstId } }).enter()
+  await start(hana)
+  await moveClock(20 * MINUTE + 5_000)
+  hana.tell('meeting-state:livestream-update', { isLiveStreaming: false })
+  await hana.next('meeting-state:livestream-changed')
+  await moveClock(20 * MINUTE + 30_000)
+  await hana.next('meeting-state:session-reset')
   await start(hana)
   expect(await watch(id)).toEqual(['live', 'live'])
 })
