@@ -5,13 +5,19 @@ import type { BrandKit } from '@/stage/rules/branding/brandKit'
 /** A kit as it is stored: any of its groups may be missing. */
 export type StoredBrandKit = Partial<BrandKit> & { id: string }
 
+interface Options {
+  enabled?: boolean
+  /** For a live room: a kit that was corrected in the console is taken as corrected. */
+  refetchOnWindowFocus?: 'always'
+}
+
 /** The account's brand kits. */
-export const useBrandKits = ({ enabled = true } = {}) =>
+export const useBrandKits = (options: Options = {}) =>
   useQuery({
     queryKey: ['brandKits'],
     queryFn: () => apiClient.entities.BrandKit.list<StoredBrandKit>(),
     staleTime: 30_000,
-    enabled,
+    ...options,
   })
 
 /** The kit that a new element starts from. */

@@ -92,7 +92,7 @@ const Section = ({ title, isOpen, children }: { title: string; isOpen?: boolean;
 
 function KitChoice({ branding, onChange }: BrandingProps) {
   const t = useTranslation()
-  const { data: kits = [] } = useBrandKits()
+  const { data: kits = [] } = useBrandKits({ refetchOnWindowFocus: 'always' })
   if (kits.length === 0) return null
   const options = kits.map(({ id, name }) => ({ value: id, label: name || t('Unnamed Kit') }))
   const chosen = kits.find(({ id }) => id === branding.brandKitId)

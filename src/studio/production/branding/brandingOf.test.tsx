@@ -1,6 +1,10 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { brandingOf } from './brandingOf'
+import { StudioBrandKitEditor } from './StudioBrandKitEditor'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -54,4 +58,22 @@ it('sends again what a link took that was dead already, but not without end', ()
   change({ lowerThirdName: 'Refused' })
   vi.advanceTimersByTime(300_000)
   expect(emitBrandKitUpdate).toHaveBeenCalledTimes(21)
+})
+
+it('offers a kit as its host has just corrected it in the console', async () => {
+  let name = 'Early'
+  const sent = fakeApi({ '*': () => [{ id: 'kit', name }] })
+  const { current, change } = brandingOf(createTestStudio({ as: 'host' }).studio)
+  render(
+    <QueryClientProvider
+      client={new QueryClient({ defaultOptions: { queries: { refetchOnWindowFocus: false } } })}
+    >
+      <StudioBrandKitEditor roomId="r" branding={{ ...current.get(), brandKitId: 'kit' }} onChange={change} />
+    </QueryClientProvider>,
+  )
+  await screen.findByText('Early')
+  name = 'Late'
+  fireEvent(document, new Event('visibilitychange', { bubbles: true }))
+  await waitFor(() => expect(sent.length).toBeGreaterThan(1))
+  await screen.findByText('Late')
 })
