@@ -97,6 +97,9 @@ it('reminds once, by mail and by text, and floods no telephone whose number many
     smsReminderPhone,
     smsReminderConsentVersion: 'sms-reminder-v1',
   })
+  // As it is dialled at home, a number elsewhere lacks its country.
+  const refused = await register(id, 'ann', texts('0171 2345678'))
+  expect(refused.message).toContain('country code')
   await register(id, 'ann', texts('(212) 555-0147'))
   for (let guest = 0; guest < 9; guest += 1) await register(id, `guest${guest}`, texts('(212) 555-0100'))
   const { sentence, links, version: consentVersion } = await call('GET', '/public/text-updates/consent')

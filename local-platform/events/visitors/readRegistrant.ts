@@ -40,11 +40,10 @@ export function needName(body: Fields): { firstName: string; lastName: string } 
 
 function readSmsConsent(platform: Platform, session: EventRecord, body: Fields): Registrant['smsConsent'] {
   if (!body.flag('smsReminderConsent') || !readMailSettings(session).offersTexts) return undefined
-  const [phone, version] = [
-    readMobileNumber(body.text('smsReminderPhone')),
-    body.text('smsReminderConsentVersion'),
-  ]
-  if (!phone) throw badRequest('Enter a mobile number for text reminders, or untick the box.')
+  const [typed, version] = [body.text('smsReminderPhone'), body.text('smsReminderConsentVersion')]
+  if (!typed.trim()) throw badRequest('Enter a mobile number for text reminders, or untick the box.')
+  const phone = readMobileNumber(typed)
+  if (!phone) throw badRequest('Enter the mobile number with + and its country code, or untick the box.')
   if (version !== SMS_REMINDER_CONSENT_VERSION) throw badRequest('Please reload this page and try again.')
   return { phone, version, at: platform.clock.isoNow() }
 }
