@@ -96,12 +96,13 @@ it('starts no auction again for a host who ends it just as its time runs out', a
 const OWN = { ...USUAL_BIDDER_TERMS, total_bids: 0 }
 
 /** A bidder's card, which the room answers at once. */
-function openCard(data: object = {}) {
-  const ask = async () => ({
-    ok: true,
-    standing: { isEnded: false, hasWon: false, mayRefund: false, own: OWN } as never,
-  })
-  const bid = vi.fn(async (amount: number) => ({ ok: true as const, accepted: true, amount }))
+function openCard(data: object = {}, answer: object = { accepted: true }) {
+  const bid = vi.fn(async (amount: number) => ({ ok: true, amount, ...answer }) as never)
+  const bids = () => bid.mock.calls.map(([amount]) => amount)
+  const ask = async () => {
+    const own = { ...OWN, highest_bid: bids().at(-1) ?? 0 }
+    return { ok: true, standing: { isEnded: false, hasWon: false, mayRefund: false, own } as never }
+  }
   const actions = { auction: { ask, onStandingChanged: () => () => {} }, bid }
   const cardAt = (highest: number) => {
     const session = { ...ELEMENT.data._auctionSession, current_price: highest, highest_bid: highest }
@@ -118,7 +119,6 @@ function openCard(data: object = {}) {
     )
   }
   const { rerender } = render(cardAt(0))
-  const bids = () => bid.mock.calls.map(([amount]) => amount)
   return { bids, raiseTo: (highest: number) => rerender(cardAt(highest)) }
 }
 
@@ -135,6 +135,15 @@ it('bids what its field shows, but no price that has come up under the finger of
   await new Promise((resolve) => setTimeout(resolve, 500))
   await userEvent.type(field, '{Enter}')
   await vi.waitFor(() => expect(bids()).toEqual([150, 5010]))
+})
+
+it('says of no bid that it has failed once it leads after all: its answer was lost with the line', async () => {
+  const { raiseTo } = openCard({}, { accepted: false, reason: 'not_connected' })
+  await userEvent.click(await screen.findByRole('button', { name: 'Place bid' }))
+  expect((await screen.findByRole('alert')).textContent).toContain('Failed to place bid')
+  raiseTo(100)
+  await screen.findByText('You are the highest bidder')
+  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 it('takes a double click for one sealed bid', async () => {

@@ -18,7 +18,7 @@ import {
 import { AmountField } from '../../selling/AmountField'
 import type { AuctionDesk } from './AuctionDesk'
 import { type AuctionFacts, isLeading } from './auctionFacts'
-import { formatAuctionMoney, formatBidError } from './auctionWords'
+import { formatAuctionMoney, formatBidError, isRefused } from './auctionWords'
 
 const SUCCESS_MS = 2_000
 /** Nobody reads a new price and presses sooner. */
@@ -56,6 +56,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
   const amount = typed ?? minimum
   const bidder = { ...USUAL_BIDDER_TERMS, ...standing?.own, isHost }
   const leads = isLeading(facts, standing)
+  const shownRefusal = refusal && (isRefused(refusal) || !leads) ? refusal : null
 
   /** What the page can tell without asking; the room decides again. */
   function checkBid(): AuctionBidResult | null {
@@ -114,7 +115,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
         if (!isSealed || !placed) void run(placeAuctionBid)
       }}
     >
-      {refusal && <Alert className="sideways:py-1.5">{formatBidError(t, refusal)}</Alert>}
+      {shownRefusal && <Alert className="sideways:py-1.5">{formatBidError(t, shownRefusal)}</Alert>}
       <div className="flex items-end gap-2">
         <AmountField
           label={t('Your bid')}

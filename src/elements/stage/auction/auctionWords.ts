@@ -34,6 +34,9 @@ const REFUSALS = new Map([
   ['invalid', text('This amount is too high.')],
 ])
 
+/** Whether the room has said no. A bid without an answer may still come through once the line is back. */
+export const isRefused = ({ reason = '' }: AuctionBidResult): boolean => REFUSALS.has(reason)
+
 /** Why a bid does not stand. Without a reason from the room nobody knows whether it does. */
 export const formatBidError = (t: Translate, { reason = '', amount = 0 }: AuctionBidResult): string =>
   t(REFUSALS.get(reason) ?? text('Failed to place bid. Please try again.'), {
