@@ -212,7 +212,7 @@ function listOfRoom(live: Live, room: LiveRoom, mayLackPeople = false) {
   if (!guests.every((guest) => eventOf(guest) ?? holdsIt(guest))) return []
   return places
     .filter((place) => place.socket !== null && runsRoom(state, place) && holdsIt(place))
-    .map((place) => ({ place, ...show, isWithItsPeople: guests.length > 0 }))
+    .map((place) => ({ place, ...show }))
 }
 
 /** The hosts in a room who have come for an event while another one was held, with that event and its start. */
@@ -312,9 +312,9 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
   const { state, places } = room
   if (!state) return
   const now = live.platform.clock.now()
-  const isWatched = room.audience.present().length > 0 || hasHadAudience(state)
+  // Whoever only watches has no call to finish: anybody could, and keep a webinar's audience outside for good.
   const [joined] = listJoined(live, room)
-  if (joined && !isWatched && isAmongItsPeople(live, room, state, joined.next))
+  if (joined && isAmongItsPeople(live, room, state, joined.next))
     return goOnWithEvent(live, room, { ...joined, turn: 'takes over' })
   // Until its time the room is the other's, whose host is still there, or may only have started the computer anew.
   const isOthers = places.size > 1 || isEventAwaited(live.platform, state)
@@ -336,8 +336,8 @@ function beginAwaitedEvent(live: Live, room: LiveRoom) {
       .filter(({ turn }) => turn !== 'joins' || state.eventId !== null),
     ...ofRoom.map((one) => {
       const turn = turnOf(one)
-      // Who is early for it has no other call to finish.
-      const afterGuests = one.isWithItsPeople && !isWatched ? 'takes over' : 'waits'
+      // Nor has who is early for it.
+      const afterGuests = hasHadAudience(state) ? 'waits' : 'takes over'
       return { ...one, turn: turn === 'joins' ? afterGuests : turn } as const
     }),
   ]
@@ -444,7 +444,10 @@ export function bringLaunchedEvent(seat: Seat) {
   const sessionName = titleOf(event)
   takeHostFromGuest(room, place)
   Object.assign(state, { eventId: event.id, eventSince: nextMoment(live, state), sessionName })
-  if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
+  if (needsRegistration(live.platform, event)) {
+    putOffWatching(live, room, state, event)
+    forgetThoseGone(room, state)
+  }
   bringSpeakersOnStage(live, room, state)
   takeSettings(seat)
   askAgainForNext(live, room)

@@ -356,3 +356,26 @@ it.each([
   expect(await max.all('meeting-state:chat-message-broadcast')).toEqual([])
   expect(await watch()).toBe(false)
 })
+
+it.each([
+  ['does not keep it from beginning', false, 11],
+  ['does not hear it when it is for registered people', true, 5],
+])('whoever only watches a room before its webinar %s', async (_, isForRegistered, minutes) => {
+  const { platform, host, moveClock, page } = test
+  const id = await planShow({ require_registration: isForRegistered })
+  if (isForRegistered) await register(id, 'Ria')
+  const hana = await host().enter()
+  const body = { viewerSessionId: 'max', name: 'Max' }
+  const { admissionToken } = (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body
+  const max = await page('Max').connect()
+  expect(await max.ask('meeting-state:viewer-join', { ...body, admissionToken })).toMatchObject({
+    ok: true,
+  })
+  await moveClock(minutes * MINUTE)
+  if (!isForRegistered) await expect.poll(() => kindOf(hana)).toBe('webinar')
+  else await start(hana)
+  await hana.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Are we ready?' } })
+  expect(await max.all('meeting-state:chat-message-broadcast')).toEqual([])
+  if (!isForRegistered) await start(hana)
+  expect(sessionsIn(platform).need(id).currentStatus).toBe('live')
+})
