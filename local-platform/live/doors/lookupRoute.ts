@@ -23,7 +23,7 @@ import { roleOf } from '../rooms/roles'
 import { roomKeyOf, standingOf } from '../rooms/roomRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { isEventOver } from '../session/heldEvent'
-import { chooseKind, isOnAir, isRehearsal } from '../session/kinds'
+import { chooseKind, isOnAir, isRehearsal, plannedKindOf } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { isGrantGood } from './isGrantGood'
 import { isMeetingElsewhere } from './isMeetingElsewhere'
@@ -163,7 +163,10 @@ function findOwnEvent(live: Live, record: Stored<Room>, heldId: string | null, q
 function leadAudienceOn(live: Live, record: Stored<Room>, room: LiveRoom, query: Fields) {
   const { platform } = live
   const { key, state } = room
-  const own = findOwnEvent(live, record, state?.eventId ?? null, query)
+  // It is a meeting still while the guests of the call before are there.
+  const isPlannedAsMeeting = (plannedKindOf(platform, state?.eventId ?? null) ?? 'meeting') === 'meeting'
+  const hasBegun = state?.sessionType !== 'meeting' || isPlannedAsMeeting
+  const own = findOwnEvent(live, record, (hasBegun && state?.eventId) || null, query)
   // In a call that its hosts have before, the audience would keep it from starting.
   if (own && nounOf(own) !== 'meeting')
     return needsRegistration(platform, own)

@@ -125,7 +125,7 @@ it.each([
   ['has only opened the room', null],
   ['is in a call that runs over', { title: 'Call', session_type: 'meeting', scheduled_start: new Date() }],
 ])('has the audience of an open live stream wait for it whose host %s', async (_, call) => {
-  const { platform, host, moveClock } = test
+  const { platform, host, page, moveClock } = test
   const id = await planShow({ session_type: 'live_stream' })
   const scheduledMeetingId = call ? await planShow(call) : null
   await moveClock(MINUTE)
@@ -134,6 +134,9 @@ it.each([
     (await platform.call('GET', `/api/element/meeting-by-name?name=demo&eventName=${title}`)).body.forward
   expect(await look('Show')).toMatchObject({ webinarId: id })
   expect(await look('Somebody')).toBeUndefined()
+  await page('Gus').enter()
+  await host({ join: { scheduledMeetingId: id } }).enter()
+  expect(await look('Show'), 'a guest of the call before is still there').toMatchObject({ webinarId: id })
 })
 
 it('lets the audience of a webinar in whose invited co-host has joined the host early in the open room', async () => {
