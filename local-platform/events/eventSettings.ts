@@ -65,6 +65,28 @@ export function readStartingControls(session: AnyRecord): Partial<HostControls> 
   }
 }
 
+const RIGHTS_OF_AUDIENCE = {
+  chatDisabledForAll: false,
+  allowGuestReactions: true,
+  questionsOff: false,
+  pollsOff: false,
+}
+
+type AudienceRight = keyof typeof RIGHTS_OF_AUDIENCE
+
+const rightsOf = (session: AnyRecord): Partial<HostControls> => ({
+  ...RIGHTS_OF_AUDIENCE,
+  ...readStartingControls(session),
+})
+
+/** What a save gives to its audience, or takes from them. */
+export function changedRights(before: AnyRecord, saved: AnyRecord): Partial<HostControls> {
+  const had = rightsOf(before)
+  const has = rightsOf(saved)
+  const names = Object.keys(RIGHTS_OF_AUDIENCE) as AudienceRight[]
+  return Object.fromEntries(names.filter((name) => had[name] !== has[name]).map((name) => [name, has[name]]))
+}
+
 export const nounOf = (session: AnyRecord) =>
   firstText(session, 'session_type') === 'meeting' ? 'meeting' : 'webinar'
 

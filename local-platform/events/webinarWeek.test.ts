@@ -221,6 +221,23 @@ it.each([
   })
 })
 
+it("has its audience's chat as its settings say also while it runs, and as its hosts there say after that", async () => {
+  const hana = await openPlanned({ session_type: 'webinar' })
+  const { platform } = live
+  const token = await platform.signIn()
+  const [{ id }] = (await platform.call('GET', '/api/entities/scheduled-meeting?title=Planned', { token }))
+    .body
+  const save = async (body: object) => {
+    await platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body })
+    return (await hana.snapshot()).body.snapshot.hostControls.chatDisabledForAll
+  }
+  expect(await save({ chat_enabled: false })).toBe(true)
+  await hana.ask('meeting-state:host-controls-update', { controls: { chatDisabledForAll: false } })
+  expect(await save({ description: 'Bring clay', chat_enabled: false })).toBe(false)
+  await hana.ask('meeting-state:host-controls-update', { controls: { chatDisabledForAll: true } })
+  expect(await save({ chat_enabled: true })).toBe(false)
+})
+
 const POLL = { element: { id: 'tea', type: 'poll', data: { question: 'Tea?' } }, stageScope: '' }
 
 /** What each switch allows: who asks the room for what, and whom it is about. */

@@ -9,7 +9,8 @@ import { MB, upTo } from '../../ground/http/bodyLimits'
 import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
-import { shutDoor } from '../../live/people/controlHandlers'
+import { changeRunning, shutDoor } from '../../live/people/controlHandlers'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
 import {
   contentOf,
@@ -26,7 +27,7 @@ import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, readFirst, sessionsIn } from '../eventRecords'
-import { hasWaitingRoom, nextStartOf, readSchedule, titleOf } from '../eventSettings'
+import { changedRights, hasWaitingRoom, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
 import { findEventState, findPublicState } from '../publicEvent'
 import { replayViewersOf } from '../replays/replayAccess'
@@ -175,8 +176,11 @@ export function announceSession(
   saved: EventRecord,
   retries = false,
 ) {
-  if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before))
-    shutDoor(liveOf(platform), ({ state }) => state?.eventId === saved.id)
+  const isHeldIn = ({ state }: LiveRoom) => state?.eventId === saved.id
+  if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before)) shutDoor(liveOf(platform), isHeldIn)
+  // The Studio has no switches for these: who turns off the chat here may have somebody in it who spoils it.
+  const rights = before && changedRights(before, saved)
+  if (rights && Object.keys(rights).length > 0) changeRunning(liveOf(platform), isHeldIn, rights)
   const { session, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })
   const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']
   if (status === 'cancelled' && statusBefore !== 'cancelled')

@@ -103,6 +103,12 @@ export function shutDoor(live: Live, isMeant: (room: LiveRoom) => boolean) {
   }
 }
 
+/** Changes the running sessions that are meant, as their own hosts could. */
+export function changeRunning(live: Live, isMeant: (room: LiveRoom) => boolean, changes: HostControlChanges) {
+  for (const room of live.rooms.all().filter(isMeant))
+    if (room.state) applyControls({ live, room, state: room.state }, changes)
+}
+
 const count = (version: number | undefined, hasChanged: boolean | undefined) =>
   (version ?? 0) + Number(hasChanged === true)
 
