@@ -12,7 +12,7 @@ import { entryGateState } from './lookups/entryGateState'
 import { readRoomLookup } from './lookups/lookUpRoom'
 import { getMeetingParticipantId } from './participantId'
 import { recallPrejoin, rememberPrejoin } from './prejoinMemory'
-import { buildStudioAddress, readStudioAddress } from './studioAddress'
+import { buildStudioAddress, readStudioAddress, type StudioAddress } from './studioAddress'
 import { type EntryWay, useEntryWay } from './useEntryWay'
 
 beforeEach(() => {
@@ -33,15 +33,22 @@ it('takes a guest for somebody else who joins under another name than the one be
   const wrapper = ({ children }: { children: ReactNode }) => (
     <QueryClientProvider client={new QueryClient()}>{children}</QueryClientProvider>
   )
-  const address = readStudioAddress('', 'demo')
-  const { result: way } = renderHook(() => useEntryWay(address, null), { wrapper })
-  await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
-  const ids = ['Bea', 'Bea Miller', 'Cem'].map((name) => {
-    act(() => way.current.steps.join({ name, isCameraOn: true, isMicOn: true } as PrejoinChoice))
-    return describeEntry(way.current, null).participantId
-  })
-  expect(ids[1]).toBe(ids[0])
-  expect(ids[2]).not.toBe(ids[0])
+  const enter = async (names: string[], address: StudioAddress) => {
+    const { result: way, unmount } = renderHook(() => useEntryWay(address, null), { wrapper })
+    await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
+    const ids = names.map((name) => {
+      act(() => way.current.steps.join({ name, isCameraOn: true, isMicOn: true } as PrejoinChoice))
+      return describeEntry(way.current, null).participantId
+    })
+    unmount()
+    return ids
+  }
+  const [bea, beaMiller, cem] = await enter(['Bea', 'Bea Miller', 'Cem'], readStudioAddress('', 'demo'))
+  expect(beaMiller).toBe(bea)
+  expect(cem).not.toBe(bea)
+  // The link in a mail names the same room by its id.
+  const [dana] = await enter(['Dana'], readStudioAddress('?roomId=m1&guest=true'))
+  expect(dana).not.toBe(cem)
 })
 
 it.each([

@@ -9,11 +9,11 @@ import type { EntryWay } from './useEntryWay'
 type Known = Pick<StudioEntry, 'room' | 'requestedRoom' | 'user' | 'isVisitRoom'>
 
 /** What this browser remembers. Another patient may have used it: none of them is told, or takes on, that one's name. */
-function rememberedName({ requestedRoom, user, isVisitRoom }: Known): string {
+function rememberedName({ room, requestedRoom, user, isVisitRoom }: Known): string {
   if (!user && isVisitRoom) return ''
   return (
     readRoomDisplayName(requestedRoom, getUserId(user) || null) ||
-    (user ? (user.name ?? user.full_name ?? '') : readGuestName(requestedRoom))
+    (user ? (user.name ?? user.full_name ?? '') : readGuestName(room.key))
   )
 }
 

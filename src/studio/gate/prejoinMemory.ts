@@ -105,10 +105,11 @@ export function rememberPrejoin(
   write(KEYS.name, name)
   write(KEYS.cameraOn, isCameraOn)
   rememberMicrophoneChoice(isMicOn)
-  if (isGuest) write(GUEST_NAME_PREFIX + roomScope, name)
 }
 
-export const readGuestName = (room: string): string => read(GUEST_NAME_PREFIX + room) ?? ''
+/** By the room's one key, as the guest's id is kept: links name it in several ways. */
+export const rememberGuestName = (roomKey: string, name: string) => write(GUEST_NAME_PREFIX + roomKey, name)
+export const readGuestName = (roomKey: string): string => read(GUEST_NAME_PREFIX + roomKey) ?? ''
 
 /** Forgets the choices. With `returnsTo`, those made for one of these rooms are kept for the room's next meeting. */
 export function forgetPrejoin({ returnsTo = [] }: { returnsTo?: readonly string[] } = {}): void {

@@ -118,7 +118,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     const chosenAddress = picked ? { ...address, requestedRoom: picked, isRoomId: true } : address
     const scope = scopeOf(chosenAddress)
     const chosen = { name, isCameraOn, isMicOn }
-    const formerName = user === null && room.key ? memory.readGuestName(scope.roomScope) : ''
+    const formerName = user === null && room.key ? memory.readGuestName(room.key) : ''
     // Somebody else sits at this tab now: what the room has for the one before is not for them.
     if (formerName && !mayBeNamesOfOne(formerName, name)) {
       beginAsAnother()
@@ -129,6 +129,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       isGuest: user === null,
       waitingForSession: found?.isNotStarted === true,
     })
+    if (user === null) memory.rememberGuestName(room.key || scope.roomScope, name)
     // Who goes by their account's name has the next one, too, once they change it there.
     const isAccountName = user !== null && name === (user.name ?? user.full_name)
     rememberRoomDisplayName(scope.roomScope, isAccountName ? '' : name, getUserId(user) || null)
