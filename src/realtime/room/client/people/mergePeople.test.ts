@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { RoomParticipant } from '@protocol/room/records'
+import type { RosterChange } from '../Room'
 import { changePeople, mergePeople, type People } from './mergePeople'
 
 const person = (
@@ -37,6 +38,17 @@ it('shows somebody who comes back muted as muted', () => {
   expect(away['7']).toMatchObject({ connectionState: 'disconnected', disconnectedAt: 5 })
   const back = changePeople(away, { kind: 'joined', person: person('Ben', '7', { micMuted: true }) })
   expect(back['7']).toMatchObject({ micMuted: true, connectionState: 'connected', disconnectedAt: null })
+})
+
+it('calls somebody who joins again as they call themselves now, unless they were renamed since', () => {
+  const joined = (more: Partial<RoomParticipant>): RosterChange => ({
+    kind: 'joined',
+    person: person('Ben', '7', more),
+  })
+  const again = changePeople(room(ben), joined({ name: 'Hana', displayName: 'Hana' }))
+  expect(again['7']).toMatchObject({ name: 'Hana', displayName: 'Hana' })
+  const renamed = room(person('Ben', '7', { name: 'Benno', displayName: 'Benno', nameUpdatedAt: 9 }))
+  expect(changePeople(renamed, joined({ nameUpdatedAt: 0 }))['7']).toMatchObject({ displayName: 'Benno' })
 })
 
 it.each<[string, People]>([

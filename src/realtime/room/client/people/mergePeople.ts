@@ -1,6 +1,6 @@
 import type { RoomParticipant } from '@protocol/room/records'
 import { isSameIdText } from '../../records/fields'
-import { mergeParticipantMaps } from '../../records/participants/mergeParticipants'
+import { keepRealParticipantName, mergeParticipantMaps } from '../../records/participants/mergeParticipants'
 import type { RosterChange } from '../Room'
 import { without } from '../state/without'
 
@@ -33,7 +33,13 @@ function withJoined(people: People, person: RoomParticipant): People {
   const [merged = person] = Object.values(mergeParticipantMaps({ [uid]: known }, { [uid]: person }))
   // Who comes back is as the room says now, not as they were before.
   const present = { connectionState, disconnectedAt, joinedAt, micMuted, callInterrupted }
-  return { ...others, [uid]: { ...merged, ...present, ...(role ? { role, isHost } : {}) } }
+  // In the chat they go by the name that they have joined under now.
+  const isNamedSince = (known.nameUpdatedAt ?? 0) > (person.nameUpdatedAt ?? 0)
+  const { name, displayName } = isNamedSince ? merged : keepRealParticipantName(known, person)
+  return {
+    ...others,
+    [uid]: { ...merged, ...present, name, displayName, ...(role ? { role, isHost } : {}) },
+  }
 }
 
 /** The list after one person's change. Changes that come while a full list is on its way are played over it again. */
