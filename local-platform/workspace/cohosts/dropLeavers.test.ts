@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { findRegistration } from '../../events/registrations/registration'
@@ -15,11 +15,12 @@ it('hands the planned sessions of a removed team member over to the owner, and l
   const { platform } = live
   const ada = 'ada@example.com'
   const [host, token] = [await platform.signIn(), await platform.signIn(ada)]
+  const nameOf = (email: string) => platform.records.of(USERS).find({ email })?.name
   const body = {
     title: 'Weekly show',
     session_type: 'webinar',
     scheduled_start: '2037-03-02T14:00:00Z',
-    host_name: 'Ada',
+    host_name: nameOf(ada),
     host_email: ada,
     emailReplyTo: ada,
     co_host_emails: [ada, 'cole@example.com'],
@@ -41,7 +42,10 @@ it('hands the planned sessions of a removed team member over to the owner, and l
   const member = team.find(({ email }: { email: string }) => email === ada)
   await platform.call('DELETE', `/api/team/members/${member.id}`, { token: host })
 
-  expect(sessionsIn(platform).need(id)).toMatchObject({ coHostEmails: ['cole@example.com'], hostName: 'Ada' })
+  expect(sessionsIn(platform).need(id)).toMatchObject({
+    coHostEmails: ['cole@example.com'],
+    hostName: nameOf('host@example.com'),
+  })
   const seatIn = (webinarId: string) => findRegistration(platform, webinarId, ada)?.status
   expect([id, byApproval].map(seatIn)).toEqual(['registered', 'pending_approval'])
   expect((await askSpeakers('GET')).speakers).toMatchObject([{ email: 'guest@example.com' }])

@@ -30,12 +30,20 @@ import { notify } from '../notifications/notificationsFamily'
 import { ROOMS } from '../rooms/roomRecord'
 import { without } from './roomCoHosts'
 
-/** What changes in a session's settings when somebody has no more part in it. Answers to its mails go to the owner. */
-function settingsWithout(session: EventRecord, email: string, ownerEmail: string) {
-  const { host_email, emailReplyTo, co_host_emails, presenter_emails } = readWebinarSettings(session)
+type Person = Pick<User, 'email' | 'name'>
+
+/**
+ * What changes in a session's settings when somebody has no more part in it. The owner is its host in their place: guests
+ * read that name in each mail, and answer to that address.
+ */
+function settingsWithout(session: EventRecord, { email, name }: Person, owner: Person) {
+  const { host_name, host_email, emailFromName, emailReplyTo, co_host_emails, presenter_emails } =
+    readWebinarSettings(session)
   return {
-    ...(host_email.toLowerCase() === email && { host_email: ownerEmail }),
-    ...(emailReplyTo.toLowerCase() === email && { emailReplyTo: ownerEmail }),
+    ...(host_email.toLowerCase() === email && { host_email: owner.email }),
+    ...(host_name === name && { host_name: owner.name }),
+    ...(emailReplyTo.toLowerCase() === email && { emailReplyTo: owner.email }),
+    ...(emailFromName === name && { emailFromName: owner.name }),
     ...(co_host_emails.includes(email) && { co_host_emails: without(co_host_emails, email) }),
     ...(presenter_emails.includes(email) && { presenter_emails: without(presenter_emails, email) }),
   }
@@ -121,14 +129,15 @@ function tellOfPayees(platform: Platform, owner: Stored<User>, userId: string) {
 }
 
 /** Ends what a session gives somebody by name. */
-export function dropFromSession(platform: Platform, session: EventRecord, email: string, ownerEmail: string) {
+export function dropFromSession(platform: Platform, session: EventRecord, person: Person, owner: Person) {
+  const { email } = person
   platform.records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
   // They may have made themselves a link onto the stage.
   withdrawSpeaker(platform, session, email)
   reviewSeat(platform, session, email)
   // What is over goes on naming those who held it.
   const isOver = session.endedAt && session.recurringEvent !== true
-  const changes = settingsWithout(session, email, ownerEmail)
+  const changes = settingsWithout(session, person, owner)
   const invited = inviteesWithout(session, email)
   if (isOver || Object.keys({ ...changes, ...invited }).length === 0) return
   const fields = writeWebinarSettings(invited, changes, session)
@@ -144,7 +153,7 @@ function dropBanned(platform: Platform, { roomId, participantId }: AnyRecord) {
   const owner = users.get(session?.ownerId ?? '')
   // Whoever has only typed the address of a speaker could have them put out.
   if (banned && hasProvedAddress(banned) && session && owner && banned.id !== owner.id)
-    dropFromSession(platform, session, banned.email, owner.email)
+    dropFromSession(platform, session, banned, owner)
 }
 
 function dropLeaver(platform: Platform, ownerId: string, userId: string) {
@@ -161,7 +170,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   for (const { id, coHostIds } of rooms.list({ ownerId }))
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
   for (const session of listNaming(platform, ownerId, email))
-    dropFromSession(platform, session, email, owner.email)
+    dropFromSession(platform, session, leaver, owner)
   tellOfOutsiders(platform, ownerId, userId)
   tellOfPayees(platform, owner, userId)
   tellOfLeaversTurns(platform, owner, leaver)

@@ -78,20 +78,15 @@ async function listUsableRooms({ records }: Platform, ownerId: string) {
 /** Whoever has lost a room runs it no more as co-host either, its own or its sessions': admins can name themselves. */
 function dropFromLostRooms(platform: Platform, before: Stored<TeamMember>, member: Stored<TeamMember>) {
   const { ownerId, userId } = member
-  const owner = platform.records.of(USERS).get(ownerId ?? '')
+  const [owner, user] = [ownerId, userId].map((id) => platform.records.of(USERS).get(id ?? ''))
   const rooms = platform.records.of(ROOMS)
   const isLost = (id: string) => mayActInRoom({ member: before }, id) && !mayActInRoom({ member }, id)
-  if (
-    !owner ||
-    !userId ||
-    member.status !== 'active' ||
-    !rooms.list({ ownerId }).some(({ id }) => isLost(id))
-  )
+  if (!owner || !user || member.status !== 'active' || !rooms.list({ ownerId }).some(({ id }) => isLost(id)))
     return
-  for (const { id, coHostIds } of rooms.list({ ownerId, coHostIds: listHolding(userId) }))
-    if (isLost(id)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
+  for (const { id, coHostIds } of rooms.list({ ownerId, coHostIds: listHolding(user.id) }))
+    if (isLost(id)) rooms.update(id, { coHostIds: without(coHostIds, user.id) })
   for (const session of listNaming(platform, owner.id, member.email))
-    if (isLost(firstText(session, 'room_id'))) dropFromSession(platform, session, member.email, owner.email)
+    if (isLost(firstText(session, 'room_id'))) dropFromSession(platform, session, user, owner)
 }
 
 /** A colleague at the owner's unlocked computer could help themselves to it, and to a clinic's patients. */
