@@ -6,8 +6,8 @@ import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import { liveOf, type Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Place } from '../live/rooms/place'
-import { goOnToAwaited, goOnToNext, holdAsked } from '../live/session/bringEvent'
-import { isEventOver } from '../live/session/heldEvent'
+import { holdAsked, holdAwaited } from '../live/session/nextEvent'
+import { isEventOver } from '../live/session/eventProgress'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -43,13 +43,13 @@ export function beginAskedEvent(
   const { state } = room
   if (!state || platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return
   const asked = findAsked(platform, room, visitor)
-  if (!asked && mayBeEarly) return goOnToAwaited(liveOf(platform), room)
+  if (!asked && mayBeEarly) return holdAwaited(liveOf(platform), room)
   if (!asked || asked.id === state.eventId || !isToBeHeld(platform, asked)) return
-  if (state.eventId) return goOnToNext(liveOf(platform), room, asked, mayBeEarly)
   const { registration } = openRegistrationLink(platform, visitor.registrationToken) ?? {}
-  if (!registration || !hasSeat(registration) || !needsRegistration(platform, asked)) return
+  const isRegistered = registration && hasSeat(registration) && needsRegistration(platform, asked)
+  if (!state.eventId && !isRegistered) return
   const isOfAsked = ({ person }: Place) => eventOfGuest(platform, room, person.participantId) === asked.id
-  holdAsked(liveOf(platform), room, asked, isOfAsked)
+  holdAsked(liveOf(platform), room, asked, { isAdmission: mayBeEarly, isOfNext: isOfAsked })
 }
 
 /**

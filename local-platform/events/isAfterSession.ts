@@ -1,7 +1,7 @@
 import { isBetweenGuests, isHost } from '../live/people/talks'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { RoomState } from '../live/rooms/roomState'
-import { BACK_WITHIN_MS } from '../live/session/heldEvent'
+import { BACK_WITHIN_MS } from '../live/session/eventProgress'
 import { isOffAir, isRehearsal } from '../live/session/kinds'
 import type { EventRecord } from './eventRecords'
 import { endOfRun, readSchedule } from './eventSettings'

@@ -8,7 +8,7 @@ import type { Place } from '../rooms/place'
 import { dropRole } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
-import { BACK_WITHIN_MS } from '../session/heldEvent'
+import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, listPatients } from './handoffs'
 

@@ -5,7 +5,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
-import { isEventOverForAll } from '../session/heldEvent'
+import { isEventOverForAll } from '../session/eventProgress'
 
 /** Everybody whose link breaks may be away for this long. */
 const BROKEN_LINK_MS = 3 * 60_000

@@ -15,7 +15,9 @@ import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { bringEvent, holdMeetingCalled, planAwaitedEvent, takeSettings } from '../session/bringEvent'
+import { bringEvent } from '../session/bringEvent'
+import { takeSettings } from '../session/holdEvent'
+import { holdMeetingCalled, planNextEvent } from '../session/nextEvent'
 import { openRoomFor } from '../session/openRoom'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
@@ -113,7 +115,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   arrived(live, room, participantId)
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)
-  planAwaitedEvent(live, room)
+  planNextEvent(live, room)
   // Under another media uid, the others have just seen them leave, and a new name they would read in the chat alone.
   const isSeen = before?.person.agoraUid === place.person.agoraUid && before.person.name === place.person.name
   welcome(live, room, place, { isMove: isMove && isSeen, isNew: before === null, isNewSession })

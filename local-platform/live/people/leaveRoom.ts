@@ -3,8 +3,8 @@ import { endVisitOf } from '../clinic/beginNextVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
-import { planAwaitedEvent } from '../session/bringEvent'
-import { BACK_WITHIN_MS } from '../session/heldEvent'
+import { planNextEvent } from '../session/nextEvent'
+import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { isOffAir } from '../session/kinds'
 import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -116,7 +116,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   room.changed()
   live.peopleChanged.emit(room)
   closeWhenEmpty(live, room, reason === 'connection_lost' && !place.isPageClosed)
-  planAwaitedEvent(live, room)
+  planNextEvent(live, room)
 }
 
 /**

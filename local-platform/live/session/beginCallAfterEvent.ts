@@ -2,7 +2,7 @@ import type { Live } from '../live'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { goOnAmongHosts } from './goOnWith'
-import { isEventOver } from './heldEvent'
+import { isEventOver } from './eventProgress'
 import { startSession } from './runSession'
 
 /**

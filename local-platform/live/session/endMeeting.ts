@@ -9,8 +9,8 @@ import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { planAwaitedEvent } from './bringEvent'
-import { isEventOver } from './heldEvent'
+import { planNextEvent } from './nextEvent'
+import { isEventOver } from './eventProgress'
 import { endSession } from './runSession'
 import { releaseSeat } from '../audience/seats'
 
@@ -94,5 +94,5 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: 
   })
   room.changed()
   live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
-  planAwaitedEvent(live, room)
+  planNextEvent(live, room)
 }

@@ -7,7 +7,7 @@ import { isExpected, type Place } from '../rooms/place'
 import type { Standing } from '../rooms/roomRecords'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { isEventAwaited } from './heldEvent'
+import { isEventAwaited } from './eventProgress'
 import { hasHadAudience, isOnAir } from './kinds'
 
 /** A host who has come for an event, on whichever page. */
@@ -47,8 +47,9 @@ function isGuest({ places }: LiveRoom, state: RoomState, host: EventHost, place:
 function isWithGuests(live: Live, room: LiveRoom, state: RoomState, host: EventHost): boolean {
   const places = [...room.places.values()]
   const isOwn = isOf(host)
+  // Who only watches has no call to finish: anybody could, and keep the next event's people outside. A host who comes sees them.
   const isWatched = [...room.audience.seats.values()].some(({ place }) => place.socket !== null)
-  if (isWatched && state.sessionType === 'meeting') return true
+  if (isWatched && !host.isWaiting && state.sessionType === 'meeting') return true
   // A clinic's visits follow each other by rules of their own.
   if (live.rooms.find(room.id)?.record.kind === 'visit') return !places.every(isOwn)
   // After a restart, or when a network has failed, the host may be the first who is back.

@@ -5,8 +5,9 @@ import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
 /**
- * Two things in one room after each other, in every order in which people bring them about. Whatever was there before, and
- * however the host comes to the second: its people get in, nobody else does, and it counts as held.
+ * Two things in one room after each other, in every order in which people bring them about, while Max watches the room by its
+ * plain address. Whatever was there before, and however the host comes to the second: its people get in, nobody else does or
+ * reads what is written there, and it counts as held.
  */
 
 const test = startLiveTest()
@@ -133,16 +134,40 @@ it.each<[keyof typeof EVENTS, Before, Host, Early]>([
       day.push([-6, async () => (await sam.askDoor()).status === 200 && (await sam.connect()).join()])
     }
 
+    const max: { page?: TestPage } = {}
+    const watches = async () => {
+      const { viewers } = (
+        await platform.call('GET', '/api/webinar-viewer/demo/viewers', { token: tokens.hana })
+      ).body
+      if (max.page?.socket.connected && viewers?.some(({ name }: { name: string }) => name === 'Max')) return
+      const own = { viewerSessionId: 'tab of Max', name: 'Max' }
+      const { admissionToken } = (
+        await platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })
+      ).body
+      if (!admissionToken) return
+      max.page?.close()
+      max.page = await page('Max').connect()
+      await max.page.ask('meeting-state:viewer-join', { ...own, admissionToken })
+    }
+    for (let minute = -31; minute <= 9; minute += 2) day.push([minute, watches])
     for (const [at, happens] of day.toSorted(([one], [other]) => one - other)) {
       await moveClock(startsAt + at * MINUTE - Date.now())
       await happens()
     }
     await moveClock(startsAt + 10 * MINUTE - Date.now())
+    const isStranger = settings.require_registration
     expect({
       early: await tries('rita', links.rita),
       late: await tries('rob', links.rob),
       stranger: await tries('sid'),
       isHeld: sessionsIn(platform).need(id).currentStatus === 'live',
-    }).toEqual({ early: true, late: true, stranger: !settings.require_registration, isHeld: true })
+    }).toEqual({ early: true, late: true, stranger: !isStranger, isHeld: true })
+    if (!isStranger || !max.page) return
+    const [writer] = [...hosts.values()]
+    await writer?.ask('meeting-state:chat-message', {
+      message: { id: 'm1', message: 'For registered people' },
+    })
+    const read = await max.page.all('meeting-state:chat-message-broadcast')
+    expect(JSON.stringify(read)).not.toContain('registered')
   },
 )

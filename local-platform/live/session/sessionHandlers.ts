@@ -13,7 +13,8 @@ import { shortText, type Handlers, needManager, needSize, type Seat } from '../s
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
-import { bringLaunchedEvent, planAwaitedEvent } from './bringEvent'
+import { bringLaunchedEvent } from './bringEvent'
+import { planNextEvent } from './nextEvent'
 import { endMeeting } from './endMeeting'
 import { plannedKindOf } from './kinds'
 import { setLiveStreaming, tellSession } from './tellSession'
@@ -111,7 +112,7 @@ export const sessionHandlers: Handlers = {
     // It goes on for those who came after its time, too.
     if (isOnAir) reviewWaitingRoom(live, room)
     // The next one may be due: whoever goes live again means that.
-    else planAwaitedEvent(live, room)
+    else planNextEvent(live, room)
     room.changed()
   },
 

@@ -289,6 +289,22 @@ it('holds a class for its registrants whose host has only opened the room, and f
   expect((await page('Sid').askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
 })
 
+it('holds a class from its time on though somebody without a personal link was in the open room first', async () => {
+  const { platform, host, page, moveClock } = test
+  const id = await planShow({ session_type: 'meeting', require_registration: true })
+  const isLive = () => sessionsIn(platform).need(id).currentStatus === 'live'
+  await host().enter()
+  const walkIn = await page('Pia').enter()
+  await moveClock(8 * MINUTE)
+  await (await register(id, 'Rita')).enter()
+  await moveClock(9 * MINUTE)
+  expect(isLive(), 'before its time Pia has the host for herself').toBe(false)
+  await moveClock(12 * MINUTE)
+  await expect.poll(isLive).toBe(true)
+  expect((await walkIn.snapshot()).status).toBe(200)
+  expect((await page('Sid').askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
+})
+
 it('leaves the door shut for early registrants whose hosts have shut it on a guest before', async () => {
   const { host, page, moveClock } = test
   const id = await planShow({ session_type: 'meeting', require_registration: true })

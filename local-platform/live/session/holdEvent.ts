@@ -1,0 +1,162 @@
+import { recordOf } from '@protocol/fields'
+import { isManagerRole } from '@protocol/roles'
+import type { HostControls } from '@protocol/room/records'
+import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { needsRegistration, titleOf } from '../../events/eventSettings'
+import { eventOfGuest, findNextSeat } from '../../events/schedule/showOfRoom'
+import { putOffViewer } from '../audience/seats'
+import { forgetThoseGone } from '../doors/forgetAbsentGuests'
+import { formerRegistrationOf } from '../doors/formerRegistration'
+import { withdrawUnusedUids } from '../doors/mediaUidOwners'
+import type { Live } from '../live'
+import { changeHost } from '../people/changeHost'
+import { changeControls } from '../people/controlHandlers'
+import { idsOf, settle } from '../people/roleHandlers'
+import { isHost, nextMoment } from '../people/talks'
+import { controlsOfRoom } from '../rooms/controlsOfRoom'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpected, type Place } from '../rooms/place'
+import { roleOf, runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
+import type { Seat } from '../socket/seat'
+import { isLetIn } from '../waiting-room/findAdmission'
+import { forgetGuest } from '../waiting-room/keptGuests'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import { isRehearsal } from './kinds'
+import { tellSession } from './tellSession'
+
+/** An event comes into a session that runs already: what becomes of those who are in it. */
+
+/**
+ * A guest who was left in charge of the call before is a co-host of the event, as where that begins a session of its own: nobody
+ * could put them out of it, and they could put out its hosts. Without `next`, whoever comes for it takes the empty place.
+ */
+function takeHostFromGuest(room: LiveRoom, next: Place | null) {
+  const { state } = room
+  const host = room.placeOf(state?.hostId)
+  if (!state || !host || host.standing) return
+  state.isHostChosen = false
+  changeHost(room, next)
+}
+
+/** Its speakers may have come before their host, as guests of a call: once there is an audience, they would be part of it. */
+function bringSpeakersOnStage(live: Live, room: LiveRoom, state: RoomState) {
+  for (const place of room.places.values()) {
+    const { participantId } = place.person
+    const seatId = formerRegistrationOf(room, participantId)
+    if (!seatId || !live.isSpeaker(room, seatId) || runsRoom(state, place)) continue
+    if (state.roleAssignments[participantId]) continue
+    state.roleAssignments[participantId] = 'presenter'
+    const more = { role: 'presenter', sendingAllowed: true, screenShareBlocked: false, clearCohost: false }
+    room.tell('meeting-state:role-changed', { ...idsOf(place), ...more })
+    settle({ room, state }, place)
+  }
+}
+
+/** Whether somebody has come by the link of one of an event's speakers. */
+const isSpeakerOf = (live: Live, room: LiveRoom, participantId: string, event: EventRecord): boolean =>
+  eventOfGuest(live.platform, room, participantId) === event.id &&
+  live.isSpeaker(room, formerRegistrationOf(room, participantId) ?? '')
+
+/** Who takes two classes after each other, and stays, is counted in both. */
+function seatForNext({ platform }: Live, room: LiveRoom, state: RoomState, next: EventRecord) {
+  for (const { person } of room.places.values()) {
+    const { participantId } = person
+    const registration = findNextSeat(platform, room, participantId, next.id)
+    const formerId = formerRegistrationOf(room, participantId)
+    const seat = formerId && state.seats[formerId]
+    if (!registration || !seat) continue
+    state.seats[registration.id] ??= seat
+    delete state.seats[formerId]
+  }
+}
+
+/** Whether no guest is there, nor may be back in a moment, but those who have come for an event. */
+export function isAmongItsPeople(
+  { platform }: Live,
+  room: LiveRoom,
+  state: RoomState,
+  event: EventRecord,
+): boolean {
+  const now = platform.clock.now()
+  const isOfEvent = ({ person }: Place) => eventOfGuest(platform, room, person.participantId) === event.id
+  return [...room.places.values()].every(
+    (place) => isHost(state, place) || !isExpected(place, now) || isOfEvent(place),
+  )
+}
+
+/** Who has watched what was there before has no seat in this event, and would go on as no more than "1 watching". */
+function putOffWatching(live: Live, room: LiveRoom, state: RoomState, event: EventRecord) {
+  for (const seat of room.audience.seats.values()) {
+    const isOfEvent = eventOfGuest(live.platform, room, seat.id) === event.id
+    if (!seat.place.standing && !isOfEvent) putOffViewer(live, room, state, seat)
+  }
+}
+
+interface Holding {
+  /** Null where whoever comes for the event has no place yet. */
+  host: Place | null
+  name?: string
+  /** Its host has pressed "Start": whoever is there is its audience from now on. */
+  isStarted?: boolean
+}
+
+/** The running session becomes that of an event. */
+export function holdEvent(
+  live: Live,
+  room: LiveRoom,
+  event: EventRecord,
+  { host, name = titleOf(event), isStarted = false }: Holding,
+) {
+  const { state } = room
+  if (!state) return
+  const isOther = event.id !== state.eventId
+  if (isOther) {
+    takeHostFromGuest(room, host)
+    seatForNext(live, room, state, event)
+    if (needsRegistration(live.platform, event)) putOffWatching(live, room, state, event)
+  }
+  // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
+  const eventSince = nextMoment(live, state)
+  const newName = isOther ? name : state.nextSessionName
+  // Nobody renames a meeting under its guests.
+  const mayRename = isStarted || isAmongItsPeople(live, room, state, event)
+  if (newName)
+    Object.assign(
+      state,
+      mayRename ? { sessionName: newName, nextSessionName: undefined } : { nextSessionName: newName },
+    )
+  const isAfterAnother = isOther && state.eventId !== null
+  Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
+  // Nobody who was at the event before gets a recording of this one.
+  if (isAfterAnother) live.nextTalkBegins.emit(room)
+  // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
+  if (isRehearsal(state) && !isStarted) {
+    state.admittedIds = state.admittedIds.filter(
+      (id) => isManagerRole(roleOf(state, id)) || isSpeakerOf(live, room, id, event),
+    )
+    for (const entry of waitingRoomOf(room).entries.values()) if (isLetIn(entry)) forgetGuest(room, entry)
+  } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
+  bringSpeakersOnStage(live, room, state)
+  tellSession(room, state)
+}
+
+/** The call after an event has a waiting room by itself, which its hosts have not planned for the next one. */
+function doorAfterCall(live: Live, room: LiveRoom, state: RoomState): Partial<HostControls> {
+  const event = sessionsIn(live.platform).get(state.eventId ?? '')
+  const record = live.rooms.find(room.id)?.record
+  if (!state.formerEventId || !event || !record || !isAmongItsPeople(live, room, state, event)) return {}
+  const { waitingRoomEnabled } = controlsOfRoom(record)
+  return { waitingRoomEnabled }
+}
+
+/** An event that comes into a running session brings its settings along, and whoever is not there yet comes by its door. */
+export function takeSettings(seat: Seat) {
+  const { live, room, state } = seat
+  const isNew = ([name, value]: [string, unknown]) => (recordOf(state.hostControls)[name] ?? false) !== value
+  const planned = { ...doorAfterCall(live, room, state), ...live.controlsOfEvent(state.eventId ?? '') }
+  const changes = Object.entries(planned).filter(isNew)
+  if (changes.length > 0) changeControls(seat, Object.fromEntries(changes))
+  // In a session that has only begun, other hosts may be on their way.
+  if (Object.keys(state.identities).length > 1) withdrawUnusedUids(room)
+}
