@@ -141,6 +141,10 @@ it('names to the next patient in a doctor’s personal room nobody who has only 
   await klara.next('meeting-state:participant-connection')
   const peter = await test.page('Peter', { room: id }).enter()
   expect(JSON.stringify([(await peter.snapshot()).body, peter.everHeard])).not.toContain('Pia')
+  // At a clinic's tablet, the page would offer Peter her name.
+  const isOfClinic = async (name: string) =>
+    (await test.platform.call('GET', `/api/element/meeting-by-name?name=${name}`)).body.meeting.isOfClinic
+  expect([await isOfClinic(id), await isOfClinic('demo')]).toEqual([true, false])
 })
 
 it('has a patient wait again who did not come into a doctor’s personal room when let in, and finds the next one there', async () => {

@@ -3,6 +3,9 @@ import { USERS } from '../../accounts/users/users'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 
+export const isOfClinic = ({ platform }: Live, { ownerId }: Pick<LiveRoom, 'ownerId'>): boolean =>
+  isClinicTelehealthAccount(platform.records.of(USERS).get(ownerId))
+
 /** Whether patients come one after the other: in a clinic's visits, and in a doctor's personal room. */
-export const isForPatients = ({ platform }: Live, { state, ownerId }: LiveRoom): boolean =>
-  state?.sessionType === 'meeting' && isClinicTelehealthAccount(platform.records.of(USERS).get(ownerId))
+export const isForPatients = (live: Live, room: LiveRoom): boolean =>
+  room.state?.sessionType === 'meeting' && isOfClinic(live, room)

@@ -15,6 +15,7 @@ import {
 import { isDue, needsRegistration, nextStartOf, nounOf, readSchedule } from '../../events/eventSettings'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
+import { isOfClinic } from '../clinic/isForPatients'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { whiteLabelOf } from '../../partners/agency/agencies'
@@ -259,6 +260,8 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         roomName: record.name,
         source: 'meeting',
         kind: record.kind ?? 'room',
+        // The next patient may sit at the same tablet: pages offer no name from before there.
+        isOfClinic: isOfClinic(live, room),
         ...(!standing && isCallOfBroadcaster(live, room, record) && { sessionType: 'meeting' }),
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,

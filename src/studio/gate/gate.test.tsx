@@ -82,14 +82,24 @@ it('skips the prejoin screen only for the room and the link that it was passed f
 })
 
 it.each([
-  [false, 'Pia'],
-  [true, ''],
-])('offers a guest the name that was last used here (in a clinic: %s): "%s"', (isVisitRoom, offered) => {
-  rememberRoomDisplayName('demo', 'Pia')
-  const { room } = createTestStudio().studio.entry.get()
-  const way = { address: readStudioAddress('', 'demo'), registration: null }
-  expect(knownName(way, { room, requestedRoom: 'demo', user: null, isVisitRoom })).toBe(offered)
-})
+  ['a room', false, false, 'Pia'],
+  ["a clinic's visit", true, true, ''],
+  ["a doctor's personal room", false, true, ''],
+])(
+  'offers a guest in %s the name that was last used here (%s, %s): "%s"',
+  (_where, isVisitRoom, isOfClinic, offered) => {
+    rememberRoomDisplayName('demo', 'Pia')
+    const { room } = createTestStudio().studio.entry.get()
+    const way = { address: readStudioAddress('', 'demo'), registration: null }
+    const known = {
+      room: { ...room, record: { isOfClinic } },
+      requestedRoom: 'demo',
+      user: null,
+      isVisitRoom,
+    }
+    expect(knownName(way, known)).toBe(offered)
+  },
+)
 
 it('asks somebody who had entered with their account to sign in again, unless they go on as a guest', async () => {
   fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })

@@ -10,7 +10,7 @@ type Known = Pick<StudioEntry, 'room' | 'requestedRoom' | 'user' | 'isVisitRoom'
 
 /** What this browser remembers. Another patient may have used it: none of them is told, or takes on, that one's name. */
 function rememberedName({ room, requestedRoom, user, isVisitRoom }: Known): string {
-  if (!user && isVisitRoom) return ''
+  if (!user && (isVisitRoom || room.record.isOfClinic === true)) return ''
   return (
     readRoomDisplayName(requestedRoom, getUserId(user) || null) ||
     (user ? (user.name ?? user.full_name ?? '') : readGuestName(room.key))
