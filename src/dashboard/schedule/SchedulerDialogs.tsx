@@ -71,7 +71,12 @@ function OpenEditor({ scheduler, sessions, rooms, canCreatePersonalWebinar }: Sc
       initialStep={editor.step}
     />
   ) : (
-    <ScheduleSessionDialog {...shared} meeting={editor.session} defaultSessionType={editor.kind} />
+    <ScheduleSessionDialog
+      {...shared}
+      sessions={sessions}
+      meeting={editor.session}
+      defaultSessionType={editor.kind}
+    />
   )
 }
 

@@ -1,9 +1,11 @@
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { describeSave, planMove } from './actions/scheduleRules'
 import { createSession, updateSession } from './actions/sessionRequests'
 import { buildMonthGrid } from './calendar/monthGrid'
+import { findRoomClash } from './form/findRoomClash'
 import { type MeetingForm, meetingFormFromSession, quickStarts } from './form/meetingForm'
 import { buildMeetingPayload, findMeetingFault } from './form/meetingPayload'
 import {
@@ -41,6 +43,25 @@ describe('the schedule dialog', () => {
     [{ recurringEvent: true, endDate: '2027-03-12' }, undefined],
   ])('finds in %j the fault of %s', (changes, field) => {
     expect(findMeetingFault(formWith(changes), { stored: null, rooms }, NOW)?.field).toBe(field)
+  })
+
+  // The meeting takes an hour from 14:00Z.
+  it.each<[SessionRecord, boolean]>([
+    [{ scheduled_start: '2027-03-12T14:30:00Z' }, true],
+    [{ scheduled_start: '2027-03-12T15:00:00Z' }, false],
+    [{ scheduled_start: '2027-03-12T13:30:00Z', duration_minutes: 30 }, false],
+    [{ scheduled_start: '2027-03-12T13:30:00Z', duration_minutes: 45 }, true],
+    [{ scheduled_start: '2027-03-12T14:30:00Z', room_id: 'other' }, false],
+    [{ scheduled_start: '2027-03-12T14:30:00Z', status: 'cancelled' }, false],
+    [{ scheduled_start: '2027-02-26T14:30:00Z', status: 'completed' }, false],
+    [{ scheduled_start: '2027-02-26T14:30:00Z', status: 'completed', recurringEvent: true }, true],
+    [{ scheduled_start: '2027-03-12T14:30:00Z', id: 's' }, false],
+  ])('sees a colleague’s %j in the same room: %s', (changes, isClash) => {
+    const other = { id: 'o', title: 'Intake', room_id: 'room', status: 'scheduled', ...changes }
+    const clash = findRoomClash(formWith({}), { stored, sessions: [other], rooms })
+    expect(clash).toBe(isClash ? other : undefined)
+    const visits = [{ ...rooms[0], kind: 'visit' }]
+    expect(findRoomClash(formWith({}), { stored, sessions: [other], rooms: visits })).toBeUndefined()
   })
 
   it('gives a status to a new session only, and writes a switch under all its names', () => {

@@ -19,6 +19,8 @@ export interface MeetingEditFormProps extends FieldsProps<Fields.MeetingDraft> {
   form: FormState
   streaming: ReturnType<typeof useStreamingFields>
   rooms: readonly Room[]
+  /** The title of what else is planned in the room at that time. */
+  clash?: string | undefined
   isNew: boolean
   /** It has ended or was cancelled: no date is left that could be. */
   isClosed: boolean
@@ -66,6 +68,7 @@ export function MeetingEditForm({
   form,
   streaming,
   rooms,
+  clash,
   isNew,
   isClosed,
 }: MeetingEditFormProps) {
@@ -104,6 +107,12 @@ export function MeetingEditForm({
             error={form.errorOf('room')}
             value={values.room_id}
             onChange={(room_id) => set({ room_id })}
+            {...(clash && {
+              help: t(
+                '“{title}” is planned in this room at the same time. A room holds one meeting at a time, so choose another room or time.',
+                { title: clash },
+              ),
+            })}
           />
           <Fields.InviteeFields
             {...fields}

@@ -5,7 +5,11 @@ import { Button } from '@/components/ui/Button'
 import { DialogClose } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
 import type { Room } from '@/dashboard/rooms/room'
-import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import {
+  getScheduledSessionId,
+  scheduledSessionTitle,
+  type SessionRecord,
+} from '@/dashboard/sessions/sessionRecord'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { User } from '@/lib/session/user'
 import { describeClosed } from '../actions/scheduleRules'
@@ -13,6 +17,7 @@ import { reloadSession } from '../actions/sessionRequests'
 import type { MeetingDraft } from '../fields/meetingFields'
 import { addInvitee, INVALID_ADDRESS, NO_INVITEE } from '../form/addresses'
 import { EditorDialog } from '../form/EditorDialog'
+import { findRoomClash } from '../form/findRoomClash'
 import { meetingFormDefaults, meetingFormFromSession } from '../form/meetingForm'
 import { buildMeetingPayload, findMeetingFault } from '../form/meetingPayload'
 import { useDraft } from '../form/useDraft'
@@ -49,12 +54,15 @@ export interface ScheduleSessionDialogProps {
   defaultSessionType?: string
   prefilledDate?: string | null
   rooms: readonly Room[]
+  /** All that is planned. */
+  sessions: readonly SessionRecord[]
   currentUser: User | null
 }
 
 function OpenDialog({
   meeting: stored = null,
   rooms,
+  sessions,
   currentUser: user,
   onSave,
   ...props
@@ -73,6 +81,7 @@ function OpenDialog({
   const streaming = useStreamingFields(draft, { isNew: !stored })
   const words = WORDS[kindOfType(values.session_type)]
   const closed = stored ? describeClosed(stored) : ''
+  const clash = closed ? undefined : findRoomClash(values, { stored, sessions, rooms })
 
   function save() {
     // An address that was typed but not added is meant to be invited.
@@ -123,6 +132,7 @@ function OpenDialog({
         form={form}
         streaming={streaming}
         rooms={rooms}
+        clash={clash && scheduledSessionTitle(clash)}
         isNew={!stored}
         isClosed={closed !== ''}
       />

@@ -1,0 +1,51 @@
+import type { Room } from '@/dashboard/rooms/room'
+import {
+  MINUTE_MS,
+  seriesOccurrencesBetween,
+  sessionDurationMs,
+} from '@/dashboard/sessions/series/seriesRule'
+import {
+  getScheduledSessionId,
+  isOpenSessionStatus,
+  scheduledSessionStart,
+  scheduledSessionStatus,
+  type SessionRecord,
+} from '@/dashboard/sessions/sessionRecord'
+import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
+import { type MeetingForm, startInstantOf } from './meetingForm'
+
+interface Schedule {
+  stored: SessionRecord | null
+  sessions: readonly SessionRecord[]
+  rooms: readonly Room[]
+}
+
+/** A series is stored as completed after each of its meetings. */
+function isToCome(session: SessionRecord): boolean {
+  const status = scheduledSessionStatus(session)
+  return isOpenSessionStatus(status) || (status === 'completed' && session.recurringEvent === true)
+}
+
+/**
+ * What else is planned in the room while this meeting takes place there, mostly by a colleague: the people of both would come
+ * into one call. Of a series, its first meeting counts.
+ */
+export function findRoomClash(
+  { scheduled_start, timezone, duration_minutes, room_id }: MeetingForm,
+  { stored, sessions, rooms }: Schedule,
+): SessionRecord | undefined {
+  const start = Date.parse(startInstantOf(scheduled_start, timezone, stored) ?? '')
+  const end = start + sessionDurationMs({ duration_minutes: Number(duration_minutes) })
+  const room = findSessionRoom({ room_id }, rooms)
+  // Doctors see one patient after the other.
+  if (!room || room.kind === 'visit' || !end) return undefined
+  return sessions.find((other) => {
+    const isOther = !stored || getScheduledSessionId(other) !== getScheduledSessionId(stored)
+    if (!isOther || !isToCome(other) || findSessionRoom(other, rooms) !== room) return false
+    const earliest = start - sessionDurationMs(other) + MINUTE_MS
+    const starts = seriesOccurrencesBetween(other, earliest, end - MINUTE_MS) ?? [
+      scheduledSessionStart(other),
+    ]
+    return starts.some((at) => at && +at >= earliest && +at < end)
+  })
+}
