@@ -7,7 +7,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import { type EventTurn, eventTurnOf } from './eventTurn'
-import { hasHadAudience, plannedKindOf } from './kinds'
+import { hasHadAudience, isOnAir, plannedKindOf } from './kinds'
 import { mayHold } from './openRoom'
 
 /** Which event may be the next one of a room, and which of the hosts who are there would hold it. */
@@ -71,9 +71,10 @@ export function listPlanned(live: Live, room: LiveRoom, { mayLackPeople = false 
   const earlier = [state.eventId, state.formerEventId].flatMap((id) => id || [])
   const places = [...room.places.values()]
   const eventOf = ({ person }: Place) => eventOfGuest(platform, room, person.participantId)
-  // Speakers who have stayed after a live stream don't keep the next audience waiting.
+  // Speakers who have stayed after a live stream don't keep the next audience waiting, nor does who watches one of no event.
   const isOfFormer = (place: Place) =>
-    state.eventId !== null && state.sessionType !== 'meeting' && eventOf(place) === state.eventId
+    state.sessionType !== 'meeting' &&
+    (state.eventId === null ? isOnAir(state) : eventOf(place) === state.eventId)
   const guests = places.filter((place) => !place.standing && !isOfFormer(place))
   const meant = new Set(guests.flatMap((guest) => eventOf(guest) ?? []))
   const [ofGuests = null] = meant

@@ -81,7 +81,9 @@ function isHeld(live: Live, room: LiveRoom, state: RoomState, host: EventHost, n
   // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
   if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
   if (!places.some(isOthers)) return false
-  const isCall = isWithGuests(live, room, state, host) || !areGuestsGone(live, room, state)
+  // Speakers who stay after a live stream are in no call.
+  const isCall =
+    isWithGuests(live, room, state, host) || (!hasHadAudience(state) && !areGuestsGone(live, room, state))
   // The next client must not walk in on a colleague's because the owner is early. Who opens the link inside knows who is there.
   if (host.standing === 'owner') return isCall && (host.isWaiting === true || !places.some(isOwn))
   return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)

@@ -39,7 +39,10 @@ export const isPaused = (state: Progress & Pick<RoomState, 'onAirSince'>): boole
 export const isOffAir = (state: Progress): boolean => state.sessionType === 'meeting' || isRehearsal(state)
 
 /** Whether an audience sees it now, here or at other places. */
-export const isOnAir = ({ isLiveStreaming, webinarLaunchedAt }: Progress): boolean =>
+export const isOnAir = ({
+  isLiveStreaming,
+  webinarLaunchedAt,
+}: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt'>): boolean =>
   isLiveStreaming || webinarLaunchedAt !== null
 
 /**
@@ -53,8 +56,8 @@ export const isWebinarOver = ({
 
 /** Whether an audience has seen something of it: it then stays what it is. */
 export const hasHadAudience = (
-  state: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt' | 'lastWebinarEndedAt'>,
-): boolean => state.isLiveStreaming || state.webinarLaunchedAt !== null || state.lastWebinarEndedAt !== null
+  state: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt' | 'lastWebinarEndedAt' | 'onAirSince'>,
+): boolean => isOnAir(state) || state.lastWebinarEndedAt !== null || state.onAirSince !== undefined
 
 /** Whether something was written or shown in the broadcast that runs: it is for everybody who comes. */
 export const isOfBroadcast = (

@@ -15,7 +15,7 @@ import type { EventTurn } from './eventTurn'
 import { goOnAmongHosts } from './goOnWith'
 import { holdEvent, isAmongItsPeople, takeSettings } from './holdEvent'
 import { isEventAwaited, isEventOver } from './eventProgress'
-import { hasHadAudience, plannedKindOf } from './kinds'
+import { hasHadAudience, isOnAir, plannedKindOf } from './kinds'
 import { openRoom } from './openRoom'
 
 /**
@@ -36,7 +36,8 @@ function goOn(live: Live, room: LiveRoom, { next, place }: Omit<Claim, 'startMs'
       openRoom(live, room, { eventId: next.id, startedBy, sessionName: titleOf(next) }),
     )
   } else if (state) {
-    if (turn === 'takes over') state.sessionType = plannedKindOf(live.platform, next.id) ?? state.sessionType
+    if (turn === 'takes over' && !hasHadAudience(state))
+      state.sessionType = plannedKindOf(live.platform, next.id) ?? state.sessionType
     holdEvent(live, room, next, { host: place })
     takeSettings({ live, room, state, place, id: participantId })
     room.changed()
@@ -153,10 +154,28 @@ function findDue(live: Live, room: LiveRoom, state: RoomState): [Claim, EventTur
     if (claim.startMs > now) continue
     const turn = turnOfClaim(live, room, claim)
     if (turn === 'begins' || turn === 'takes over') return [claim, turn]
-    // Nor has who is early for it a call to finish.
-    if (turn === 'joins' && !hasHadAudience(state)) return [claim, 'takes over']
+    // Nor has who is early for it a call to finish, and a broadcast of no event that runs by then is that one.
+    if (turn === 'joins') return [claim, 'takes over']
   }
   return null
+}
+
+/**
+ * A host starts a show while another one has just gone off air: they mean the next one, if they have come for it, or its time has
+ * come. The former would go on otherwise, and the next one's people wait outside all the time.
+ */
+export function holdStarted(live: Live, room: LiveRoom, host: Place | null) {
+  const { state } = room
+  if (!state || !host || isOnAir(state) || !hasHadAudience(state)) return
+  const now = live.platform.clock.now()
+  const claims = [
+    ...listAwaited(live, room).filter(({ startMs }) => startMs <= now + EARLY_MS),
+    ...listPlanned(live, room).filter(({ startMs }) => startMs <= now),
+  ]
+  const isTheirs = (claim: Claim) =>
+    claim.place === host && isDue(claim.next, now) && turnOfClaim(live, room, claim) === 'begins'
+  const meant = claims.find(isTheirs)
+  if (meant) goOn(live, room, meant, 'begins')
 }
 
 /** Whoever has left by mistake is back by then. */

@@ -14,7 +14,7 @@ import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
 import { bringLaunchedEvent } from './bringEvent'
-import { planNextEvent } from './nextEvent'
+import { holdStarted, planNextEvent } from './nextEvent'
 import { endMeeting } from './endMeeting'
 import { plannedKindOf } from './kinds'
 import { setLiveStreaming, tellSession } from './tellSession'
@@ -64,16 +64,20 @@ function throwIntoRoom<Name extends 'meeting-state:reaction-broadcast' | 'meetin
 
 /** The session as a whole: its name and end, what hosts announce, and what everybody throws into the room. */
 export const sessionHandlers: Handlers = {
-  'meeting-state:session-update': ({ sessionName, expectedSessionName, webinarStarted }, seat) => {
-    needManager(seat)
-    const { state, room, live } = seat
-    if (expectedSessionName !== undefined && expectedSessionName !== state.sessionName) {
+  'meeting-state:session-update': ({ sessionName, expectedSessionName, webinarStarted }, asked) => {
+    needManager(asked)
+    const { room, live } = asked
+    if (expectedSessionName !== undefined && expectedSessionName !== asked.state.sessionName) {
       throw new Denied('name_changed', 'The session was renamed meanwhile.')
     }
+    const isLaunch = webinarStarted === true && asked.state.webinarLaunchedAt === null
+    if (isLaunch) holdStarted(live, room, asked.place)
+    const { state } = room
+    if (!state) throw new Denied('state_unavailable')
     const name = shortText(sessionName, 200).trim()
     if (name) state.sessionName = name
-    const isLaunch = webinarStarted === true && state.webinarLaunchedAt === null
     if (isLaunch) {
+      const seat = { ...asked, state }
       bringLaunchedEvent(seat)
       launchWebinar(seat)
     }

@@ -203,6 +203,48 @@ it('goes on with the next live stream soon after the end of one that has run ove
   expect(await watch(id)).toEqual(['live', 'live'])
 })
 
+it.each(['by its link', 'by opening the room'])(
+  "starts the next live stream, and not the colleague's that has just ended, for a host who has come %s",
+  async (way) => {
+    const { platform, host, page, moveClock } = test
+    const first = { title: 'First', duration_minutes: 20, scheduled_start: new Date() }
+    const firstId = await planShow({ session_type: 'live_stream', ...first })
+    const scheduled_start = new Date(Date.now() + 20 * MINUTE)
+    const id = await planShow({ session_type: 'live_stream', scheduled_start })
+    const own = { token: await platform.signIn('ada@example.com'), join: { scheduledMeetingId: firstId } }
+    const ada = await page('Ada', own).enter()
+    const door = { registrationToken: await inviteSpeaker(firstId), webinarId: firstId }
+    await page('Sam', { door }).enter()
+    await start(ada)
+    await moveClock(15 * MINUTE)
+    const hana = await host(way === 'by its link' ? { join: { scheduledMeetingId: id } } : {}).enter()
+    await moveClock(21 * MINUTE)
+    ada.tell('meeting-state:livestream-update', { isLiveStreaming: false })
+    await ada.next('meeting-state:livestream-changed')
+    await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    expect(await watch(id)).toEqual(['live', 'live'])
+  },
+)
+
+it.each([
+  ['webinar', 'Webinar'],
+  ['live_stream', 'Live Stream'],
+])(
+  'makes the %s of what its host has on air since long before its time, though somebody watches',
+  async (kind, type) => {
+    const { platform, host, page, moveClock } = test
+    const token = await platform.signIn()
+    const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+    await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
+    const id = await planShow({ session_type: kind, scheduled_start: new Date(Date.now() + 15 * MINUTE) })
+    await start(await host().enter())
+    await page('Gus').enter()
+    expect((await watch(id))[1], 'they may only try it out').toBe('published')
+    await moveClock(16 * MINUTE)
+    await expect.poll(() => watch(id)).toEqual(['live', 'live'])
+  },
+)
+
 it.each(['webinar', 'live_stream'])(
   'makes a %s of the call with an earlier guest, in which its host has come for it, once they are gone',
   async (kind) => {

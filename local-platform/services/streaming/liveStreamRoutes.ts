@@ -6,6 +6,7 @@ import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import type { RoomState } from '../../live/rooms/roomState'
 import { isWebinarOver } from '../../live/session/kinds'
+import { holdStarted } from '../../live/session/nextEvent'
 import type { Platform } from '../../platform'
 import { needBrowser } from '../recorder/capture/captures'
 import { needRoomManager } from '../recorder/needRoomManager'
@@ -41,8 +42,10 @@ function needStreamer(found: ReturnType<typeof needRoomManager>) {
 }
 
 /** Whoever goes live is in the room: nobody takes a meeting anywhere in which the others do not see them. */
-function needPresence({ room, person }: ReturnType<typeof needRoomManager>) {
-  if (!room.state || !person || !isThere(room, person)) throw notOpen()
+function needPresence(platform: Platform, { room, person }: ReturnType<typeof needRoomManager>) {
+  if (!person || !isThere(room, person)) throw notOpen()
+  holdStarted(liveOf(platform), room, room.placeOf(person.participantId))
+  if (!room.state) throw notOpen()
   return { state: room.state, person }
 }
 
@@ -67,7 +70,7 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/agora/streaming/start', (request) => {
     const found = needStreamer(find(request))
-    const { state, person } = needPresence(found)
+    const { state, person } = needPresence(platform, found)
     const { room, askedBy } = found
     return { ...converters.start(room, state, bodyOf(request), askedBy, person), channelName: room.key }
   })
@@ -88,7 +91,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/webinar-broadcast/:room/start', (request: RoomRequest) => {
     const found = needStreamer(find(request))
-    const { state, person } = needPresence(found)
+    const { state, person } = needPresence(platform, found)
     const { room, askedBy } = found
     needNoEndedWebinar(state)
     needBrowser()
