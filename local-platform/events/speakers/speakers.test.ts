@@ -106,6 +106,17 @@ it('brings nobody on stage by a link of a co-host who was banned', async () => {
   expect(left.toSorted()).toEqual(['s@b.co', 'sam@example.com', 'sid@example.com'])
 })
 
+it('leaves a speaker an attendee whom the host has made that, and then put out, also once they come back', async () => {
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  const { link } = (await call('POST', '', SAM)).body.speaker
+  const { participantId } = await onLink(link).enter()
+  await hana.ask('meeting-state:role-assign', { participantId, role: 'attendee' })
+  await hana.ask('meeting-state:kick', { participantId })
+  await test.moveClock(6 * 60_000)
+  // Its attendees wait for the start.
+  expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
+})
+
 it('shows a guest who helps to run the webinar no link of a speaker but those that they have made', async () => {
   sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()

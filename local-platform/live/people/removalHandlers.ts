@@ -1,3 +1,4 @@
+import { canPresentRole } from '@protocol/roles'
 import { isViewerId } from '@protocol/room/viewers'
 import { text } from '@/lib/language/text'
 import { attendeeIdOf } from '../audience/admissionTokens'
@@ -58,7 +59,10 @@ function remove({ live, room, state }: Seat, target: Place, removal: Removal) {
   const { participantId, reason } = removal
   state.removals.push(removal)
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
+  const { [participantId]: role } = state.roleAssignments
   dropRoles(room, state, participantId)
+  // A speaker of whom the host has made an attendee is that also once they may come back.
+  if (role && !canPresentRole(role)) state.roleAssignments[participantId] = role
   // The owner finds the door open at once.
   const heldMs = target.standing === 'owner' ? 0 : heldForMs(removal, removal.at)
   room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal, heldMs))
