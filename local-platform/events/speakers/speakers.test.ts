@@ -113,8 +113,9 @@ it('leaves a speaker an attendee whom the host has made that, and then put out, 
   await hana.ask('meeting-state:role-assign', { participantId, role: 'attendee' })
   await hana.ask('meeting-state:kick', { participantId })
   await test.moveClock(6 * 60_000)
-  // Its attendees wait for the start.
-  expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
+  const again = await onLink(link).enter()
+  const { snapshot } = (await hana.snapshot()).body
+  expect(snapshot.roleAssignments[again.participantId]).toBe('attendee')
 })
 
 it('shows a guest who helps to run the webinar no link of a speaker but those that they have made', async () => {
