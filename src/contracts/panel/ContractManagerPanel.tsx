@@ -116,9 +116,7 @@ function CheckNotice({ panel }: { panel: ManagerPanel }) {
     >
       {check === 'error'
         ? t("Couldn't load the contract library. Try again.")
-        : t(
-            'The contract library is unavailable for this workspace. Contact your administrator if this continues.',
-          )}
+        : t('This workspace’s contracts are not open to you. Ask its owner to send the one that you need.')}
     </Alert>
   )
 }
