@@ -4,6 +4,12 @@ import { BrowserRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import WaitingRoomPage from './WaitingRoomPage'
+import {
+  beginWaiting,
+  getWaitingRoomViewerSessionId,
+  readPrejoinName,
+  rememberPrejoin,
+} from './waitingRoomLink'
 
 afterEach(() => {
   cleanup()
@@ -32,4 +38,17 @@ it.each([
     </QueryClientProvider>,
   )
   expect(await screen.findByText(words)).toBeTruthy()
+})
+
+it('takes nobody for the attendee before them in this tab who comes by a link of their own', () => {
+  rememberPrejoin('webinar', 'link of Ann', 'Ann')
+  const id = getWaitingRoomViewerSessionId()
+  expect(['link of Ann', 'link of Bob'].map((link) => readPrejoinName('webinar', link))).toEqual([
+    'Ann',
+    null,
+  ])
+  beginWaiting('Ann Lee')
+  expect(getWaitingRoomViewerSessionId()).toBe(id)
+  beginWaiting('Bob')
+  expect(getWaitingRoomViewerSessionId()).not.toBe(id)
 })

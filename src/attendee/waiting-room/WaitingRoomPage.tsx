@@ -24,6 +24,7 @@ import { readEventBrand, usePublicWebinar } from './usePublicWebinar'
 import { WaitingCard } from './WaitingCard'
 import {
   buildWaitingRoomViewerUrl,
+  beginWaiting,
   forgetPrejoin,
   meetingRoomUrl,
   readPrejoinName,
@@ -58,21 +59,28 @@ function MissingSession({ address: { room, webinarId, registrationToken } }: { a
 }
 
 /** The attendee's name, once they have given it here or on the Viewer. */
-function usePrejoinName(lookupKey: string) {
-  const [handedName] = useState(() => readHandedOver('viewerName'))
-  const [name, setName] = useState(() => handedName || readPrejoinName(lookupKey))
+function usePrejoinName(lookupKey: string, registrationToken: string) {
+  const [name, setName] = useState(() => {
+    const handedName = readHandedOver('viewerName')
+    if (handedName) beginWaiting(handedName)
+    return handedName || readPrejoinName(lookupKey, registrationToken)
+  })
   useEffect(() => removeHashParams('viewerName'), [])
   useEffect(() => {
-    if (name !== null) rememberPrejoin(lookupKey, name)
-  }, [lookupKey, name])
-  return [name, setName] as const
+    if (name !== null) rememberPrejoin(lookupKey, registrationToken, name)
+  }, [lookupKey, registrationToken, name])
+  const join = (given: string) => {
+    beginWaiting(given)
+    setName(given)
+  }
+  return [name, join] as const
 }
 
 function WaitingRoom({ address }: { address: ViewerAddress }) {
   const t = useTranslation()
   const lookupKey = address.webinarId || address.room
   const { webinar, isLoading, isInTrouble } = usePublicWebinar(lookupKey, { isKeptFresh: true })
-  const [name, setName] = usePrejoinName(lookupKey)
+  const [name, join] = usePrejoinName(lookupKey, address.registrationToken)
   const brand = readEventBrand(webinar)
   useOwnerBrandTitle(brand.owner, { pending: isLoading })
 
@@ -100,7 +108,7 @@ function WaitingRoom({ address }: { address: ViewerAddress }) {
           isWebinar
           title={firstText(record, 'title', 'name')}
           preload={queue.preload}
-          onJoin={setName}
+          onJoin={join}
         />
       ) : (
         <queue.Page

@@ -1,4 +1,5 @@
 import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
@@ -23,15 +24,23 @@ export function getWaitingRoomViewerSessionId(): string {
   return id
 }
 
-/** The name under which somebody has passed this webinar's prejoin screen; null until they have. */
-export const readPrejoinName = (lookupKey: string): string | null =>
-  readStorageItem('sessionStorage', prejoinKey(lookupKey)) === 'true'
+const passedBy = (registrationToken: string) => registrationToken || 'true'
+
+/** The name under which somebody has passed this webinar's prejoin screen by this link; null until they have. */
+export const readPrejoinName = (lookupKey: string, registrationToken: string): string | null =>
+  readStorageItem('sessionStorage', prejoinKey(lookupKey)) === passedBy(registrationToken)
     ? (readStorageItem('sessionStorage', NAME_KEY) ?? '')
     : null
 
-export function rememberPrejoin(lookupKey: string, name: string): void {
+/** Somebody gives their name. Under another one than who was at this tab before, they have none of that one's seats. */
+export function beginWaiting(name: string): void {
+  const former = readStorageItem('sessionStorage', NAME_KEY)
+  if (former && !mayBeNamesOfOne(former, name)) removeStorageItem('sessionStorage', SESSION_KEY)
+}
+
+export function rememberPrejoin(lookupKey: string, registrationToken: string, name: string): void {
   const entries = {
-    [prejoinKey(lookupKey)]: 'true',
+    [prejoinKey(lookupKey)]: passedBy(registrationToken),
     [STORAGE_KEYS.prejoinComplete]: 'true',
     'halvo-prejoin-camera-on': 'false',
     [NAME_KEY]: name,
