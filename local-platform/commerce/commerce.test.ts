@@ -124,18 +124,32 @@ describe('buying', () => {
     ])
   })
 
-  it('calls a subscription and a tax what the checkout calls them, in the receipt and in the order', async () => {
+  it('calls a subscription, a tax and the shipping what the checkout calls them, in the receipt and in the order', async () => {
     const shop = await openShop({
       products: [{ id: 'line', name: 'Club', price: 20, isRecurring: true }],
-      pricing: { taxEnabled: true, taxRate: 19, taxLabel: 'VAT' },
+      pricing: {
+        taxEnabled: true,
+        taxRate: 19,
+        taxLabel: 'VAT',
+        shippingEnabled: true,
+        shippingOptions: [
+          { id: 'express', name: 'Express', price: 9 },
+          { id: 'studio', name: 'Pick up at the studio', price: 0 },
+        ],
+      },
     })
-    const { checkoutUrl, orderId } = await shop.order(undefined, { discountCode: '' })
+    const { checkoutUrl, orderId } = await shop.order(undefined, {
+      discountCode: '',
+      shippingOptionId: 'studio',
+    })
     await shop.press(checkoutUrl, 'pay')
-    const { items } = (await shop.asHost('GET', `/orders/${orderId}`)).body.data
+    const { items, shippingName } = (await shop.asHost('GET', `/orders/${orderId}`)).body.data
     expect(items).toMatchObject([{ name: 'Club', interval: 'monthly' }])
+    expect(shippingName).toBe('Pick up at the studio')
     const [receipt] = await mails()
     expect(receipt?.html).toContain('Club (monthly) × 2')
     expect(receipt?.html).toContain('VAT')
+    expect(receipt?.html).toContain('Shipping (Pick up at the studio)')
   })
 
   it('tells codes and downloads only to the team, not to others who help to run the room', async () => {
@@ -224,6 +238,7 @@ describe('buying', () => {
     for (const [changes, refusal] of cases) expect(await ask(changes)).toMatchObject(refusal)
     await live.platform.call('POST', '/api/integrations/stripe/disconnect', { token: shop.token })
     expect(await ask()).toMatchObject({ code: 'STRIPE_NOT_CONNECTED' })
+    expect((await shop.asBuyer('quote', shop.cart)).body.data.takesCards).toBe(false)
     await shop.asHost('PUT', `/products/${shop.productId}`, {
       ...shop.form,
       trackInventory: true,
@@ -599,6 +614,20 @@ describe('refunding', () => {
     })
     expect(await shop.figures()).toMatchObject({ totalRevenue: 0, totalPaidOrders: 0 })
     expect((await subjects()).filter((subject) => subject.startsWith('Refund of $32.47'))).toHaveLength(2)
+  })
+
+  it('has the pieces of a fully refunded order for sale again, unless it was completed', async () => {
+    const shop = await openShop()
+    const product = `/products/${shop.productId}`
+    await shop.asHost('PUT', product, { ...shop.form, trackInventory: true, stockCount: 4 })
+    const left = async () => (await shop.asHost('GET', product)).body.data.stockCount
+    const [unsent, sent] = [await shop.paidOrder(), await shop.paidOrder()]
+    await shop.asHost('PATCH', `/orders/${sent}`, { status: 'completed' })
+    await shop.refund(sent, 6494)
+    await shop.refund(unsent, 3000)
+    expect(await left()).toBe(0)
+    await shop.refund(unsent, 3494, 3000)
+    expect(await left()).toBe(2)
   })
 
   it('fills no mailbox by refunding cent by cent', async () => {

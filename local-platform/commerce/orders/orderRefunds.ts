@@ -9,6 +9,7 @@ import { needPaymentAccount } from '../account/paymentAccount'
 import { readPaymentRefunds, refundedMinorOf, refundPayment } from '../payments/paymentRefunds'
 import { sendRefundLetter } from './orderLetters'
 import { type Order, ORDERS, type RefundAttempt, showOrder } from './orders'
+import { moveStock } from './payOrder'
 
 type StoredOrder = Stored<Order>
 
@@ -29,6 +30,9 @@ function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<O
   // Whoever only looks at an order stores nothing: that works on a full disk, too.
   if (JSON.stringify({ ...order, ...changes }) === JSON.stringify(order)) return order
   const stored = platform.records.of(ORDERS).update(order.id, changes)
+  // What was completed has been handed over.
+  if (stored.status === 'refunded' && order.status !== 'refunded' && order.status !== 'completed')
+    moveStock(platform, order, 1)
   const amountMinor = stored.refundedMinor - order.refundedMinor
   if (amountMinor > 0)
     platform.events.announce('order.refunded', order.ownerId ?? '', { orderId: order.id, amountMinor })

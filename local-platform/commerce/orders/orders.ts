@@ -36,6 +36,8 @@ export interface Promises {
   supportEmail: string
   /** What the seller calls the tax. */
   taxLabel?: string
+  /** The chosen way of shipping. */
+  shippingName?: string
   downloadUrl: string
   redirectUrl?: string
   sendsReceipt: boolean
@@ -122,8 +124,13 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises
   ...[
     { label: 'Discount', amountMinor: -discountMinor },
     { label: promises.taxLabel || 'Tax', amountMinor: taxMinor },
-    { label: 'Shipping', amountMinor: shippingMinor },
   ].filter(({ amountMinor }) => amountMinor !== 0),
+  // Collecting in person costs nothing, and has to be known all the same.
+  ...(promises.shippingName
+    ? [{ label: `Shipping (${promises.shippingName})`, amountMinor: shippingMinor }]
+    : shippingMinor > 0
+      ? [{ label: 'Shipping', amountMinor: shippingMinor }]
+      : []),
 ]
 
 /** What was ordered, in one phrase for whoever packs it. */
@@ -173,6 +180,7 @@ export function showOrder(platform: Platform, order: Stored<Order>): CommerceOrd
     paymentMethod,
     currency,
     ...priceLinesOf(order),
+    shippingName: order.promises.shippingName,
     refundedAmount: toMajorUnits(order.refundedMinor, currency),
     items: order.lines.map(({ name, quantity, priceMinor, image, interval }) => ({
       name,

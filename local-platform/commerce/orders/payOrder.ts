@@ -26,18 +26,19 @@ export function cancelWhenTooLate({ due, clock }: Platform, { id, untilMs }: Sto
   if (untilMs !== undefined) due.add(LAPSE, { paymentId: id }, { afterMs: untilMs - clock.now() + 1 })
 }
 
-function takeFromStock({ records }: Platform, { lines }: Order) {
+/** Takes what was ordered from the stock (-1), or puts it back (1). */
+export function moveStock({ records }: Platform, { lines }: Order, direction: -1 | 1) {
   const products = records.of(PRODUCTS)
   for (const { productId = '', quantity } of lines) {
     const product = products.get(productId)
     if (product?.trackInventory && product.stockCount !== null)
-      products.update(productId, { stockCount: Math.max(0, product.stockCount - quantity) })
+      products.update(productId, { stockCount: Math.max(0, product.stockCount + direction * quantity) })
   }
 }
 
 /** Stores that PayPal has taken an order's money, which has yet to clear: the pieces are this buyer's from now on. */
 function bookAsCaptured(platform: Platform, order: Stored<Order>, paymentId: string) {
-  takeFromStock(platform, order)
+  moveStock(platform, order, -1)
   platform.due.add(CLEARING, { paymentId }, { afterMs: BETWEEN_LOOKS_MS })
   platform.records.of(ORDERS).update(order.id, { isCaptured: true })
 }
@@ -45,7 +46,7 @@ function bookAsCaptured(platform: Platform, order: Stored<Order>, paymentId: str
 /** Stores that an order's money has arrived. Call it inside a transaction. */
 function bookAsPaid(platform: Platform, order: Stored<Order>): Stored<Order> {
   const { records, clock } = platform
-  if (!order.isCaptured) takeFromStock(platform, order)
+  if (!order.isCaptured) moveStock(platform, order, -1)
   return records.of(ORDERS).update(order.id, {
     status: 'paid',
     paymentStatus: 'paid',

@@ -7,6 +7,7 @@ import {
   textOf,
   trimmedTextOf,
 } from '@protocol/fields'
+import { shippingOptionOf } from '@/elements/records/selling/cartPrice'
 import { actionsToRun, type CheckoutPayload } from '@/elements/records/selling/checkout'
 import { isOrderPaid, type PaymentProvider } from '@/elements/records/selling/commerce'
 import {
@@ -87,12 +88,17 @@ function needMethod(platform: Platform, { checkout, lines }: PricedRequest, road
   return { provider, method }
 }
 
-function promisesOf({ records }: Platform, { ownerId, checkout }: PricedRequest): Promises {
+function promisesOf(
+  { records }: Platform,
+  { ownerId, checkout }: PricedRequest,
+  shippingOptionId: string,
+): Promises {
   const { branding, confirmation, pricing, automationEnabled, automationConfig } = checkout
   return {
     sellerName: senderName(records.of(USERS).get(ownerId), branding.companyName),
     supportEmail: isUsableEmail(branding.supportEmail) ? branding.supportEmail.trim() : '',
     taxLabel: cutText(pricing.taxLabel.trim(), 100),
+    shippingName: cutText(shippingOptionOf(checkout, shippingOptionId)?.name.trim() ?? '', 100),
     downloadUrl: webAddress(confirmation.downloadUrl),
     redirectUrl: confirmation.redirectUrl,
     sendsReceipt: confirmation.emailReceiptEnabled,
@@ -198,7 +204,7 @@ function storeOrder(
       interval: line.isRecurring ? line.recurringInterval : undefined,
       downloadUrl: type === 'digital' ? webAddress(line.download_url) : '',
     })),
-    promises: promisesOf(platform, cart),
+    promises: promisesOf(platform, cart, idText(sent.shippingOptionId)),
     roomId: roomOfSale(platform, ownerId, sent),
   })
   if (!method) {

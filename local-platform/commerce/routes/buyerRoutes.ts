@@ -63,9 +63,9 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post(`${PATH}/quote`, (request) => {
     const { sent } = bodyOf(request)
-    const { lines, priced } = withCode(request, () => readCart(platform, sent))
+    const { ownerId, lines, priced } = withCode(request, () => readCart(platform, sent))
     isOffered(platform, sent)
-    return { success: true, data: quoteOf(lines, priced) }
+    return { success: true, data: { ...quoteOf(lines, priced), takesCards: takesCards(platform, ownerId) } }
   })
 
   // A full hall shares one place on the net, and buys within minutes of the offer. Nobody sells to ten halls a day.

@@ -8,6 +8,8 @@ interface PriceSummaryProps {
   currency: string
   /** The host's own word for the tax. */
   taxLabel?: string
+  /** The way of shipping that was chosen. */
+  shippingName?: string
   showsSubtotal?: boolean
   className?: string
 }
@@ -17,6 +19,7 @@ export function PriceSummary({
   prices,
   currency,
   taxLabel,
+  shippingName,
   showsSubtotal = true,
   className,
 }: PriceSummaryProps) {
@@ -26,7 +29,11 @@ export function PriceSummary({
     { label: t('Subtotal'), amount: subtotal, isShown: showsSubtotal },
     { label: t('Discount'), amount: -discountAmount, isShown: discountAmount > 0 },
     { label: t(taxLabel || 'Tax'), amount: taxAmount, isShown: taxAmount > 0 },
-    { label: t('Shipping'), amount: shippingAmount, isShown: shippingAmount > 0 },
+    {
+      label: shippingName ? `${t('Shipping')} (${shippingName})` : t('Shipping'),
+      amount: shippingAmount,
+      isShown: shippingAmount > 0 || Boolean(shippingName),
+    },
     { label: t('Total'), amount: total, isShown: true },
   ]
   return (

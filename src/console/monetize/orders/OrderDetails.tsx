@@ -127,7 +127,12 @@ export function OrderDetails({ order, actions }: OrderProps) {
               </span>
             </p>
           ))}
-          <PriceSummary prices={order} currency={currency} className="mt-1.5 border-t pt-3" />
+          <PriceSummary
+            prices={order}
+            currency={currency}
+            shippingName={order.shippingName}
+            className="mt-1.5 border-t pt-3"
+          />
         </Group>
         <div className="flex min-w-0 flex-col gap-5">
           <Group title={t('Customer')}>

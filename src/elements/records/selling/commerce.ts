@@ -91,6 +91,8 @@ export interface CommerceOrder extends Partial<PriceLines> {
   total: number
   refundedAmount?: number | null
   currency?: string
+  /** The way of shipping that the buyer has chosen. */
+  shippingName?: string
   items?: readonly {
     name: string
     quantity: number
@@ -164,6 +166,8 @@ export interface CheckoutQuote extends PriceLines {
   items: readonly { id: string; price: number }[]
   discountCode: string
   discountLabel: string
+  /** Whether the seller has a Stripe account connected. */
+  takesCards?: boolean
 }
 
 export interface StartedOrder {

@@ -139,6 +139,8 @@ export class Cart {
       if (!data) throw new Error(text('The price could not be loaded.'))
       return data
     }
+    if (new Set(this.lines.map(({ currency }) => currency)).size > 1)
+      throw new Error(text('Products in different currencies cannot be bought together.'))
     const priced = priceCart(offer.checkout, { lines: this.lines, discountCode, shippingOptionId })
     if (priced.ok) return quoteOf(this.lines, priced)
     const details = { text: priced.message, vars: priced.vars }

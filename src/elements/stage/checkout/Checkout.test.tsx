@@ -290,3 +290,54 @@ it('asks nobody to pay again whose phone has dropped the page meanwhile, and run
   third.goTo('cart')
   expect(openAnew().state.get()).toMatchObject({ step: 'cart', order: null })
 })
+
+it('tells a buyer whose card still stands there that the order was refunded', async () => {
+  let order = { orderId: 'o1', status: 'paid', paymentStatus: 'paid', items: [] }
+  const { checkout, progress } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({ data: order }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect(progress()).toBe('paid')
+  order = { ...order, status: 'refunded', paymentStatus: 'refunded' }
+  window.dispatchEvent(new Event('focus'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(progress()).toBe('refunded')
+})
+
+it('offers no way to pay that is closed, unless there is no other', async () => {
+  const quote = { total: 10, currency: 'USD', items: [], takesCards: false }
+  const routes = {
+    [`POST ${PUBLIC}/quote`]: () => ({ data: quote }),
+    [`GET ${PUBLIC}/payment-availability`]: () => ({ data: { paypal: true } }),
+  }
+  const stripe = { type: 'stripe', enabled: true }
+  const manual = { type: 'manual', enabled: true }
+  const payPal = (config = {}) => ({ type: 'paypal', enabled: true, config })
+  const cases = [
+    [[stripe], ['stripe']],
+    [[stripe, payPal(), manual], ['manual']],
+    [
+      [stripe, payPal({ paypal_email: 'shop@example.com' }), manual],
+      ['paypal', 'manual'],
+    ],
+  ] as const
+  for (const [paymentMethods, expected] of cases) {
+    const { checkout } = await atPayButton({}, routes, { paymentMethods })
+    expect(checkout.methods.map(({ type }) => type)).toEqual(expected)
+  }
+})
+
+it('adds up no two currencies in a preview', async () => {
+  const products = [
+    { id: 'a', price: 10, currency: 'USD' },
+    { id: 'b', price: 10, currency: 'EUR' },
+  ]
+  const { cart } = new Checkout({ checkout: readCheckout({ products }) })
+  await cart.askForQuote()
+  expect(cart.state.get()).toMatchObject({ pricing: 'failed', quote: null })
+})

@@ -16,6 +16,8 @@ import {
   type BuyerAnswers,
   checkBuyerAnswer,
   checkPaymentMethodReadiness,
+  hasPayPalCheckoutLink,
+  hasPayPalSellerEmail,
   usesHostedCheckout,
 } from '../../records/selling/paymentMethods'
 import { closeCheckoutPlaceholderTab, openCheckoutPlaceholderTab } from '../../selling/checkoutTab'
@@ -38,7 +40,8 @@ interface CheckoutState {
   step: 'cart' | 'details' | 'confirmation'
   answers: BuyerAnswers
   methodType: string
-  paypalAvailable: boolean
+  /** Null until the platform has said so. */
+  paypalAvailable: boolean | null
   /** The buyer has tried to pay, so wrong answers are marked. */
   showsFaults: boolean
   isProcessing: boolean
@@ -72,7 +75,7 @@ export class Checkout {
     step: 'cart',
     answers: {},
     methodType: '',
-    paypalAvailable: false,
+    paypalAvailable: null,
     showsFaults: false,
     isProcessing: false,
     error: null,
@@ -106,9 +109,16 @@ export class Checkout {
     return () => void (this.#isOpen = false)
   }
 
-  /** The ways to pay that the host offers. */
+  /** The ways to pay that the host offers, less those by which nobody can pay at the moment, if others are left. */
   get methods(): CheckoutPaymentMethod[] {
-    return this.cart.state.get().offer.checkout.paymentMethods.filter(({ enabled }) => enabled)
+    const { offer, quote } = this.cart.state.get()
+    const offered = offer.checkout.paymentMethods.filter(({ enabled }) => enabled)
+    const usable = offered.filter((method) => {
+      if (method.type === 'stripe') return quote?.takesCards !== false
+      const isPayPalThere = this.state.get().paypalAvailable !== false && hasPayPalSellerEmail(method)
+      return method.type !== 'paypal' || hasPayPalCheckoutLink(method) || isPayPalThere
+    })
+    return usable.length > 0 ? usable : offered
   }
 
   /** The chosen way to pay; the first until one is chosen. */

@@ -51,6 +51,9 @@ interface Watcher {
   onEnd: (paid: PublicOrder | null) => void
 }
 
+/** How often an open panel asks whether its paid order was refunded. */
+const REFUND_POLL_MS = 5 * MINUTE_MS
+
 /** How long to wait before asking about a payment again; null after half an hour. */
 function paymentPollMs(waitedMs: number): number | null {
   if (waitedMs >= 30 * MINUTE_MS) return null
@@ -129,17 +132,20 @@ export class PlacedOrder {
 
   /**
    * Asks about the payment, from now on, while the panel is open or the buyer was sent to a payment page. That page
-   * also reads as closed once it has moved on to the return page, which may still be taking the money.
+   * also reads as closed once it has moved on to the return page, which may still be taking the money. What is paid may
+   * be refunded later.
    */
   follow(): void {
     const watcher = this.#watcher
-    if (!watcher || !this.isOpen || !this.sessionId) return
+    const isPaid = () => this.state.get().progress.at === 'paid'
+    if (!watcher || !this.sessionId || !(this.isOpen || isPaid())) return
     const signal = this.#following.begin()
     const startedMs = Date.now()
     let wasClosed = false
     const nextTurn = () => {
-      const isAwaited = this.isOpen && (watcher.handOff() !== null || watcher.isWatched())
-      const delayMs = isAwaited ? paymentPollMs(Date.now() - startedMs) : null
+      const isAwaited = watcher.isWatched() || (this.isOpen && watcher.handOff() !== null)
+      const pollMs = isPaid() ? REFUND_POLL_MS : this.isOpen ? paymentPollMs(Date.now() - startedMs) : null
+      const delayMs = isAwaited ? pollMs : null
       this.state.patch({ isFollowed: delayMs !== null })
       if (delayMs === null) this.#following.end()
       return delayMs
@@ -154,7 +160,10 @@ export class PlacedOrder {
         return { data, isClosed }
       },
       onAnswer: ({ data, isClosed }) => {
-        const progress = data ? progressOf(data) : this.state.get().progress
+        const before = this.state.get().progress
+        const progress = data ? progressOf(data) : before
+        // Paid before, and still so.
+        if (progress.at === 'paid' && before.at === 'paid') return nextTurn()
         this.state.patch({ progress, isAbandoned: isClosed && wasClosed })
         wasClosed = isClosed
         if (!this.isOpen) watcher.onEnd(progress.at === 'paid' ? progress.order : null)
