@@ -37,7 +37,11 @@ const WRONG_TRIES = recordKind<{ mailbox: string }>('contract-wrong-code', [
   'createdAt',
 ])
 
-const nameOf = ({ copy, party }: SignerLink) => `${copy.id} ${party.roleId} ${copy.linkGeneration}`
+/** Who has signed keeps their link, and what they have proved with it, when the others get new ones. */
+function nameOf({ copy, party: { roleId } }: SignerLink): string {
+  const signature = copy.signatures.find((one) => one.roleId === roleId)
+  return `${copy.id} ${roleId} ${signature?.linkGeneration ?? copy.linkGeneration}`
+}
 
 const fingerprintOf = ({ seals }: Platform, link: SignerLink, code: string) =>
   seals.fingerprint('contract-signer-code', `${nameOf(link)} ${code}`)

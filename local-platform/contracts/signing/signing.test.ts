@@ -367,7 +367,12 @@ it('leaves whoever has signed their link when the next signer gets a new one, an
   await expect(signByTestLink(platform.origin, tenant)).rejects.toThrow('signer_link_changed')
   const current = await readTestSigner(sender, tenant)
   await signByTestLink(platform.origin, current)
+  await moveClock(2 * MINUTE_MS)
+  const opened = await openTestLink(platform.origin, current)
   await renew(2, 'gila@client.example')
+  expect(await recipient.getRecipientView(copyId, opened), 'no new code is asked for').toMatchObject({
+    status: 'partially_signed',
+  })
   await moveClock(11 * MINUTE_MS)
   const session = await openTestLink(platform.origin, current)
   expect(await recipient.getRecipientView(copyId, session)).toMatchObject({
