@@ -7,6 +7,7 @@ import { listInPieces } from '../../ground/inPieces'
 import { badRequest, forbidden } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import { shutDoor } from '../../live/people/controlHandlers'
+import { tellSession } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { listPresets } from '../presets/presetsFamily'
@@ -82,6 +83,15 @@ async function createRoom(platform: Platform, request: FastifyRequest) {
   return { success: true, data: roomViewFor(platform, caller)(room) }
 }
 
+/** A running meeting that is called after its room goes on being so. */
+function renameMeeting(platform: Platform, { id, name }: Room & { id: string }, nameBefore: string): void {
+  const room = liveOf(platform).rooms.byId(id)
+  if (name === nameBefore || room?.state?.sessionName !== nameBefore) return
+  room.state.sessionName = name
+  tellSession(room, room.state)
+  room.changed()
+}
+
 async function updateRoom(platform: Platform, request: RoomRequest) {
   const { id } = request.params
   const needEditor = () => {
@@ -107,6 +117,7 @@ async function updateRoom(platform: Platform, request: RoomRequest) {
     giveUpAddress(platform, room)
   }
   const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })
+  renameMeeting(platform, changed, room.name)
   if (changed.waitingRoomEnabled && !room.waitingRoomEnabled)
     shutDoor(liveOf(platform), (open) => open.id === id)
   platform.events.announce('record.updated', caller.accountId, { kind: 'room', id })
