@@ -75,6 +75,8 @@ export interface AffiliateDetailRecord {
 /** A commission payout that staff send to a Rally wallet by hand. */
 export interface RallyPayout {
   _id: string
+  /** The reader's own, which others send. */
+  isOwn?: boolean
   affiliateName?: string
   affiliateEmail?: string
   affiliateId?: { userId?: AccountName }
@@ -122,6 +124,8 @@ type PayoutRunWindow = Omit<PayoutRun, 'runDate'>
 /** An open payout request as staff review it. */
 export interface PayoutReviewRow {
   _id: string
+  /** The reader's own, which others decide. */
+  isOwn?: boolean
   member?: string
   amountCents?: number
   units?: number

@@ -26,7 +26,7 @@ const LONGEST_LOG = 5_000
 const noteOf = (body: Fields, name: string) => cutText(body.text(name), LONGEST_NOTE)
 
 /** Every open request, however old, and the latest that have ended. */
-function listWithdrawals(platform: Platform) {
+function listWithdrawals(platform: Platform, readerId: string) {
   catchUp(platform)
   const payouts = platform.records.of(PAYOUTS)
   const ended = payouts.list(
@@ -35,7 +35,8 @@ function listWithdrawals(platform: Platform) {
   )
   return [...payouts.list({ program: 'studio', status: IS_OPEN }), ...ended].map((payout) => {
     const user = platform.records.of(USERS).get(payout.ownerId ?? '')
-    return { ...showWithdrawal(payout), userId: user && { name: user.name, email: user.email } }
+    const userId = user && { name: user.name, email: user.email }
+    return { ...showWithdrawal(payout), userId, isOwn: payout.ownerId === readerId }
   })
 }
 
@@ -109,7 +110,7 @@ export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
     },
   })
 
-  staff.read('/withdrawals', () => ({ requests: listWithdrawals(platform) }))
+  staff.read('/withdrawals', (call) => ({ requests: listWithdrawals(platform, call.staff.user.id) }))
 
   staff.change(
     'POST',

@@ -328,6 +328,13 @@ it('leaves the money of staff to their colleagues', async () => {
   const ownIds = (['referral', 'studio'] as const).map(
     (program) => payouts.create({ ...sample!, program, ownerId: userId }).id,
   )
+  // Pages offer no decision that would be refused.
+  const { requests } = await read('/operations')
+  const { requests: withdrawals } = (await as('stella', '/admin')('GET', '/rewards/withdrawals')).body
+  const offered = [requests.referral, requests.studio, await read('/rally-payouts'), withdrawals].map(
+    (rows: { _id: string; isOwn: boolean }[]) => rows.filter(({ isOwn }) => isOwn).map(({ _id }) => _id),
+  )
+  expect(offered).toEqual([[ownIds[0]], [ownIds[1]], [ownIds[0]], [ownIds[1]]])
   const affiliate = records.of(AFFILIATES).list()[0]!
   const { id: affiliateId } = records.of(AFFILIATES).update(affiliate.id, { userId, ownerId: userId })
   const own = (method: string, path: string, body = {}) => as('stella', '/admin')(method, path, body)

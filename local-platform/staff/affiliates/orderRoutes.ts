@@ -43,12 +43,15 @@ function currentRun({ records, clock }: Platform, program: PayoutProgram) {
   return waiting.find(({ run }) => run && run.payDate >= today && run.payDate < taking.payDate)?.run ?? taking
 }
 
-function readOperations(platform: Platform, user: User): ReferralOperations {
+function readOperations(platform: Platform, user: Stored<User>): ReferralOperations {
   const payments = platform.records.of(CUSTOMER_PAYMENTS)
   const isSuper = hasStaffRight(user, 'super')
   return {
     runs: { referral: currentRun(platform, 'referral'), studio: currentRun(platform, 'studio') },
-    requests: { referral: listReviewRows(platform, 'referral'), studio: listReviewRows(platform, 'studio') },
+    requests: {
+      referral: listReviewRows(platform, 'referral', user.id),
+      studio: listReviewRows(platform, 'studio', user.id),
+    },
     uncredited: payments.list(UNCREDITED, NEWEST_ORDERS).map((payment) => showOrder(platform, payment)),
     payments: payments.count(UNCREDITED),
     orders: payments.count({ state: 'Awaiting Orvane' }),

@@ -38,8 +38,12 @@ const QUEUE_STATUSES = ['pending', 'processing', 'completed', 'reconciliation_re
 const taxFormOf = ({ records }: Platform, { ownerId, method }: StoredPayout) =>
   method === 'paypal' ? records.of(AFFILIATES).find({ ownerId })?.tax : undefined
 
-/** The open requests of a programme, oldest first. */
-export const listReviewRows = (platform: Platform, program: PayoutProgram): PayoutReviewRow[] =>
+/** The open requests of a programme, oldest first, for a member of staff. */
+export const listReviewRows = (
+  platform: Platform,
+  program: PayoutProgram,
+  readerId: string,
+): PayoutReviewRow[] =>
   platform.records
     .of(PAYOUTS)
     .list({ program, status: IS_OPEN })
@@ -49,6 +53,7 @@ export const listReviewRows = (platform: Platform, program: PayoutProgram): Payo
       const tax = taxFormOf(platform, payout)
       return {
         _id: id,
+        isOwn: payout.ownerId === readerId,
         member: member?.name || member?.email,
         ...(program === 'studio' ? { units: toUnits(amount) } : { amountCents: amount }),
         method,
@@ -81,10 +86,11 @@ function rallyAmountOf(platform: Platform, { reserved, processedAt, actualRallyS
   return Number((reserved / 100 / priceOf(platform).price).toFixed(4))
 }
 
-function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout {
+function showRallyPayout(platform: Platform, payout: StoredPayout, readerId: string): RallyPayout {
   const account = accountNameOf(platform, payout.ownerId)
   return {
     _id: payout.id,
+    isOwn: payout.ownerId === readerId,
     affiliateName: account?.name,
     affiliateEmail: account?.email,
     // After a refund only this much is still owed.
@@ -208,10 +214,10 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
 
   routes.read(
     '/rally-payouts',
-    ({ query }) => {
+    ({ query, staff }) => {
       const status = choiceOf(query.text('status'), QUEUE_STATUSES, null)
       const queue = platform.records.of(PAYOUTS).list({ program: 'referral', method: 'rally' })
-      const shown = queue.map((payout) => showRallyPayout(platform, payout))
+      const shown = queue.map((payout) => showRallyPayout(platform, payout, staff.user.id))
       return { data: shown.filter((payout) => !status || payout.status === status) }
     },
     'super',

@@ -83,6 +83,8 @@ export function readWithdrawal(raw: unknown) {
   return {
     id: textOf(record._id),
     userLabel: textOf(user.name) || textOf(user.email),
+    /** The reader's own, which other staff decide. */
+    isOwn: record.isOwn === true,
     tokensRequested: numberOf(field(record, 'tokensRequested')),
     usdValueAtRequest: numberOf(field(record, 'usdValueAtRequest')),
     walletAddress: textOf(field(record, 'walletAddress')),

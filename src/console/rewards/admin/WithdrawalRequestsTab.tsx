@@ -63,6 +63,9 @@ function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
           />
         )}
       </Field>
+      <p className="text-sm text-muted-foreground">
+        {t('Approving books this withdrawal as paid. Do it once the rewards have been sent to the wallet.')}
+      </p>
       <DialogFooter>
         <Button
           variant="outline"
@@ -97,7 +100,12 @@ function ReviewDialog({ readOnly, ...review }: ReviewProps & { readOnly: boolean
             [t('Wallet Address'), wallet],
           ]}
         />
-        {!readOnly && <Decision {...review} />}
+        {!readOnly && review.request.isOwn && (
+          <p className="text-sm text-muted-foreground">
+            {t('This is your own request. Somebody else on the staff has to decide it.')}
+          </p>
+        )}
+        {!readOnly && !review.request.isOwn && <Decision {...review} />}
       </DialogContent>
     </Dialog>
   )

@@ -177,8 +177,14 @@ function Approval(props: ControlProps) {
 function Controls(props: ControlProps) {
   const t = useTranslation()
   const { row, program } = props
+  if (!row.isUnconfirmed && (row.submittedAt || row.inReport)) return null
+  if (row.isOwn)
+    return (
+      <p className="text-muted-foreground">
+        {t('This is your own request. Somebody else on the staff has to decide it.')}
+      </p>
+    )
   if (row.isUnconfirmed) return <Settle {...props} />
-  if (row.submittedAt || row.inReport) return null
   if (!row.runDate) {
     const isByRally = program === 'studio' || row.method === 'rally'
     return isByRally && <IfNeverSent {...props} action="carry" label={t('Add to upcoming run')} />

@@ -80,7 +80,12 @@ export function RallyPayoutQueue() {
         <ul className="flex flex-col gap-3">
           {payouts.map((payout) => (
             <RallyPayoutCard key={payout._id} payout={payout}>
-              {(payout.status === 'pending' || payout.isChangedByRefund) && (
+              {payout.isOwn && (
+                <p className="w-full text-muted-foreground">
+                  {t('This is your own request. Somebody else on the staff has to decide it.')}
+                </p>
+              )}
+              {!payout.isOwn && (payout.status === 'pending' || payout.isChangedByRefund) && (
                 <ReceiptForm
                   draft={drafts[payout._id] ?? {}}
                   onEdit={(draft) => keepDraft(payout._id, draft)}
