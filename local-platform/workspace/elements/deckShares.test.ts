@@ -54,6 +54,15 @@ it('gives the file only for the password, counts the view and keeps hash, notes 
   expect(tries.filter(({ status }) => status === 429)).toHaveLength(2)
 })
 
+it('tells the host when a link shows an earlier file than the deck has', async () => {
+  const { asHost, deck, active } = await shareDeck()
+  expect(await active()).toMatchObject([{ isOutdated: false }])
+  await asHost('PUT', `/api/entities/element/${String(deck.id)}`, {
+    data: { ...deck.data, fileUrl: 'https://files.example.com/new.pdf' },
+  })
+  expect(await active()).toMatchObject([{ isOutdated: true }])
+})
+
 it('counts each browser once a day, however often it loads the page', async () => {
   const { open, active } = await shareDeck()
   for (const viewerId of ['a', 'a', 'b', 'b']) await open('', viewerId)

@@ -47,6 +47,12 @@ interface Pass {
 
 type ShareRequest = FastifyRequest<{ Params: { id: string; code: string; place: string } }>
 
+/** Where a deck's pages are now. */
+function filesOf(element: unknown): readonly string[] {
+  const { pdfUrl, images } = readDeck(element)
+  return pdfUrl ? [pdfUrl] : images
+}
+
 const hasRunOut = ({ clock }: Platform, { expiresAt }: DeckShare) =>
   expiresAt !== null && Date.parse(expiresAt) <= clock.now()
 
@@ -89,17 +95,19 @@ function ownerRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/entities/shared-presentation', (request) => {
     const query = queryOf(request)
+    const deck = needDeck(request, query.text('presentationId'))
+    const files = filesOf(deck).join()
     return shares
-      .list({ presentationId: needDeck(request, query.text('presentationId')).id }, { descending: true })
-      .map((share) => showToOwner(platform, share))
+      .list({ presentationId: deck.id }, { descending: true })
+      .map((share) => ({ ...showToOwner(platform, share), isOutdated: share.addresses.join() !== files }))
       .filter(({ isActive }) => isActive || !query.flag('isActive'))
   })
 
   api.post('/entities/shared-presentation', async (request, reply) => {
     const body = bodyOf(request)
     const element = needDeck(request, body.text('presentationId'))
-    const { name, pdfUrl, images } = readDeck(element)
-    const addresses = pdfUrl ? [pdfUrl] : images
+    const { name, pdfUrl } = readDeck(element)
+    const addresses = filesOf(element)
     if (!addresses.every((address) => safeLink(address)))
       throw badRequest('This presentation has no file yet.')
     const expiresAt = needExpiry(platform, body)

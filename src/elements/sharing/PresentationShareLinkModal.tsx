@@ -38,6 +38,8 @@ interface SharedPresentation {
   has_password: boolean
   expires_at: string | null
   view_count: number
+  /** The deck has other pages by now: a link keeps those that it was made for. */
+  is_outdated?: boolean
 }
 
 const client = () => apiClient.entities.SharedPresentation
@@ -164,6 +166,13 @@ function LinkDetails({ share, onRevoke }: { share: SharedPresentation; onRevoke:
   return (
     <>
       <Failure of="revoke" error={revoke.error} />
+      {share.is_outdated && (
+        <Alert severity="warning">
+          {t(
+            'This link still shows the earlier file. Revoke it and make a new one to share the current one.',
+          )}
+        </Alert>
+      )}
       <Field label={t('Shareable Link')}>
         {(field) => (
           <div className="flex gap-2">

@@ -26,7 +26,7 @@ interface Notice {
 const AI_FEATURES_NOTICES: Record<Exclude<AiFeaturesStatus, 'off'>, Notice> = {
   active: {
     title: text('AI Notetaker is on'),
-    subtitle: text('What is said in this meeting is being transcribed.'),
+    subtitle: text('What is said in this meeting may be transcribed.'),
     features: [text('Live transcription'), text('Meeting notes')],
     footnote: text('The host gets the transcript and its notes after the meeting.'),
     oxa: false,

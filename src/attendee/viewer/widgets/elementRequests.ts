@@ -2,6 +2,7 @@ import type { StageElement } from '@protocol/room/records'
 import type { ElementStageActions } from '@/elements/layer/ElementStage'
 import { readLeadReward } from '@/elements/records/lead-form/leadReward'
 import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/text'
 import { viewerFields } from '../../identity/viewerCredentials'
 import type { Attendee } from '../../join/Visit'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
@@ -63,6 +64,10 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
       if (orderId) socket.emit('checkout:bind-order', { orderId })
     },
     notifyOfPurchase: (orderId, notice) => socket.emit('checkout:host-notice', { orderId, notice }),
+    async awaitBreakout() {
+      const message = text('People who only watch can’t be moved to a breakout room.')
+      throw Object.assign(new Error(message), { code: 'NOT_POSSIBLE_HERE' })
+    },
     async renewWebOverlayToken(elementId, url) {
       const answer = await emitRoomRequest(socket, 'meeting-state:web-overlay-token', {
         meetingId,

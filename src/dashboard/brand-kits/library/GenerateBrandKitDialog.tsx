@@ -126,7 +126,11 @@ export function GenerateBrandKitDialog({
         >
           <Field
             label={t('Website URL')}
-            help={t('We read the colors and fonts of the page. You add the logos yourself.')}
+            help={
+              /^(?!https?:)[^/\s]+\.[^\s.]{2}/i.test(address.trim())
+                ? t('Begin the address with https://')
+                : t('We read the colors and fonts of the page. You add the logos yourself.')
+            }
           >
             {(field) => (
               <Input

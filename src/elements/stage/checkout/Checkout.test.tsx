@@ -49,7 +49,7 @@ async function atPayButton(method: object, routes: Parameters<typeof fakeApi>[0]
   }
   const open = () => new Checkout(offer, { name: 'Gus', email: 'gus@example.com' }, openOrderMemory('Gus'))
   const checkout = open()
-  const room = { participantId: 'p1', bindOrder: vi.fn(), notifyHost: vi.fn() }
+  const room = { participantId: 'p1', bindOrder: vi.fn(), notifyHost: vi.fn(), awaitBreakout: vi.fn() }
   const close = checkout.open(room)
   await checkout.cart.askForQuote()
   checkout.goTo('details')
@@ -213,11 +213,13 @@ it('runs the actions once, after the payment, also when panel and tab have close
     }),
     'POST /integrations/send-email': () => ({ success: true }),
   }
-  const actions = ['grant_access', 'crm_tag', 'send_email', 'deliver_digital'].map((type) => ({ type }))
+  const kinds = ['grant_access', 'crm_tag', 'send_email', 'deliver_digital', 'move_to_breakout']
   const { checkout, room, close, asked } = await atPayButton({ type: 'stripe' }, routes, {
     automationEnabled: true,
-    automationConfig: { actions },
+    automationConfig: { actions: kinds.map((type) => ({ type })) },
   })
+  const message = 'They only watch.'
+  room.awaitBreakout.mockRejectedValue(Object.assign(new Error(message), { code: 'NOT_POSSIBLE_HERE' }))
   await Promise.all([checkout.submitCheckoutPayment(), checkout.submitCheckoutPayment()])
   close()
   // The return page cuts the tab off before it has taken the money.
@@ -233,7 +235,7 @@ it('runs the actions once, after the payment, also when panel and tab have close
   expect(shownRun.get()?.state.get().downloads).toEqual([{ name: 'Guide', url: 'https://example.com/a' }])
   expect(room.notifyHost.mock.calls).toMatchObject([
     ['o1', { type: 'purchase', product: 'Guide' }],
-    ['o1', { type: 'automation_unavailable', failures: [{ type: 'crm_tag' }] }],
+    ['o1', { type: 'automation_unavailable', failures: [{ type: 'crm_tag' }, { message }] }],
   ])
 })
 

@@ -64,7 +64,8 @@ async function attempt(work: () => Promise<unknown>, logged: string, failed: str
     return DONE
   } catch (error) {
     const { code, message } = recordOf(error)
-    if (code === 'STUDIO_MAIL_CAPTURED') return notDone(textOf(message))
+    // These say in words for the host why it can't be done.
+    if (code === 'STUDIO_MAIL_CAPTURED' || code === 'NOT_POSSIBLE_HERE') return notDone(textOf(message))
     logger.error(logged, error)
     return notDone(failed)
   }
