@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../../live/startLiveTest'
+import { ROOMS } from './roomRecord'
+
+const test = startLiveTest()
+
+it('calls a running meeting after its room, also once that is renamed, unless its host has named it', async () => {
+  const [hana, gus] = [test.host(), test.page('Gus')]
+  await hana.enter()
+  await gus.enter()
+  const { id = '' } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' }) ?? {}
+  const rename = (roomName: string) =>
+    test.platform.call('POST', `/api/rooms/${id}`, { token: hana.settings.token, body: { roomName } })
+  const nameSeen = async () => (await gus.next('meeting-state:session-changed')).sessionName
+  await rename('Clay club')
+  expect(await nameSeen()).toBe('Clay club')
+  await hana.ask('meeting-state:session-update', { sessionName: 'Glazing' })
+  expect(await nameSeen()).toBe('Glazing')
+  await rename('Pottery')
+  expect((await gus.snapshot()).body.snapshot.sessionName).toBe('Glazing')
+})
