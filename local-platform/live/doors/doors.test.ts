@@ -532,3 +532,22 @@ it('has newcomers wait as soon as the waiting room is switched on in the setting
   await platform.call('PUT', path, { token, body: { waitingRoomEnabled: true } })
   expect((await page('Sid', { room }).askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })
+
+it('names to a host who comes for their meeting the one that a colleague holds there with a guest', async () => {
+  const { platform, host, page } = test
+  const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
+  const [board, intake] = await Promise.all(
+    ['Board call', 'Intake'].map(async (title) => {
+      const body = { title, room_id: 'demo', session_type: 'meeting', scheduled_start: new Date() }
+      return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+    }),
+  )
+  const findHeld = async (id: string) => {
+    const path = `/api/element/meeting-by-name?name=demo&webinarId=${id}`
+    return (await platform.call('GET', path, { token: ada })).body.meeting.heldTitle
+  }
+  expect(await findHeld(intake)).toBeUndefined()
+  await host({ join: { scheduledMeetingId: board, sessionName: 'Board call' } }).enter()
+  await page('Max').enter()
+  expect([await findHeld(intake), await findHeld(board)]).toEqual(['Board call', undefined])
+})

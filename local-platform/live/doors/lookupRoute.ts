@@ -12,7 +12,14 @@ import {
   sessionsIn,
   startingWithin,
 } from '../../events/eventRecords'
-import { isDue, needsRegistration, nextStartOf, nounOf, readSchedule } from '../../events/eventSettings'
+import {
+  isDue,
+  needsRegistration,
+  nextStartOf,
+  nounOf,
+  readSchedule,
+  titleOf,
+} from '../../events/eventSettings'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { isOfClinic } from '../clinic/isForPatients'
@@ -24,6 +31,7 @@ import { roleOf } from '../rooms/roles'
 import { roomKeyOf, standingOf } from '../rooms/roomRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { isEventOver } from '../session/eventProgress'
+import { type EventHost, eventTurnOf } from '../session/eventTurn'
 import { chooseKind, isOnAir, isRehearsal, plannedKindOf } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { isGrantGood } from './isGrantGood'
@@ -202,6 +210,15 @@ function hasMoved(live: Live, record: Stored<Room>, query: Fields): boolean {
   )
 }
 
+/** What a host finds in the room who comes for another of its meetings: a colleague is with guests, and goes on. */
+function findHeldInstead(live: Live, record: Stored<Room>, room: LiveRoom, host: EventHost, query: Fields) {
+  const [held, asked] = [room.state?.eventId, query.text('webinarId')].map((id) =>
+    sessionsIn(live.platform).get(id ?? ''),
+  )
+  if (!held || !asked || held.id === asked.id || record.kind === 'visit') return {}
+  return eventTurnOf(live, room, host, asked) === 'waits' ? { heldTitle: titleOf(held) } : {}
+}
+
 /** When the meeting begins that somebody was invited to, or that it was called off: they would wait for it. */
 function describePlan(live: Live, record: Stored<Room>, query: Fields) {
   const meant = listMeant(live, record, query).filter(isOpen)
@@ -274,6 +291,8 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         isStillIn,
         isLocked: !standing && !isStillIn && room.state?.hostControls.meetingLocked === true,
         ...(!standing && !authRequired && room.state === null && describePlan(live, record, query)),
+        ...(standing &&
+          findHeldInstead(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
         // Where the host keeps people muted, as by a preset, newcomers start muted too.
         ...((room.state?.hostControls.muteAll || room.state?.hostControls.muteAttendees) && {

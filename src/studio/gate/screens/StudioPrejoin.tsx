@@ -1,3 +1,4 @@
+import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { PreJoinScreen } from '@/entry/prejoin/PreJoinScreen'
 import type { StudioEntry } from '../../state/StudioEntry'
@@ -21,7 +22,9 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
     <PreJoinScreen
       sessionType={sessionType}
       roomName={room.key || null}
-      roomDisplayName={way.registration?.meeting?.title || entry.sessionName || null}
+      roomDisplayName={
+        way.registration?.meeting?.title || textOf(room.record.heldTitle) || entry.sessionName || null
+      }
       room={found?.room.record}
       ownerBrand={entry.ownerBrand}
       initialName={knownName(way, entry)}
