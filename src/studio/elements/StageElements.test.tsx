@@ -50,6 +50,19 @@ it.each([
   expect(shown()).toEqual(expected)
 })
 
+it.each([
+  ['no price', 0, [], []],
+  ['no price, when its host says so', 0, ['c live'], [true]],
+  ['a price', 9, ['c live'], []],
+])('shows a drafted checkout with %s', async (_, price, expected, answers) => {
+  for (const answer of answers) vi.mocked(confirmDialog).mockResolvedValueOnce(answer)
+  onTestFinished(() => void vi.mocked(confirmDialog).mockReset())
+  const { stage, shown } = start()
+  const data = { wendro_prompt: 'sell my masterclass', products: [{ name: 'Masterclass', price }] }
+  await stage.activateAndConfirm({ id: 'c', type: 'checkout', data })
+  expect(shown()).toEqual(expected)
+})
+
 it("keeps the host's preview while a co-host shows another element of its kind", async () => {
   const { stage, room, shown } = start()
   stage.activateElement(video('mine'), { broadcast: false })

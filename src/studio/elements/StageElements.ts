@@ -33,6 +33,10 @@ const isLiveKind = (kind: string) => isElementKind(kind) && kind !== 'prompter'
 const isSharedContract = ({ type, shared, sharedSourceElementId, data }: LibraryElement) =>
   type === 'contract' && Boolean(shared || sharedSourceElementId || data?.sharedContractTemplate)
 
+/** Whether the host may be asked before everybody sees it. */
+const asksFirst = ({ type, data }: StageElement) =>
+  type === 'contract' || (type === 'checkout' && Boolean(data.wendro_prompt))
+
 function listShown(staged: ByKind, shared: readonly StageElement[]): ShownElement[] {
   const sharedElements = shared.filter(({ type }) => !NON_ELEMENT_ACTIVE_SLOTS.has(type))
   const { activeElements, liveTypes } = mirrorSharedElements({ currentElements: staged, sharedElements })
@@ -93,7 +97,7 @@ class StageElements implements Live<readonly ShownElement[]> {
     if (RALLY_OVERLAY_KINDS.includes(element.type))
       return toggleRallyOverlay(this.#studio.entry.get().room.documentId, element)
     const isShared = broadcast && this.#operates
-    if (isShared && element.type === 'contract' && !(await this.#mayShowSigner(element))) return false
+    if (isShared && asksFirst(element) && !(await this.#mayShow(element))) return false
     if (isShared && isLiveKind(element.type)) return this.#share(element)
     // A preview must not hide from its host what the room is seeing.
     if (this.#room.activeElements.some(({ type }) => type === element.type)) return false
@@ -110,7 +114,7 @@ class StageElements implements Live<readonly ShownElement[]> {
 
   /** Shows a private preview to everybody. A designed card starts anew. */
   readonly goLive = (element: StageElement): void =>
-    element.type === 'contract'
+    element.type === 'contract' || element.type === 'checkout'
       ? this.activateElement(element)
       : void this.#share({ ...element, data: withDesignStartedAt(element.data, getServerNow()) })
 
@@ -191,7 +195,8 @@ class StageElements implements Live<readonly ShownElement[]> {
     return this.#studio.role.get().controlsStage
   }
 
-  async #mayShowSigner(element: StageElement): Promise<boolean> {
+  async #mayShow(element: StageElement): Promise<boolean> {
+    if (element.type === 'checkout') return (await import('./askToGiveAway')).askToGiveAway(element)
     return (await import('./askToShowSigner')).askToShowSigner(this.#studio, element)
   }
 
