@@ -128,3 +128,28 @@ it('ends the recording of an event with it, for nobody has asked for one of the 
   const recordings = test.platform.records.of(RECORDINGS).list({ ownerId, roomName: 'demo' })
   expect(recordings.map(({ eventId }) => eventId)).toEqual([planned[0]])
 })
+
+it.each(['has left', 'has shut the laptop'])(
+  'names the client who %s in no recording that is started before the next one comes',
+  async (how) => {
+    const { save, record } = await meet()
+    const title = 'Burnout: Ann'
+    const plan = { title, scheduled_start: new Date(), invitees: [{ email: 'ann@example.com' }] }
+    const { id } = (await save('hana', plan)).body
+    const hana = await test.host({ join: { scheduledMeetingId: id, sessionName: title } }).enter()
+    const ann = await test.page('Ann', { join: { sessionName: title } }).enter()
+    if (how === 'has left') await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+    else ann.close()
+    await hana.next(['meeting-state:participant-left', 'meeting-state:participant-connection'])
+    const browsers = fakeBrowsers()
+    await record(browsers)
+    const { sessionId } = (await hana.snapshot()).body.snapshot
+    await test.page('Bea').enter()
+    browsers[0]?.captures(5)
+    await hana.ask('meeting-state:end')
+    const recordings = test.platform.records.of(RECORDINGS).list({ sessionId })
+    expect(recordings.map(({ name, participants }) => [name, participants.map((one) => one.name)])).toEqual([
+      ['demo', ['Hana', 'Bea']],
+    ])
+  },
+)

@@ -130,7 +130,7 @@ export function openRecording(
     status: 'recording',
     startedAt: clock.isoNow(),
     orderedAt: new Date(orderedAt).toISOString(),
-    participants: listPresent(room),
+    participants: listPresent(room, clock.now()),
     ...(since !== undefined && { companySince: since }),
     ...listViewers(room, since),
     ...(record?.kind === 'visit' && { leftBefore }),
@@ -176,7 +176,7 @@ export function stopRecording(
   const names = new Set(
     [
       ...recording.participants,
-      ...listPresent(room, nextPatient),
+      ...listPresent(room, Date.parse(recording.startedAt), nextPatient),
       ...listAttended(platform, recording, room),
     ].map(({ name }) => name),
   )
@@ -185,8 +185,10 @@ export function stopRecording(
   const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
   const isOfNext =
     recording.companySince === undefined && isNextGuests(platform, room, recording, companySince)
+  // They have another guest than the one whose appointment it was.
   const isOfOtherGuest =
-    room.state?.sessionName === recording.roomName && room.state.talks?.length === 1 && companySince === 0
+    room.state?.sessionName === recording.roomName &&
+    (recording.companySince === undefined || (room.state.talks?.length === 1 && companySince === 0))
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
@@ -242,8 +244,16 @@ export function failRecording(platform: Platform, id: string): void {
 export const listUnfinished = ({ records }: Platform): StoredRecording[] =>
   records.of(RECORDINGS).list({ status: oneOf(['recording', 'processing']) })
 
-function listPresent({ places }: LiveRoom, nextPatient?: Place) {
-  const present = [...places.values()].filter((place) => place !== nextPatient)
+/** Whether somebody had gone before a capture began: the room keeps the place of whoever has only shut the laptop. */
+function hadGone({ state }: LiveRoom, participantId: string, startedAt: number): boolean {
+  const stays = state ? staysOf(state, participantId) : []
+  return stays.length > 0 && !wasThereBetween(stays, startedAt, Infinity)
+}
+
+function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Place) {
+  const present = [...room.places.values()].filter(
+    (place) => place !== nextPatient && !hadGone(room, place.person.participantId, startedAt),
+  )
   return Array.from(new Set(present.map(({ person }) => person.name)), (name) => ({ name }))
 }
 
@@ -253,12 +263,8 @@ function listPresent({ places }: LiveRoom, nextPatient?: Place) {
  */
 function listAttended(platform: Platform, recording: StoredRecording, room: LiveRoom) {
   const startedAt = Date.parse(recording.startedAt)
-  const hadGone = (uid: string) => {
-    const stays = room.state ? staysOf(room.state, uid) : []
-    return stays.length > 0 && !wasThereBetween(stays, startedAt, Infinity)
-  }
   return (findSavedSession(platform, recording)?.participants ?? [])
-    .filter(({ uid }) => !recording.leftBefore?.includes(uid) && !hadGone(uid))
+    .filter(({ uid }) => !recording.leftBefore?.includes(uid) && !hadGone(room, uid, startedAt))
     .map(({ uid, name }) => ({ name: room.placeOf(uid)?.person.name ?? name }))
 }
 
