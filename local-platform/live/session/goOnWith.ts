@@ -32,7 +32,9 @@ function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<Ro
     return [name, Object.fromEntries<unknown>(ofThem)]
   })
   const ofPeople = Object.fromEntries([...lists, ...records]) as Partial<RoomState>
-  const given = { madeByStandIn, madeByAccount }
+  // A speaker whom the hosts have put backstage while they prepared would be on air as soon as their laptop wakes up.
+  const backstage = state.eventId === null && { greenRoomParticipants: state.greenRoomParticipants }
+  const given = { ...backstage, madeByStandIn, madeByAccount }
   return { ...ofPeople, hostId, removals, bannedParticipants, signInRenewals, pages, ...given }
 }
 

@@ -109,6 +109,22 @@ it('makes the speakers of a webinar no audience who were there before its time, 
   expect((await sam.askDoor()).status, 'who loads the page anew is still a speaker').toBe(200)
 })
 
+it('leaves a speaker backstage who was put there in the open room, and whose laptop sleeps as the webinar begins', async () => {
+  const { host, page, moveClock } = test
+  const id = await planShow()
+  const hana = await host().enter()
+  const door = { registrationToken: await inviteSpeaker(id), webinarId: id }
+  const sam = await page('Sam', { door }).enter()
+  const { participantId } = sam
+  await hana.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
+  sam.close()
+  await moveClock(MINUTE)
+  await moveClock(11 * MINUTE)
+  await expect.poll(() => kindOf(hana)).toBe('webinar')
+  await page('Sam', { door: { ...door, freshRoomEntry: true }, participantId }).enter()
+  expect((await hana.snapshot()).body.snapshot.greenRoomParticipants).toEqual([participantId])
+})
+
 it('lets in who is the first to register for a webinar, and only after its start, in the open room', async () => {
   const { platform, host, moveClock } = test
   const webinarId = await planShow({ require_registration: true })
