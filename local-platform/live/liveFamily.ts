@@ -21,6 +21,7 @@ import { controlHandlers } from './people/controlHandlers'
 import { endWithSignIn } from './people/endWithSignIn'
 import { listHandlers } from './people/listHandlers'
 import { presenceHandlers } from './people/presenceHandlers'
+import { putOffUnregistered } from './people/putOffUnregistered'
 import { removalHandlers } from './people/removalHandlers'
 import { roleHandlers } from './people/roleHandlers'
 import { questionHandlers } from './questions/questionHandlers'
@@ -116,6 +117,7 @@ export const liveFamily: Family = {
     followThoseSentAway(live)
     installRoomSwitches(live)
     endWithSignIn(live)
+    putOffUnregistered(live)
     followRoomsAsAssistant(live)
     followRoomsAsTranslator(live)
 

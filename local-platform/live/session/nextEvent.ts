@@ -41,7 +41,8 @@ function goOn(live: Live, room: LiveRoom, { next, place }: Omit<Claim, 'startMs'
     holdEvent(live, room, next, { host: place })
     takeSettings({ live, room, state, place, id: participantId })
     room.changed()
-    live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
+    const news = { roomId: room.id, isOfBroadcast: isOnAir(state) }
+    live.platform.events.announce('room.event-changed', room.ownerId, news)
   }
   askAgainForNext(live, room)
 }

@@ -307,6 +307,29 @@ it('begins no date of a weekly webinar again whose host has ended it early, and 
   expect((await page('Gus').askDoor()).status).toBe(200)
 })
 
+it.each([
+  ['webinar', 'Webinar'],
+  ['live_stream', 'Live Stream'],
+])('leaves nobody without a personal link in a %s that its host was on air for early', async (kind, type) => {
+  const { platform, host, page, moveClock } = test
+  const token = await platform.signIn()
+  const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
+  const more = { require_registration: true, scheduled_start: new Date(Date.now() + 15 * MINUTE) }
+  const id = await planShow({ session_type: kind, ...more })
+  const rita = await register(id, 'Rita')
+  const hana = await host().enter()
+  await start(hana)
+  const gus = await page('Gus').enter()
+  await moveClock(16 * MINUTE)
+  const why = { reason: 'registration_link_invalid', webinarId: id }
+  expect(await gus.next('meeting-state:force-disconnect')).toMatchObject(why)
+  expect((await gus.snapshot()).status).not.toBe(200)
+  expect((await hana.snapshot()).status).toBe(200)
+  await rita.enter()
+  expect((await rita.snapshot()).status).toBe(200)
+})
+
 /** Somebody with a link of their own to an event. */
 async function register(webinarId: string, firstName: string) {
   const email = `${firstName.toLowerCase()}@example.com`
