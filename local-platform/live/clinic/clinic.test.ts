@@ -191,11 +191,15 @@ it('opens to a patient by the mail about their appointment, from before the visi
     (await test.page('Pia', { room, door, doorHeaders: { 'X-Halvo-Visit-Invite': invite } }).askDoor()).body
       .code
 
+  const change = (body: object) => call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body })
+  const readVisit = async () => {
+    const headers = { 'X-Halvo-Visit-Invite': invite }
+    return (await call('GET', `/api/telehealth/visits/${room}/invite-status`, { headers })).body
+  }
+
   expect(await knock()).toBe('ROOM_NOT_STARTED')
-  await call('PUT', `/api/entities/scheduled-meeting/${id}`, {
-    token,
-    body: { scheduled_start: inHours(48) },
-  })
+  await change({ scheduled_start: inHours(48) })
+  expect(await readVisit()).toMatchObject({ valid: true, planned: { scheduled_start: expect.any(String) } })
   await test.moveClock(47 * HOUR_MS)
   const { doctor } = await openVisit()
   // The visit before theirs is still on.
@@ -208,6 +212,8 @@ it('opens to a patient by the mail about their appointment, from before the visi
   expect(await knock({ registrationToken, webinarId: id })).toBe('WAITING_ROOM_REQUIRED')
   await test.moveClock(52 * HOUR_MS)
   expect(await knock()).toBe('visit_ended')
+  await change({ status: 'cancelled' })
+  expect(await readVisit()).toEqual({ applies: true, valid: false, isCancelled: true })
 })
 
 const takeOffTheTeam = async (email: string) => {

@@ -9,7 +9,7 @@ import { type Live, liveOf } from '../live'
 import { handoffRoutes, needDoctor, refuse, type VisitRequest } from './handoffRoutes'
 import { handoffHistoryRoutes } from './historyRoutes'
 import { followVisits } from './runHandoff'
-import { checkVisitInvite, issueVisitInvite } from './visitDoor'
+import { checkVisitInvite, describeAppointment, issueVisitInvite } from './visitDoor'
 
 const PATH = '/telehealth/visits/:name'
 
@@ -27,9 +27,11 @@ function visitRoutes(api: FastifyInstance, live: Live) {
   api.get(`${PATH}/invite-status`, (request: VisitRequest) => {
     const found = rooms.find(request.params.name)
     if (found?.record.kind !== 'visit') return { applies: false, valid: false }
+    const invite = request.headers['x-halvo-visit-invite']
     return {
       applies: true,
-      valid: checkVisitInvite(platform, found.room, request.headers['x-halvo-visit-invite']) === 'valid',
+      valid: checkVisitInvite(platform, found.room, invite) === 'valid',
+      ...describeAppointment(platform, found.room, invite),
     }
   })
 

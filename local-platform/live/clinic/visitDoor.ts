@@ -58,6 +58,15 @@ function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: st
   )
 }
 
+/** When the appointment of a patient's mail begins, or that it was called off; nothing for an invite that a doctor has handed out. */
+export function describeAppointment(platform: Platform, room: LiveRoom, invite: unknown) {
+  const session = sessionsIn(platform).get(openInvite(platform, room, invite)?.appointmentId ?? '')
+  if (!session || !isSessionOf(platform, session, room.id)) return {}
+  if (session.status === 'cancelled') return { isCancelled: true }
+  const startMs = nextStartOf(session, platform.clock.now() - LATE_MS)
+  return startMs === null ? {} : { planned: { scheduled_start: new Date(startMs).toISOString() } }
+}
+
 const openInvite = ({ seals }: Platform, room: LiveRoom, invite: unknown): Invite | null => {
   const content = seals.open<Invite>(INVITE_PURPOSE, textOf(invite).slice(INVITE_VERSION.length))
   return content?.documentId === room.id ? content : null

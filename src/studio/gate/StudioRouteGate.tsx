@@ -115,9 +115,11 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
       return whenLoaded(
         <StudioWaitingRoom
           entry={entry}
+          address={way.address}
           sessionTitle={way.registration?.meeting?.title}
           isNotStarted={lookup?.to === 'room' && lookup.isNotStarted}
           planned={entry.planned}
+          waitsAnyway={lookup?.to === 'room' && (lookup.isCancelled || lookup.isElsewhere)}
           onAdmitted={steps.admit}
         />,
       )

@@ -164,6 +164,7 @@ it.each([
       isStillIn: false,
       roomEnded: false,
       isCancelled: false,
+      isVisitCancelled: false,
       isElsewhere: false,
       isManager,
       registration,

@@ -6,6 +6,7 @@ import { AuthProvider } from '@/lib/session/AuthProvider'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import type { StudioEntry } from '../state/StudioEntry'
 import StudioWaitingRoom from './screens/StudioWaitingRoom'
+import { readStudioAddress } from './studioAddress'
 import StudioRouteGate from './StudioRouteGate'
 
 vi.mock('./screens/StudioPrejoin', () => ({ default: () => 'The prejoin screen' }))
@@ -65,21 +66,40 @@ it.each([
   expect(await screen.findByText(shown, {}, PATIENCE)).toBeTruthy()
 })
 
-it('tells whoever waits for a meeting that its host has called it off', async () => {
-  let status = 'scheduled'
-  fakeApi({ 'GET /auth/webinar/first/public': () => ({ status, session_noun: 'meeting' }) })
+function waitFor(entry: Partial<StudioEntry>, search = '') {
   const cache = new QueryClient()
-  const entry = { webinarId: 'first', room: { key: 'demo', record: {} } } as StudioEntry
   const planned = { scheduled_start: '2099-01-05T15:00:00Z' }
+  const known = { room: { key: 'demo', record: {} }, ownerBrand: {}, webinarId: '', ...entry } as StudioEntry
+  const address = readStudioAddress(search, 'demo')
   render(
     <QueryClientProvider client={cache}>
       <MemoryRouter>
-        <StudioWaitingRoom {...{ entry, planned, isNotStarted: true, onAdmitted: vi.fn<() => void>() }} />
+        <StudioWaitingRoom
+          {...{ entry: known, address, planned, isNotStarted: true, onAdmitted: vi.fn<() => void>() }}
+        />
       </MemoryRouter>
     </QueryClientProvider>,
   )
+  return cache
+}
+
+it.each([
+  ['registered for it', { webinarId: 'first' }, '', 'This event has been cancelled.'],
+  ['were invited to it', {}, '?eventName=Planning', 'This event was cancelled'],
+  ['are its patient', { isVisitRoom: true }, '', 'This visit was cancelled'],
+])('tells people who wait for a meeting, and %s, that it was called off', async (_, entry, search, told) => {
+  let isCancelled = false
+  fakeApi({
+    'GET /auth/webinar/first/public': () => ({
+      status: isCancelled ? 'cancelled' : 'scheduled',
+      session_noun: 'meeting',
+    }),
+    'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo', isCancelled } }),
+    'GET /telehealth/visits/demo/invite-status': () => ({ applies: true, valid: true, isCancelled }),
+  })
+  const cache = waitFor(entry, search)
   expect(await screen.findByText('Waiting')).toBeTruthy()
-  status = 'cancelled'
+  isCancelled = true
   await cache.invalidateQueries()
-  expect(await screen.findByText('This event has been cancelled.')).toBeTruthy()
+  expect(await screen.findByText(told)).toBeTruthy()
 })

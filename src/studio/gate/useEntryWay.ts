@@ -70,10 +70,8 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   const [progress, setProgress] = useState(() => begin(firstAddress, user))
   const advance = (changes: Partial<Progress>) => setProgress((before) => ({ ...before, ...changes }))
   const { address, choices, place } = progress
-  const { lookup, isPending, isRoomMissing, registration, isVisitRoom } = useEntryLookups(
-    address,
-    getUserId(user),
-  )
+  const lookups = useEntryLookups(address, getUserId(user))
+  const { lookup, isPending, isRoomMissing, registration, isVisitRoom } = lookups
   const found = lookup?.to === 'room' ? lookup : null
   const room = found?.room ?? readStudioRoom(address.requestedRoom || address.webinarId)
   const isManager = room.standing !== null
@@ -92,6 +90,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       isStillIn: found?.isStillIn === true,
       roomEnded: found?.hasEnded === true && isNew,
       isCancelled: found?.isCancelled === true && isNew,
+      isVisitCancelled: lookups.isVisitCancelled && isNew,
       isElsewhere: found?.isElsewhere === true && isNew,
       isManager,
       registration,

@@ -2,6 +2,7 @@ import { Suspense, useEffect, useEffectEvent, useLayoutEffect, useState } from '
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { lazyPage } from '@/lib/lazy/lazyPage'
+import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { isEventEnded, NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import type { EventLike } from '@/public/model/eventFields'
@@ -57,6 +58,7 @@ export interface GuestWaitingRoomProps {
 export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const { meetingId, odId, odName, odEmail, webinarId, registrationToken, warmHandoff } = props
   const { ownerBrand = null, clinicVisit = false, cameraOn, micOn } = props
+  const t = useTranslation()
   const person = { odName, odEmail, warmHandoff }
   const guest = useWaitingRoomGuest({ meetingId, odId, webinarId, registrationToken, ...person })
   useOwnerBrandTitle(ownerBrand)
@@ -133,6 +135,11 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
               )}
               <div className="flex flex-col items-start gap-4">
                 <WaitingStatus notice={notice} />
+                {status === 'waiting-for-session' && startLabel && (
+                  <p className="text-sm text-muted-foreground tabular-nums">
+                    {t('Scheduled start')}: {startLabel}
+                  </p>
+                )}
                 {isOver ? <WayOn guest={guest} /> : <DeviceSummary cameraOn={cameraOn} micOn={micOn} />}
               </div>
             </div>

@@ -10,6 +10,7 @@ export type EntryGateState =
   | 'registration-pending'
   | 'registration-waitlisted'
   | 'event-cancelled'
+  | 'visit-cancelled'
   | 'event-moved'
   | 'registration-cancelled'
   | 'not-approved'
@@ -23,6 +24,8 @@ interface EntryFacts {
   isStillIn: boolean
   roomEnded: boolean
   isCancelled: boolean
+  /** The appointment that a patient's link was mailed for was called off. */
+  isVisitCancelled: boolean
   isElsewhere: boolean
   isManager: boolean
   /** Null without a personal link, and while its lookup has no answer: the door decides then. */
@@ -48,6 +51,7 @@ export function entryGateState({
   isStillIn,
   roomEnded,
   isCancelled,
+  isVisitCancelled,
   isElsewhere,
   isManager,
   registration,
@@ -55,6 +59,7 @@ export function entryGateState({
   if (roomDeleted) return 'deleted'
   if (isStillIn) return null
   if (roomEnded) return 'ended'
+  if (isVisitCancelled) return 'visit-cancelled'
   if (isCancelled) return 'event-cancelled'
   if (isElsewhere) return 'event-moved'
   return isManager || !registration ? null : registrationState(registration)

@@ -1,22 +1,34 @@
+import { isRecord } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { useRegistrationLinkQuery } from '@/entry/links/registration/useRegistrationLink'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
+import type { EventLike } from '@/public/model/eventFields'
 import { putVisitInviteInHash, takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
 import type { StudioAddress } from '../studioAddress'
 import { askLookup, LOOKUP_POLICY, LookupError } from './askLookup'
 import { lookUpRoom } from './lookUpRoom'
 
-async function isVisitInviteValid(roomKey: string, invite: string | null, signal: AbortSignal) {
+async function lookUpVisit(roomKey: string, signal: AbortSignal) {
+  const invite = takeVisitInviteToken(roomKey)
   const status = await askLookup(`/telehealth/visits/${encodeURIComponent(roomKey)}/invite-status`, {
     signal,
     headers: invite ? { 'X-Halvo-Visit-Invite': invite } : {},
     failure: 'Visit link unavailable',
   })
   const applies = status.applies === true
-  putVisitInviteInHash(roomKey, invite, { applies, valid: status.valid === true })
-  return applies
+  const valid = status.valid === true
+  putVisitInviteInHash(roomKey, invite, { applies, valid })
+  const planned: EventLike = isRecord(status.planned) ? status.planned : null
+  return { applies, valid, isCancelled: status.isCancelled === true, planned }
 }
+
+/** What a clinic says of the visit that a patient's link opens. */
+export const visitQuery = (roomKey: string) => ({
+  ...LOOKUP_POLICY,
+  queryKey: ['studio-visit-invite', roomKey],
+  queryFn: ({ signal }: { signal: AbortSignal }) => lookUpVisit(roomKey, signal),
+})
 
 /** All that is looked up before somebody enters: the room, the registration behind a personal link, a clinic's invite. */
 export function useEntryLookups(address: StudioAddress, userId: string) {
@@ -36,11 +48,8 @@ export function useEntryLookups(address: StudioAddress, userId: string) {
     token: registrationToken,
   })
   const visit = useQuery({
-    ...LOOKUP_POLICY,
-    queryKey: ['studio-visit-invite', found?.key],
+    ...visitQuery(found?.key ?? ''),
     enabled: !!found && (found.kind === 'visit' || takeVisitInviteToken(found.key) !== null),
-    queryFn: ({ signal }) =>
-      isVisitInviteValid(found?.key ?? '', takeVisitInviteToken(found?.key ?? ''), signal),
   })
   return {
     /** Null while it is unknown, also after a failure. */
@@ -48,6 +57,7 @@ export function useEntryLookups(address: StudioAddress, userId: string) {
     isPending: room.isLoading || registration.isLoading || visit.isLoading,
     isRoomMissing: room.error instanceof LookupError && room.error.permanent,
     registration: registration.data ?? null,
-    isVisitRoom: visit.data === true || found?.kind === 'visit',
+    isVisitRoom: visit.data?.applies === true || found?.kind === 'visit',
+    isVisitCancelled: visit.data?.isCancelled === true,
   }
 }

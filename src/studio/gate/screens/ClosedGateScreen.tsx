@@ -35,6 +35,11 @@ const SCREENS: Record<ClosedState, [icon: LucideIcon, title: string, description
   'registration-pending': [Hourglass, text('Waiting for registration approval'), OPENS_BY_ITSELF],
   'registration-waitlisted': [Hourglass, text("You're on the waitlist"), OPENS_BY_ITSELF],
   'event-cancelled': [CalendarX, text('This event was cancelled'), CONTACT_THE_HOST],
+  'visit-cancelled': [
+    CalendarX,
+    text('This visit was cancelled'),
+    text('If you think this is a mistake, please contact your clinic.'),
+  ],
   'event-moved': [
     DoorOpen,
     text('This meeting is in another room'),

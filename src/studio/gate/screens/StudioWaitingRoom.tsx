@@ -1,30 +1,70 @@
 import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { useQuery } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { EventStatusScreen } from '@/entry/event-gate/EventStatusScreen'
 import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
 import { GuestWaitingRoom } from '@/entry/waiting-room/screen/GuestWaitingRoom'
+import { getAuthToken } from '@/lib/session/tokenStore'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { EventLike } from '@/public/model/eventFields'
 import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
 import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import type { StudioEntry } from '../../state/StudioEntry'
+import { LOOKUP_POLICY } from '../lookups/askLookup'
+import type { EntryGateState } from '../lookups/entryGateState'
+import { lookUpRoom } from '../lookups/lookUpRoom'
+import { visitQuery } from '../lookups/useEntryLookups'
+import type { StudioAddress } from '../studioAddress'
+import { ClosedGateScreen } from './ClosedGateScreen'
+
+/** How often pages ask what has become of the plan: hosts move a meeting, or call it off, while people wait. */
+const CHECK_MS = 30_000
 
 interface StudioWaitingRoomProps {
   entry: StudioEntry
+  address: StudioAddress
   /** The title of the event that the person registered for. */
   sessionTitle?: string
   isNotStarted: boolean
   /** When the meeting begins that the person was invited to. */
   planned: EventLike
+  /** They have read that it was called off or moved, and wait for the host all the same. */
+  waitsAnyway?: boolean
   onAdmitted: () => void
 }
 
+/** The meeting of a link that names it by its title only, or a patient's visit, as it is planned by now. */
+function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntry, address: StudioAddress) {
+  const { data: meeting } = useQuery({
+    ...LOOKUP_POLICY,
+    queryKey: ['studio-plan', address.requestedRoom, address.eventName],
+    queryFn: ({ signal }) => lookUpRoom(address, user && getAuthToken(), signal),
+    enabled: !webinarId && !isVisitRoom && address.eventName !== '',
+    refetchInterval: CHECK_MS,
+  })
+  const { data: visit } = useQuery({
+    ...visitQuery(room.key),
+    enabled: isVisitRoom,
+    refetchInterval: CHECK_MS,
+  })
+  const latest = meeting?.to === 'room' ? meeting : null
+  const closedBecause: EntryGateState | null =
+    (visit?.isCancelled && 'visit-cancelled') ||
+    (latest?.isCancelled && 'event-cancelled') ||
+    // Hosts also forget that they have moved it: while one is here, people are let in here.
+    (latest?.isElsewhere && latest.isNotStarted && 'event-moved') ||
+    null
+  return { planned: visit?.planned ?? latest?.planned, closedBecause, isVisitOpen: visit?.valid === true }
+}
+
 /** The waiting room with what its host has written for it. */
-export default function StudioWaitingRoom({ entry, sessionTitle, planned, ...gate }: StudioWaitingRoomProps) {
+export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
+  const { entry, address, sessionTitle, planned, isNotStarted, onAdmitted } = props
   const { key, record } = entry.room
+  const latest = useLatestPlan(entry, address)
+  const [waitsAnyway, setWaitsAnyway] = useState(props.waitsAnyway)
   const { data: event } = useQuery({
     ...eventStateQuery(entry.webinarId),
     enabled: entry.webinarId !== '',
@@ -36,10 +76,22 @@ export default function StudioWaitingRoom({ entry, sessionTitle, planned, ...gat
   useEffect(releasePrejoinDevices, [])
   if (event && computeEventPageState(event).is_cancelled)
     return <EventStatusScreen event={event} eventId={entry.webinarId} />
+  if (latest.closedBecause && !waitsAnyway)
+    return (
+      <ClosedGateScreen
+        state={latest.closedBecause}
+        webinarId=""
+        onWaitForNext={() => setWaitsAnyway(true)}
+        brandName={entry.ownerBrand.name}
+        loaderBrand={entry.loaderBrand}
+      />
+    )
   // Whatever they have chosen, an audience only watches.
   const sends = entry.isSpeaker || !isWebinarLikeSessionType(entry.sessionType)
   return (
     <GuestWaitingRoom
+      // A doctor may come back to a visit that was over: its patient asks anew.
+      key={String(latest.isVisitOpen)}
       meetingId={key}
       odId={entry.participantId}
       odName={entry.name}
@@ -56,8 +108,9 @@ export default function StudioWaitingRoom({ entry, sessionTitle, planned, ...gat
       title={textOf(record.waitingRoomTitle) || sessionTitle || entry.sessionName}
       coverImage={textOf(record.waitingRoomCoverImage)}
       ownerBrand={entry.ownerBrand}
-      event={readEventStart(event) ? event : planned}
-      {...gate}
+      event={readEventStart(event) ? event : (latest.planned ?? planned)}
+      isNotStarted={isNotStarted}
+      onAdmitted={onAdmitted}
     />
   )
 }
