@@ -112,6 +112,16 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
       lines: [joinLine],
       button: 'join',
     },
+    invitationEnded: {
+      subject: `You're still registered: ${title}`,
+      heading: 'Your registration stays',
+      lines: [
+        `The host has taken back your invitation to run the ${noun} with them. You are still registered, and come as a guest.`,
+        joinLine,
+      ],
+      button: 'join',
+      calendar: 'add',
+    },
     pending: {
       subject: `We have your registration for ${title}`,
       heading: 'Waiting for the host',

@@ -6,7 +6,7 @@ import { isId } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { approveRegistration } from '../registrations/approve'
-import { removeRegistration, setRegistrationStatus } from '../registrations/decisions'
+import { removeRegistration, setRegistrationStatus, turnAwayRegistration } from '../registrations/decisions'
 import {
   type Registration,
   registrationsIn,
@@ -36,9 +36,11 @@ function overrideStatus(platform: Platform, registration: StoredRegistration, fi
   const status = choiceOf(fields.status, STATUSES, null)
   if (!status) throw badRequest('There is no such status.')
   const noSeat = () => new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
-  // Whoever waits was promised their link by email. Other statuses only say how somebody has attended.
+  // Whoever waits was promised their link by email, and nobody should come for nothing. Other statuses only say how somebody
+  // has attended.
   const isApproval = ['registered', 'approved'].includes(status)
   if (isApproval && approveRegistration(platform, registration).outcome === 'no_seat') throw noSeat()
+  if (['rejected', 'cancelled'].includes(status)) turnAwayRegistration(platform, registration)
   const changed = setRegistrationStatus(platform, registration.id, status, {
     ...ATTENDANCE_BY_STATUS[status],
     manualStatusOverride: true,

@@ -89,22 +89,23 @@ it.each([
   expect((await call('GET', list)).registrants).toMatchObject([{ email, status: 'rejected' }])
 })
 
-it('mails their link to whoever is approved by a status set by hand, and nothing for attendance', async () => {
+it('mails whoever is approved or turned away by a status set by hand, and nothing for attendance', async () => {
   const webinar = { title: 'By hand', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, approval_mode: 'manual' })
   const [email, firstName] = ['hope@x.org', 'Hope']
   await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, email, firstName } })
   const [hope] = await call('GET', `/entities/webinar-registration?email=${email}`)
-  for (const status of ['approved', 'no_show', 'attended'])
+  for (const status of ['approved', 'no_show', 'attended', 'cancelled'])
     await call('PUT', `/entities/webinar-registration/${hope.id}`, { status })
   const mails: { to: string; subject: string; text: string }[] = (await platform.call('GET', '/local/outbox'))
     .body
   const own = mails.filter(({ to }) => to === email)
   expect(own.map(({ subject }) => subject)).toEqual([
+    'Your registration for By hand was cancelled',
     "You're in: By hand",
     'We have your registration for By hand',
   ])
-  expect(own[0]?.text).toContain('&r=')
+  expect(own[1]?.text).toContain('&r=')
 
   const ivy = { email: 'ivy@x.org', firstName: 'Ivy' }
   await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, ...ivy } })

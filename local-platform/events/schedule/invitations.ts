@@ -2,6 +2,7 @@ import { listOf, textOf } from '@protocol/fields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { linksToAccount } from '../../accounts/invites/linksToAccount'
 import { delayMail } from '../../accounts/invites/mailLimits'
+import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { needsRegistration, readSchedule, sessionWordOf, titleOf } from '../eventSettings'
@@ -9,7 +10,9 @@ import { calendarFileOf } from '../mails/calendarFile'
 import { deliver, type Delivery } from '../mails/deliver'
 import { describeDates } from '../mails/describeDates'
 import { eventLetter } from '../mails/eventLetter'
+import { mailRegistrant } from '../mails/registrantMails'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
+import { registrationsIn, STATUSES_WITHOUT_SEAT } from '../registrations/registration'
 import { inviteSpeaker, speakerLinkOf, speakersIn } from '../speakers/speakers'
 import { type Invitee, typeOf } from './readSessionChanges'
 import { lifecycleOf, linksOf } from './showSession'
@@ -43,6 +46,10 @@ function linkFor(platform: Platform, session: EventRecord, email: string, role: 
   if (role === 'co-host' || typeOf(session) !== 'webinar') return links.start
   return speakerLinkOf(platform, session, inviteSpeaker(platform, session, { email }))
 }
+
+/** Whoever has registered, too, still comes when they are invited no more. */
+const findSeat = (platform: Platform, { id: webinarId }: EventRecord, email: string) =>
+  registrationsIn(platform).find({ webinarId, email, status: noneOf(STATUSES_WITHOUT_SEAT) })
 
 /** Their link ends with the invitation. */
 export function withdrawSpeaker(platform: Platform, { id: webinarId }: EventRecord, email: string) {
@@ -147,7 +154,11 @@ export function sendInvitations(
     const known = news === 'cancelled' && before ? { ...before, status, updatedAt } : after
     // Whom no invitation has reached is a stranger still, whatever they are told next.
     const isNew = !were.has(email) || missed.includes(email)
-    if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news, isNew))
+    const isTakenOff =
+      news === 'cancelled' && role !== 'guest' && lifecycleOf(platform, after) === 'published'
+    const seat = isTakenOff && findSeat(platform, after, email)
+    if (seat) mailRegistrant(platform, seat, 'invitationEnded')
+    else if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news, isNew))
   }
   if (deliveries.size === 0) return { session: after, inviteEmailResults: { queued: false } }
 

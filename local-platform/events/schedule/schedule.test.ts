@@ -108,6 +108,19 @@ describe('sessions', () => {
     expect((await mailsTo(email)).at(-1)).toMatchObject({ subject, text: expect.stringContaining(words) })
   })
 
+  it('tells registrants of a new time that a session got while it was a draft again, once it is published', async () => {
+    const { id } = await plan({ session_type: 'webinar' })
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'draft@x.io' })
+    const subjectsAfter = async (fields: object) => {
+      await change(id, fields)
+      return (await mailsTo('draft@x.io')).slice(1).map(({ subject }) => subject)
+    }
+    await change(id, { status: 'draft' })
+    expect(await subjectsAfter({ scheduled_start: '2037-03-03T14:00:00Z' })).toEqual([])
+    expect(await subjectsAfter({ status: 'scheduled' })).toEqual(['New time: Sync'])
+    expect(await subjectsAfter({ title: 'Synced' })).toEqual(['New time: Sync'])
+  })
+
   it('tells nobody of a new time when a single session only names another zone', async () => {
     const { id } = await plan({ session_type: 'webinar', timezone: 'UTC' })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'zone@x.io' })

@@ -51,6 +51,14 @@ const conflict = (message: string) => new Refusal(409, message)
 const isOwnerOf = ({ user }: Caller, session: EventRecord) =>
   [session.ownerId, session.createdBy].includes(user.id)
 
+const PLAN_FIELDS =
+  `scheduledStart scheduledEnd durationMinutes timezone recurringEvent frequency recurrenceEndDate endDate
+  excludedDates roomId`.split(/\s+/)
+
+/** Where and when people expect a session that is taken back to a draft: they are told once it is published otherwise. */
+const planOf = (session: EventRecord): AnyRecord =>
+  Object.fromEntries(PLAN_FIELDS.map((name) => [name, session[name] ?? null]))
+
 /** The status fields that a request asks for, where the session's life allows it. Only its room makes it live. */
 function readStatusChange(
   platform: Platform,
@@ -77,11 +85,11 @@ function readStatusChange(
   if (wanted === 'scheduled' && now === 'draft') {
     if (readSchedule({ ...session, ...content }).startMs === null)
       throw badRequest('Start date and time is required.')
-    return statusFields('scheduled')
+    return { ...statusFields('scheduled'), knownPlan: null }
   }
   if (wanted !== 'draft' || now !== 'published') return {}
   needOwner()
-  return statusFields('draft')
+  return { ...statusFields('draft'), knownPlan: planOf(session) }
 }
 
 /** Who gets an event's recordings by its settings: now, and once an event that is closed to strangers gets a page. */
@@ -188,7 +196,7 @@ export function announceSession(
   else if (before && endsSeries(platform, before, session))
     mailAllRegistrants(platform, session, 'seriesEnded')
   else if (before && isToCome(platform, session)) {
-    const news = newsForRegistrants(before, session)
+    const news = newsForRegistrants({ ...before, ...recordOf(before.knownPlan) }, session)
     if (news) mailAllRegistrants(platform, session, news)
   }
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
-import { readSixDigits } from '../../testMailbox'
+import { readMessages, readSixDigits } from '../../testMailbox'
 
 const test = startLiveTest()
 
@@ -106,6 +106,17 @@ it('mails presenters a link that brings them on stage, and ends it with the invi
   expect((await test.page('Sam', { room, door }).askDoor()).body.code).toBe(
     'WEBINAR_REGISTRATION_NOT_APPROVED',
   )
+})
+
+it('tells a presenter who has registered, too, that they still have a seat once they are taken off', async () => {
+  const email = 'sam@example.com'
+  const { id, change } = await plan({ presenterEmails: [email] })
+  const body = { meetingId: id, email, firstName: 'Sam' }
+  await test.platform.call('POST', '/api/auth/pre-register', { body })
+  await change({ presenterEmails: [] })
+  const [latest] = await readMessages(test.platform, email)
+  expect(latest?.subject).toBe("You're still registered: Winter school")
+  expect(latest?.text).toContain('&r=')
 })
 
 it('mails whoever changes between co-host and presenter the link that brings them in now', async () => {
