@@ -75,6 +75,15 @@ describe('the door of a webinar', () => {
     expect(await attendee('Sam', link).ask()).toMatchObject({ http, ...answer })
   })
 
+  it('tells whoever opens the link from before a webinar was moved to another room that there is a newer one', async () => {
+    const webinarId = eventOf('Product tour')
+    const token = await live.platform.signIn()
+    const link = { webinarId, registrationToken: await tokenOf('rita') }
+    const path = `/api/entities/scheduled-meeting/${webinarId}`
+    await live.platform.call('PUT', path, { token, body: { room_id: 'demo' } })
+    expect(await attendee('Rita', link).ask()).toMatchObject({ http: 404, code: 'WEBINAR_MOVED' })
+  })
+
   it('wants the password, or an account, before it says anything of the session', async () => {
     expect(await attendee('Sam', {}, 'secret').ask()).toMatchObject({ code: 'ROOM_PASSWORD_REQUIRED' })
     expect(await attendee('Sam', {}, 'board-room').ask()).toMatchObject({ code: 'PRIVACY_AUTH_REQUIRED' })

@@ -4,7 +4,7 @@ import { Refusal } from '../../ground/refusal'
 import type { Live } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { isRehearsal } from '../../live/session/kinds'
-import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
+import { type EventRecord, firstText, hasLeftRoom, isSessionOf, sessionsIn } from '../eventRecords'
 import { nounOf } from '../eventSettings'
 import { findEventState } from '../publicEvent'
 import { openRegistrationLink } from '../registrations/personalLinks'
@@ -41,6 +41,8 @@ export function findAskedEvent(
   // A clinic visit has no audience: its only door is the one that asks for a patient's invitation.
   if (!found || found.record.kind === 'visit')
     throw missing('WEBINAR_ROOM_NOT_FOUND', text('This session link is no longer available.'))
+  if (event && hasLeftRoom(platform, event, found.room.id))
+    throw missing('WEBINAR_MOVED', text('This session link is no longer available.'))
   if (event ? !isSessionOf(platform, event, found.room.id) : link.webinarId)
     throw missing('WEBINAR_EVENT_MISMATCH', text('This link belongs to another event.'))
   if (event) needOpenEvent(live, event)

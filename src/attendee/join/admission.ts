@@ -71,6 +71,7 @@ const VERDICTS = new Map<unknown, Verdict>([
   ['WEBINAR_CANCELLED', refused('event-cancelled')],
   ['EVENT_CANCELLED', refused('event-cancelled')],
   ['WEBINAR_EVENT_MISMATCH', refused('event-not-found')],
+  ['WEBINAR_MOVED', refused('link-invalid')],
   ['WEBINAR_ROOM_NOT_FOUND', refused('event-not-found')],
   ['EVENT_NOT_PUBLISHED', refused('event-not-found')],
   ['WEBINAR_REGISTRATION_REQUIRED', refused('registration-required')],
