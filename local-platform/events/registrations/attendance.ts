@@ -1,4 +1,4 @@
-import { listOf } from '@protocol/fields'
+import { listOf, textOf } from '@protocol/fields'
 import { noneOf, oneOf, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -95,6 +95,9 @@ export function countAttendance(
 ) {
   const session = sessionsIn(platform).get(webinarId)
   if (session && !isOfLatestMeeting(session, startedAt)) {
+    const runStarts = listOf(session.runStarts).map((start) => Date.parse(textOf(start)))
+    if (!runStarts.some((start) => startedAt <= start && start <= lastSeenAt))
+      return { registrants: 0, attended: 0 }
     const seated = listEarlierAttendance(platform, webinarId, startedAt)
     return { registrants: seated.length, attended: seated.filter((one) => one.attendedLive).length }
   }
