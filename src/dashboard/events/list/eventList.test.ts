@@ -45,15 +45,16 @@ it('counts an event that nobody held as past, unless it goes on', () => {
       { ...missed, id: 'alone' },
       { ...missed, id: 'running-late', duration_minutes: 240 },
       { ...missed, id: 'on-demand', format: 'evergreen' },
+      { ...missed, id: 'recorded', format: 'evergreen', linked_meeting_id: 'held' },
       { ...missed, id: 'of-series', linked_meeting_id: 'weekly' },
       { ...missed, id: 'first', recurring_rule_id: 'r' },
       { ...missed, id: 'second', recurring_rule_id: 'r', date_time_start: on(17) },
     ],
-    [weekly],
+    [weekly, { id: 'held', scheduled_start: on(10), status: 'completed' }],
     NOW,
   )
   expect(idsOf(past)).toEqual(['alone'])
-  expect(idsOf(upcoming).toSorted()).toEqual(['of-series', 'on-demand', 'running-late', 'second'])
+  expect(idsOf(upcoming).toSorted()).toEqual(['of-series', 'on-demand', 'recorded', 'running-late', 'second'])
 })
 
 it.each([

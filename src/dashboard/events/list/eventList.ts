@@ -65,7 +65,10 @@ function webinarLandingStatus(webinar: Fields): LandingStatus {
 
 function liveStatusOf(record: Fields, session: SessionRecord | null, now: number): LiveStatus {
   const { lifecycle } = computeEventPageState(record, now)
-  const goesOn = session?.recurringEvent === true || record.format === 'evergreen'
+  // People watch it whenever they like, also once the session that was recorded for it is over.
+  const isOnDemand = record.format === 'evergreen'
+  if (isOnDemand && lifecycle === 'ended') return 'upcoming'
+  const goesOn = session?.recurringEvent === true || isOnDemand
   if (lifecycle === 'published') return !goesOn && isPastScheduledEnd(record, now) ? 'missed' : 'upcoming'
   return lifecycle === 'ended' ? 'past' : lifecycle
 }
