@@ -36,6 +36,7 @@ export async function readShownRecord(entity: 'event' | 'brand-kit', id: string)
 function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   const {
     date_time_start,
+    repeats,
     live_join_url,
     waiting_room_url,
     waiting_room_enabled,
@@ -53,6 +54,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   const isOutdated = isOfPast || heldStartOf(session) !== null
   return {
     ...(isOutdated && { date_time_start }),
+    repeats,
     live_join_url,
     meeting_link: live_join_url,
     open_access: isOpenAccessWebinar(session),

@@ -1,5 +1,6 @@
 import { firstText, isRecord, listOf, numberOrNull, recordOf, trimmedTextOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { translate } from '@/lib/language/translate'
 import { formatEventTimeForVisitor } from '@/lib/time/eventTime'
 import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { sessionNounOf } from '../page/sessionNoun'
@@ -36,6 +37,21 @@ export function readTypeLabel(event: LandingEvent): string {
   return type.replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
 }
 
+const REPEATS = new Map<unknown, string>([
+  ['daily', text('Daily')],
+  ['weekly', text('Weekly')],
+  ['biweekly', text('Every two weeks')],
+  ['monthly', text('Monthly')],
+  ['monthly_last_day', text('Monthly on the last day')],
+])
+
+/** "Tuesday, March 4 · 9:30 AM EST · Weekly". */
+function describeStart({ date_time_start, repeats }: LandingEvent, zone: string): string {
+  const start = date_time_start ? formatEventTimeForVisitor(date_time_start, zone) : ''
+  const often = REPEATS.get(repeats)
+  return start && often ? `${start} · ${translate(often)}` : start
+}
+
 /** What the host wrote for a landing page, whatever shape the record has. */
 export function readLandingContent(event: LandingEvent) {
   const [tagline, description] = [firstText(event, 'hero_subheadline'), firstText(event, 'description')]
@@ -61,7 +77,7 @@ export function readLandingContent(event: LandingEvent) {
     subheadline: tagline || description,
     extraDescription: tagline && description !== tagline ? description : '',
     typeLabel: readTypeLabel(event),
-    startText: event.date_time_start ? formatEventTimeForVisitor(event.date_time_start, zone) : '',
+    startText: describeStart(event, zone),
     minutes: numberOrNull(event.duration_minutes),
     seats: numberOrNull(event.capacity_total),
     seatsLeft: numberOrNull(event.capacity_remaining),

@@ -1,6 +1,7 @@
 import { firstText, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import { normalizeTimeZone } from '@/lib/time/timeZones'
 import { isEventEnded, isEventLive } from '../event-state/eventQuestions'
+import { nextRecurringOccurrence } from '../event-state/nextRecurringOccurrence'
 import { readEventStart } from '../event-state/readEventStart'
 import { type EventFields, type EventLike, fieldsOf, firstFilled } from '../eventFields'
 import { isOpenAccessWebinar } from '../join/isOpenAccessWebinar'
@@ -17,6 +18,8 @@ export interface LandingEvent extends EventFields {
   /** The agency under whose name the event runs; empty for none. */
   brand_name?: string
   date_time_start?: string
+  /** How often a series takes place. */
+  repeats?: string
   open_access?: boolean
   require_passcode?: boolean
   no_seat_left?: boolean
@@ -26,6 +29,14 @@ export interface LandingEvent extends EventFields {
   registration_emails_enabled?: boolean | null
   /** When the page asked for this record, by `performance.now()`. */
   registration_settings_revision?: number
+}
+
+/** How often a series takes place; empty once no other date follows the next. */
+function readRhythm(webinar: EventFields): string {
+  const next = nextRecurringOccurrence(webinar)
+  if (!next || next.exhausted) return ''
+  const following = nextRecurringOccurrence(webinar, next.end)
+  return following?.exhausted ? '' : firstText(webinar, 'frequency') || 'weekly'
 }
 
 /** How a webinar stands and how it is joined: the same on its own page and on an event page made of it. */
@@ -40,6 +51,7 @@ export function readWebinarFacts(webinar: EventFields) {
     is_live: isEventLive(webinar),
     is_ended: isEnded,
     date_time_start: readEventStart(webinar),
+    repeats: readRhythm(webinar),
     timezone: normalizeTimeZone(webinar.timezone, 'UTC'),
     duration_minutes: webinar.duration_minutes,
     description: textOf(webinar.description),
