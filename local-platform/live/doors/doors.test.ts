@@ -116,9 +116,9 @@ it('tells whoever comes by an earlier invitation that the meeting is in another 
 it('calls a held meeting over to whoever opens its link once its time is up, unless another one of its name is planned', async () => {
   const token = await test.platform.signIn()
   const { id: room_id, name } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
-  const plan = async (aheadMs: number, title = 'Board', session_type = 'meeting') => {
+  const plan = async (aheadMs: number, title = 'Board', session_type = 'meeting', series = {}) => {
     const scheduled_start = new Date(Date.now() + aheadMs).toISOString()
-    const body = { title, room_id, scheduled_start, session_type }
+    const body = { title, room_id, scheduled_start, session_type, ...series }
     return (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
   }
   const complete = async (id: string) =>
@@ -134,6 +134,9 @@ it('calls a held meeting over to whoever opens its link once its time is up, unl
   await complete(await plan(0))
   await complete(await plan(0, 'Show', 'live_stream'))
   await complete(await plan(DAY_MS / 48, 'Later show', 'live_stream'))
+  const recurrenceEndDate = new Date(Date.now() + 8 * DAY_MS).toISOString().slice(0, 10)
+  const series = { recurringEvent: true, frequency: 'weekly', recurrenceEndDate }
+  await complete(await plan(0, 'Class', 'meeting', series))
   // Hosts come back to a meeting, and to a live stream that they have only tried out; one that was held is over for good.
   expect([await isOver(), await isOver('Show'), await isOver('Later show')]).toEqual([false, true, false])
   await test.moveClock(DAY_MS / 24)
@@ -141,7 +144,10 @@ it('calls a held meeting over to whoever opens its link once its time is up, unl
   await test.moveClock(DAY_MS)
   expect([await isOver(), await isOver('Lunch'), await isOver(name)]).toEqual([true, false, false])
   await plan(2 * DAY_MS)
-  expect(await isOver()).toBe(false)
+  expect([await isOver(), await isOver('Class')]).toEqual([false, false])
+  // The second date of the class was its last.
+  await test.moveClock(8 * DAY_MS)
+  expect(await isOver('Class')).toBe(true)
 })
 
 it('never calls a room over to its host, who can open it again', async () => {

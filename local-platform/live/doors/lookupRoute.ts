@@ -127,7 +127,9 @@ function listTitled({ platform }: Live, meant: Match<AnyRecord>): EventRecord[] 
  * live stream, but whoever ends that after its start has held it.
  */
 function isDone(session: EventRecord, now: number): boolean {
-  if (session.status !== 'completed' || session.recurringEvent === true) return false
+  if (session.status !== 'completed') return false
+  // Null once the time of its last date is up, however early its hosts have ended that.
+  if (session.recurringEvent === true) return nextStartOf({ ...session, endedAt: null }, now) === null
   const { startMs, durationMs } = readSchedule(session)
   const plannedMs = startMs ?? 0
   const isMeeting = (meetingTypeOf(firstText(session, 'session_type')) ?? 'meeting') === 'meeting'
