@@ -46,7 +46,9 @@ export function OxaAutoJoinToggle({ roomId }: { roomId: string }) {
       <span className="min-w-0 flex-1">
         <span className="block text-sm font-medium">{t('Invite Oxa automatically')}</span>
         <span className="block text-xs text-muted-foreground">
-          {t('Oxa joins every meeting in this room on her own, takes notes, and emails you the recap.')}
+          {t(
+            'Oxa joins every meeting in this room on her own, takes notes, and emails the recap to the room’s owner.',
+          )}
         </span>
       </span>
       <Switch
