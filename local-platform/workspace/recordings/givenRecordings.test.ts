@@ -153,3 +153,22 @@ it.each(['has left', 'has shut the laptop'])(
     ])
   },
 )
+
+it('records the next client apart, though the one before was a co-host when it began', async () => {
+  const { record } = await meet()
+  const hana = await test.host().enter()
+  const ann = await test.page('Ann').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: ann.participantId, isCohost: true })
+  const browsers = fakeBrowsers()
+  await record(browsers)
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  await test.page('Bea').enter()
+  browsers[0]?.captures(5)
+  await hana.ask('meeting-state:end')
+  const recordings = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+  expect(recordings.map(({ participants }) => participants.map((one) => one.name))).toEqual([
+    ['Hana', 'Ann'],
+    ['Hana', 'Bea'],
+  ])
+})

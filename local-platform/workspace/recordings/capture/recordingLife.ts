@@ -112,7 +112,9 @@ export function openRecording(
   const attended = findSavedSession(platform, { ownerId, roomId, sessionId })?.participants ?? []
   const eventId = findRecordedEvent(platform, room)
   const isOfBroadcast = isWebinarLikeSessionType(plannedKindOf(platform, eventId))
-  const since = isBetweenGuests(room) ? undefined : companySince(room)
+  // The guest may be a co-host of their own meeting.
+  const isAnybodyThere = [...room.places.values()].some(({ standing, socket }) => !standing && socket)
+  const since = isBetweenGuests(room) && !isAnybodyThere ? undefined : companySince(room)
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
