@@ -160,13 +160,17 @@ export function completeOxaWorkspace(given: Partial<OxaWorkspace> | null | undef
 
 type MaybeWorkspace = OxaWorkspace | null | undefined
 
-const ENTRIES: Record<OxaWorkspaceView, (workspace: OxaWorkspace) => readonly unknown[]> = {
+const ENTRIES: Record<OxaWorkspaceView, (workspace: OxaWorkspace) => readonly OxaEntry[]> = {
   board: ({ board }) => board.notes,
   notes: ({ notes }) => notes.blocks,
   todos: ({ todos }) => todos,
   diagram: ({ diagrams }) => diagrams,
   plan: ({ plan }) => plan.items,
 }
+
+/** What stands in a view. */
+export const oxaEntriesOf = (workspace: OxaWorkspace, view: OxaWorkspaceView): readonly OxaEntry[] =>
+  ENTRIES[view](workspace)
 
 /** Whether a view holds anything. To-dos that are done count; titles and sections do not. */
 export const oxaViewHasContent = (workspace: MaybeWorkspace, view: OxaWorkspaceView): boolean =>

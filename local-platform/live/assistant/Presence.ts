@@ -1,13 +1,18 @@
 import { type OxaAssistantState, OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { OxaLine } from '@protocol/oxa/records'
-import { EMPTY_OXA_WORKSPACE, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
+import {
+  EMPTY_OXA_WORKSPACE,
+  oxaEntriesOf,
+  oxaPresentedPayload,
+  type OxaWorkspace,
+} from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
 import { endOxaSession, type OxaVisit, saveOxaSession } from '../../assistant/oxaSessions'
 import { pickItems } from '../../assistant/pickItems'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
 import { areGuestsApart } from '../breakouts/breakoutPlaces'
-import { type Stay, staysToRead } from '../people/stays'
+import { isWithin, type Stay, staysToRead } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
@@ -195,6 +200,21 @@ export class Presence {
     const { state } = this.room
     const stays = state && staysToRead(this.room, state, participantId)
     return !stays || wasThereSince(stays, visit) ? visit.workspace : pickItems(visit.workspace, stays)
+  }
+
+  /**
+   * A meeting of two or more hosts goes on from one guest to the next, and so does her visit: what was noted with somebody else
+   * doesn't stay on everybody's screen.
+   */
+  clearStage(): void {
+    const { visit, room } = this
+    const { presented } = visit?.workspace ?? {}
+    if (!visit || !presented || room.state?.sessionType !== 'meeting') return
+    const guests = Object.values(room.state.attendance ?? {}).filter(({ isHostOf }) => !isHostOf)
+    const isOfGuest = ({ id, rewrittenId = id }: { id: string; rewrittenId?: string }) =>
+      guests.some(({ stays }) => isWithin(stays, 'id', id) || isWithin(stays, 'id', rewrittenId))
+    if (oxaEntriesOf(visit.workspace, presented.view).some(isOfGuest))
+      this.setWorkspace({ ...visit.workspace, presented: null, version: visit.workspace.version + 1 })
   }
 
   setPaused(paused: boolean): void {

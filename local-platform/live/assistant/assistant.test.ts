@@ -433,6 +433,24 @@ describe('of people who were there only for a time', () => {
     expect(await readRecap(await test.platform.signIn())).toHaveLength(3)
   })
 
+  it.each(['with the client before', 'for everybody'])(
+    'two hosts show their next client what they have noted %s',
+    async (how) => {
+      const hana = await test.host().enter()
+      await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+      await hana.ask('oxa:invite')
+      const add = (page: TestPage, text: string) => page.ask('oxa:edit', { op: 'board_add', args: { text } })
+      if (how === 'for everybody') await add(hana, 'Welcome')
+      const ann = await test.page('Ann').enter()
+      if (how !== 'for everybody') await add(ann, 'My divorce')
+      await hana.ask('oxa:edit', { op: 'present', args: { view: 'board' } })
+      await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+      const bea = await test.page('Bea').enter()
+      const { presented } = await bea.ask('oxa:sync')
+      expect(presented?.data.notes.length ?? 0).toBe(how === 'for everybody' ? 1 : 0)
+    },
+  )
+
   it('a newcomer reads no note of what was said before, though it is taken only now', async () => {
     const { hana, gus } = await meet()
     const secret = 'My husband must not know that I am here with you today.'

@@ -1,5 +1,6 @@
 import { clearFormerContracts } from '../../contracts/element/patientContracts'
 import { endFormerShares } from '../../contracts/live/contractShareHandlers'
+import { assistantOf } from '../assistant/RoomAssistant'
 import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import { featureComment } from '../chat/featureComment'
 import type { Live } from '../live'
@@ -34,4 +35,5 @@ export function clearForNextGuest(live: Live, room: LiveRoom) {
   if (featured && isFormer(featured.userId, featured.userName ?? ''))
     featureComment({ live, room, state }, null)
   takeQuestionsOff(live, room, isFormer)
+  assistantOf(live.platform, room).presence.clearStage()
 }
