@@ -97,6 +97,25 @@ it('tells a host who left early that the others have finished, though the room s
   expect(screen.getByRole('link', { name: 'Return to room' })).toBeTruthy()
 })
 
+it.each([
+  ['a newcomer', '/demo', 'Save my seat'],
+  ['somebody registered for all its dates', '/demo?r=own', 'See your registration'],
+])('offers %s the next date of a series, and counts down to it', async (_, inviteUrl, label) => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'setInterval'], shouldAdvanceTime: true })
+  vi.setSystemTime('2027-01-05T10:00:00Z')
+  const startsAt = '2027-01-05T10:05:00Z'
+  open(
+    { reason: 'ended', room: 'demo', webinar: ID, inviteUrl },
+    {
+      'GET /meeting/next-session': () => ({ next: { id: ID, startsAt, title: 'Class', signup: 'register' } }),
+    },
+  )
+  expect(await screen.findByRole('link', { name: label })).toBeTruthy()
+  expect(screen.getByText('Up next · in 5 minutes')).toBeTruthy()
+  await act(() => vi.advanceTimersByTimeAsync(3 * 60_000))
+  expect(screen.getByText('Up next · in 2 minutes')).toBeTruthy()
+})
+
 it('takes the way back from somebody who left early, once the others have finished', async () => {
   let isOver = false
   const recap = () => ({ recap: isOver ? { status: 'ready' } : { status: 'live', liveSinceMs: 1_000 } })

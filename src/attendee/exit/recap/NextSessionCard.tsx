@@ -7,6 +7,8 @@ import { fetchNextSession, type NextSession } from '@/lib/api/resources/sessionR
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
+import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
+import { readRememberedRegistration } from '@/public/model/page/registrationMemory'
 import { ASKED_ONCE } from '../askedOnce'
 
 const HOUR_MS = 3_600_000
@@ -46,11 +48,15 @@ export interface NextSessionCardProps {
   authReady: boolean
   viewerId: string
   enabled: boolean
+  /** By the link of a registration, which holds for all dates of a series. */
+  cameByOwnLink: boolean
 }
 
 /** The next planned session of the same room or webinar, when there is one. */
-export function NextSessionCard({ authReady, viewerId, enabled, ...session }: NextSessionCardProps) {
+export function NextSessionCard(props: NextSessionCardProps) {
+  const { authReady, viewerId, enabled, cameByOwnLink, ...session } = props
   const t = useTranslation()
+  const now = useMinuteBoundaryClock()
   const { data, dataUpdatedAt } = useQuery({
     ...ASKED_ONCE,
     queryKey: ['exit-next-session', session, viewerId],
@@ -62,7 +68,10 @@ export function NextSessionCard({ authReady, viewerId, enabled, ...session }: Ne
   if (!next?.id || Number.isNaN(start.getTime())) return null
 
   const locale = getIntlLocale('en-US')
-  const kicker = `${t(forHost ? 'Your next session' : 'Up next')} · ${relativeStartLabel(start, locale, dataUpdatedAt)}`
+  const soon = relativeStartLabel(start, locale, Math.max(dataUpdatedAt, +now))
+  const kicker = `${t(forHost ? 'Your next session' : 'Up next')} · ${soon}`
+  const hasSeat =
+    (next.id === session.webinarId && cameByOwnLink) || readRememberedRegistration(next.id) !== null
   return (
     <section
       aria-label={kicker}
@@ -83,7 +92,11 @@ export function NextSessionCard({ authReady, viewerId, enabled, ...session }: Ne
           <Link to={createPageUrl('Dashboard')}>{t('Dashboard')}</Link>
         ) : (
           <Link to={registerPageUrl(next.id)}>
-            {t(SIGNUP_BUTTON_LABELS.get(next.signup) ?? SAVE_MY_SEAT)}
+            {t(
+              hasSeat
+                ? text('See your registration')
+                : (SIGNUP_BUTTON_LABELS.get(next.signup) ?? SAVE_MY_SEAT),
+            )}
           </Link>
         )}
       </Button>

@@ -5,6 +5,7 @@ import { toExitReason } from '@/entry/links/exit/exitReasons'
 import { useTranslation } from '@/lib/language/translate'
 import { signUpAddress } from '@/lib/links/signUpAddress'
 import { cn } from '@/lib/look/classNames'
+import { restoreExitRegistrationToken } from '@/entry/links/registration/exitRegistrationToken'
 import { readStorageItem } from '@/lib/platform/storage'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId } from '@/lib/session/user'
@@ -78,6 +79,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
           sessionId={sessionId}
           webinarId={params.webinarId || params.meetingId}
           enabled={isSummedUp && !isClinicVisit}
+          cameByOwnLink={/[?&]r=/.test(restoreExitRegistrationToken(roomKey, params.inviteUrl))}
           {...viewer}
         />
         {reason !== 'removed' && <FeedbackCard params={params} />}
