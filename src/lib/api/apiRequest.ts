@@ -4,6 +4,7 @@ import { translateNamedReason } from '@/lib/language/translateNamedReason'
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { getAuthToken, isAuthSessionBlocked, isWriteForOtherAccount } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
+import { noteServerTime } from '@/lib/time/serverNow'
 import { ACCOUNT_CHANGED } from './accountChanged'
 import { ApiError } from './ApiError'
 import { readRetryAfter } from './readRetryAfter'
@@ -159,6 +160,7 @@ export async function apiRequest<Answer = unknown>(
     throw new ApiError(ACCOUNT_CHANGED.message, ACCOUNT_CHANGED)
   try {
     const response = await send(request)
+    noteServerTime(response)
     return (await (response.ok ? readAnswer(response) : refuse(response, request))) as Answer
   } catch (error) {
     throw error instanceof ApiError ? error : toSendError(error, request.signal)

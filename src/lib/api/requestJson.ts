@@ -4,6 +4,7 @@ import { translateNamedReason } from '@/lib/language/translateNamedReason'
 import { limitSignal } from '@/lib/async/limitSignal'
 import { getAuthToken, isWriteForOtherAccount } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
+import { noteServerTime } from '@/lib/time/serverNow'
 import { ACCOUNT_CHANGED } from './accountChanged'
 import { readRetryAfter } from './readRetryAfter'
 
@@ -107,6 +108,7 @@ async function exchange<Body>(
   const signal = limitSignal(request.signal ?? undefined, timeoutMs)
   try {
     const response = await fetch(base + path, { ...buildInit(request), signal })
+    noteServerTime(response)
     return { response, body: await readBody(response) }
   } catch (cause) {
     if (request.signal?.aborted) throw cause

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { serverNow } from './serverNow'
 import type { Instant } from './zoneFormats'
 
 export type Countdown = Record<'days' | 'hours' | 'minutes' | 'seconds', number>
@@ -18,11 +19,11 @@ function splitCountdown(leftMs: number): Countdown | null {
 /** The time left until an instant, anew every second; null without one, and once it has come. */
 export function useCountdown(target: Instant | null | undefined): Countdown | null {
   const targetMs = target ? new Date(target).getTime() : NaN
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(serverNow)
   const isRunning = targetMs > now
   useEffect(() => {
     if (!isRunning) return undefined
-    const timer = setInterval(() => setNow(Date.now()), 1000)
+    const timer = setInterval(() => setNow(serverNow()), 1000)
     return () => clearInterval(timer)
   }, [isRunning])
   return splitCountdown(targetMs - now)

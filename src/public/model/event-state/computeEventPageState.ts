@@ -1,5 +1,6 @@
 import { firstText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { serverNow } from '@/lib/time/serverNow'
 import { fieldsOf, firstFilled, toInstant, type EventFields, type EventLike } from '../eventFields'
 import { normalizeEventStatus, type EventLifecycle } from './normalizeEventStatus'
 import { registrationWindow, type RegistrationWindowState } from './registrationWindow'
@@ -97,7 +98,7 @@ function labelOf(fields: EventFields, state: EventPageStateName): string {
 }
 
 /** The state of an event's page at a time. Computed whenever it is shown, never stored. */
-export function computeEventPageState(event: EventLike = {}, now = Date.now()): EventPageState {
+export function computeEventPageState(event: EventLike = {}, now = serverNow()): EventPageState {
   const fields = fieldsOf(event)
   const lifecycle = normalizeEventStatus(event, now)
   const window = registrationWindow(event, now).state

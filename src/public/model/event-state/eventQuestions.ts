@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/text'
+import { serverNow } from '@/lib/time/serverNow'
 import { fieldsOf, firstFilled, firstInstant, type EventLike } from '../eventFields'
 import { computeEventPageState } from './computeEventPageState'
 import { nextRecurringOccurrence } from './nextRecurringOccurrence'
@@ -13,7 +14,7 @@ export const isEventLive = (event: EventLike): boolean => !!event && normalizeEv
 export const isEventEnded = (event: EventLike): boolean => !!event && computeEventPageState(event).is_ended
 
 /** Whether the planned end has passed. Never so for a draft, nor while the event runs over its time. */
-export function isPastScheduledEnd(event: EventLike, now = Date.now()): boolean {
+export function isPastScheduledEnd(event: EventLike, now = serverNow()): boolean {
   const { is_live, is_draft } = computeEventPageState(event)
   if (is_live || is_draft) return false
   const fields = fieldsOf(event)
@@ -29,7 +30,7 @@ export const NEVER_STARTED = text(
 )
 
 /** Whether an event's time has passed, and no other date of it is to come, while nobody has started it. */
-export function wasNeverStarted(event: EventLike, now = Date.now()): boolean {
+export function wasNeverStarted(event: EventLike, now = serverNow()): boolean {
   const isOpen = computeEventPageState(event, now).lifecycle === 'published'
   const next = nextRecurringOccurrence(event, now)
   return isOpen && isPastScheduledEnd(event, now) && (!next || next.exhausted)

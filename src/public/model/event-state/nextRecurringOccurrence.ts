@@ -2,6 +2,7 @@ import { idText } from '@protocol/fields'
 import { parseDateText } from '@/lib/time/clockTexts'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
 import { isoToZonedLocal, normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
+import { serverNow } from '@/lib/time/serverNow'
 import {
   fieldsOf,
   firstFilled,
@@ -82,7 +83,7 @@ function occurrenceOfRun(
  * The occurrence of a series that matters now: the one that runs, else the one whose time it is, else the next. One that
  * was held and ended is over, though its time is not. Null for a record that is no (readable) series.
  */
-export function nextRecurringOccurrence(event: EventLike = {}, now = Date.now()): SeriesState | null {
+export function nextRecurringOccurrence(event: EventLike = {}, now = serverNow()): SeriesState | null {
   const fields = fieldsOf(event)
   const series = readSeries(fields)
   if (!series || Number.isNaN(now)) return null

@@ -1,3 +1,4 @@
+import { serverNow } from '@/lib/time/serverNow'
 import {
   fieldsOf,
   firstInstant,
@@ -16,7 +17,7 @@ function readBroadcastStatus(fields: EventFields): string {
 }
 
 /** Where an event stands in its life. A cancelled event stays cancelled; a room never ends. */
-export function normalizeEventStatus(event: EventLike = {}, now = Date.now()): EventLifecycle {
+export function normalizeEventStatus(event: EventLike = {}, now = serverNow()): EventLifecycle {
   const fields = fieldsOf(event)
   const statuses = STATUS_FIELDS.map((name) => toKey(fields[name]))
   const isAny = (...wanted: string[]) => statuses.some((status) => wanted.includes(status))

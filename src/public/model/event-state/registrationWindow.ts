@@ -1,3 +1,4 @@
+import { serverNow } from '@/lib/time/serverNow'
 import { fieldsOf, firstInstant, type EventLike } from '../eventFields'
 
 export interface RegistrationWindowState {
@@ -9,7 +10,7 @@ export interface RegistrationWindowState {
 const toIso = (instant: number | null) => (instant === null ? null : new Date(instant).toISOString())
 
 /** Whether people can register at this time. A stored state counts only for events without times of their own. */
-export function registrationWindow(event: EventLike = {}, now = Date.now()): RegistrationWindowState {
+export function registrationWindow(event: EventLike = {}, now = serverNow()): RegistrationWindowState {
   const fields = fieldsOf(event)
   const opensAt = firstInstant(fields, 'registration_opens_at', 'registrationOpensAt')
   const closesAt = firstInstant(fields, 'registration_closes_at', 'registrationClosesAt')

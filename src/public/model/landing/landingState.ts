@@ -1,4 +1,5 @@
 import { firstText, numberOrNull } from '@protocol/fields'
+import { serverNow } from '@/lib/time/serverNow'
 import { computeEventPageState, type EventPageState } from '../event-state/computeEventPageState'
 import { nextRecurringOccurrence } from '../event-state/nextRecurringOccurrence'
 import { isReplayAccessPossible } from '../replay/replayState'
@@ -21,7 +22,7 @@ export interface LandingState extends EventPageState {
 }
 
 /** What a landing page offers at a time. Computed whenever it is shown, never stored. */
-export function computeLandingEventState(event: EventLike, now = Date.now()): LandingState {
+export function computeLandingEventState(event: EventLike, now = serverNow()): LandingState {
   const fields = fieldsOf(event)
   const state = computeEventPageState(event, now)
   const next = nextRecurringOccurrence(event, now)

@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { noteServerTime, serverNow } from './serverNow'
+
+const MINUTE_MS = 60_000
+const answerOf = (time: number) => new Response('', { headers: { Date: new Date(time).toUTCString() } })
+
+it.each([
+  ['three hours fast', -180, true],
+  ['a year slow', 525_600, true],
+  ['about right, or the answer was kept for a while', -3, false],
+])('goes by the server where the device is %s', (_, serverIsAheadMinutes, isCorrected) => {
+  noteServerTime(answerOf(Date.now() + serverIsAheadMinutes * MINUTE_MS))
+  noteServerTime(new Response(''))
+  const corrected = Math.round((serverNow() - Date.now()) / MINUTE_MS)
+  expect(corrected).toBe(isCorrected ? serverIsAheadMinutes : 0)
+})

@@ -1,0 +1,14 @@
+/** Answers name whole seconds, and caches may keep one for a while: a smaller difference says nothing. */
+const NOTICEABLE_MS = 10 * 60_000
+
+/** How far this device's clock is ahead of the server's; 0 for one that is about right. */
+let aheadMs = 0
+
+/** Learns from an answer whether this device's clock is wrong. */
+export function noteServerTime({ headers }: Response): void {
+  const ahead = Date.now() - Date.parse(headers.get('Date') ?? '')
+  if (Number.isFinite(ahead)) aheadMs = Math.abs(ahead) > NOTICEABLE_MS ? ahead : 0
+}
+
+/** The time by which events begin, also on a device whose clock is hours off. */
+export const serverNow = (): number => Date.now() - aheadMs
