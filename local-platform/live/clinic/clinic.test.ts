@@ -191,7 +191,8 @@ it('opens to a patient by the mail about their appointment, from before the visi
     (await test.page('Pia', { room, door, doorHeaders: { 'X-Halvo-Visit-Invite': invite } }).askDoor()).body
       .code
 
-  const change = (body: object) => call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body })
+  const change = (body: object, by = token) =>
+    call('PUT', `/api/entities/scheduled-meeting/${id}`, { token: by, body })
   const readVisit = async () => {
     const headers = { 'X-Halvo-Visit-Invite': invite }
     return (await call('GET', `/api/telehealth/visits/${room}/invite-status`, { headers })).body
@@ -200,6 +201,13 @@ it('opens to a patient by the mail about their appointment, from before the visi
   expect(await knock()).toBe('ROOM_NOT_STARTED')
   await change({ scheduled_start: inHours(48) })
   expect(await readVisit()).toMatchObject({ valid: true, planned: { scheduled_start: expect.any(String) } })
+  const { ownerId } = records.of(ROOMS).find({ roomPermalink: room }) ?? {}
+  records.of(ROOMS).create({ ownerId, name: 'Two', roomPermalink: 'two', kind: 'visit' })
+  const owner = await signIn('klara@example.com')
+  const moveTo = (room_id: string) => change({ room_id }, owner)
+  await moveTo('two')
+  expect(await readVisit()).toEqual({ applies: true, valid: false, isElsewhere: true })
+  await moveTo(room)
   await test.moveClock(47 * HOUR_MS)
   const { doctor } = await openVisit()
   // The visit before theirs is still on.

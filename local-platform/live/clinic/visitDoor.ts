@@ -1,7 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
-import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, firstText, hasLeftRoom, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -58,11 +58,16 @@ function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: st
   )
 }
 
-/** When the appointment of a patient's mail begins, or that it was called off; nothing for an invite that a doctor has handed out. */
+/**
+ * When the appointment of a patient's mail begins, or that it was called off or moved to another room; nothing for an invite that a
+ * doctor has handed out.
+ */
 export function describeAppointment(platform: Platform, room: LiveRoom, invite: unknown) {
   const session = sessionsIn(platform).get(openInvite(platform, room, invite)?.appointmentId ?? '')
-  if (!session || !isSessionOf(platform, session, room.id)) return {}
+  if (!session || session.ownerId !== room.ownerId) return {}
   if (session.status === 'cancelled') return { isCancelled: true }
+  if (hasLeftRoom(platform, session, room.id)) return { isElsewhere: true }
+  if (!isSessionOf(platform, session, room.id)) return {}
   const startMs = nextStartOf(session, platform.clock.now() - LATE_MS)
   return startMs === null ? {} : { planned: { scheduled_start: new Date(startMs).toISOString() } }
 }

@@ -164,7 +164,7 @@ it.each([
       isStillIn: false,
       roomEnded: false,
       isCancelled: false,
-      isVisitCancelled: false,
+      visitClosedBecause: null,
       isElsewhere: false,
       isManager,
       registration,

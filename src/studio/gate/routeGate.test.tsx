@@ -66,6 +66,15 @@ it.each([
   expect(await screen.findByText(shown, {}, PATIENCE)).toBeTruthy()
 })
 
+it('tells a patient with an earlier mail that the visit was moved to another room', async () => {
+  fakeApi({
+    'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo', kind: 'visit' } }),
+    'GET /telehealth/visits/demo/invite-status': () => ({ applies: true, valid: false, isElsewhere: true }),
+  })
+  openStudio('room=demo&guest=true')
+  expect(await screen.findByText('This visit is in another room', {}, PATIENCE)).toBeTruthy()
+})
+
 function waitFor(entry: Partial<StudioEntry>, search = '') {
   const cache = new QueryClient()
   const planned = { scheduled_start: '2099-01-05T15:00:00Z' }

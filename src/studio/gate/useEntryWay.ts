@@ -90,7 +90,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       isStillIn: found?.isStillIn === true,
       roomEnded: found?.hasEnded === true && isNew,
       isCancelled: found?.isCancelled === true && isNew,
-      isVisitCancelled: lookups.isVisitCancelled && isNew,
+      visitClosedBecause: isNew ? lookups.visitClosedBecause : null,
       isElsewhere: found?.isElsewhere === true && isNew,
       isManager,
       registration,

@@ -11,6 +11,7 @@ export type EntryGateState =
   | 'registration-waitlisted'
   | 'event-cancelled'
   | 'visit-cancelled'
+  | 'visit-moved'
   | 'event-moved'
   | 'registration-cancelled'
   | 'not-approved'
@@ -24,8 +25,8 @@ interface EntryFacts {
   isStillIn: boolean
   roomEnded: boolean
   isCancelled: boolean
-  /** The appointment that a patient's link was mailed for was called off. */
-  isVisitCancelled: boolean
+  /** The appointment that a patient's link was mailed for was called off, or is in another room. */
+  visitClosedBecause: EntryGateState | null
   isElsewhere: boolean
   isManager: boolean
   /** Null without a personal link, and while its lookup has no answer: the door decides then. */
@@ -51,7 +52,7 @@ export function entryGateState({
   isStillIn,
   roomEnded,
   isCancelled,
-  isVisitCancelled,
+  visitClosedBecause,
   isElsewhere,
   isManager,
   registration,
@@ -59,7 +60,7 @@ export function entryGateState({
   if (roomDeleted) return 'deleted'
   if (isStillIn) return null
   if (roomEnded) return 'ended'
-  if (isVisitCancelled) return 'visit-cancelled'
+  if (visitClosedBecause) return visitClosedBecause
   if (isCancelled) return 'event-cancelled'
   if (isElsewhere) return 'event-moved'
   return isManager || !registration ? null : registrationState(registration)

@@ -6,6 +6,7 @@ import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { EventLike } from '@/public/model/eventFields'
 import { putVisitInviteInHash, takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
 import type { StudioAddress } from '../studioAddress'
+import type { EntryGateState } from './entryGateState'
 import { askLookup, LOOKUP_POLICY, LookupError } from './askLookup'
 import { lookUpRoom } from './lookUpRoom'
 
@@ -20,7 +21,11 @@ async function lookUpVisit(roomKey: string, signal: AbortSignal) {
   const valid = status.valid === true
   putVisitInviteInHash(roomKey, invite, { applies, valid })
   const planned: EventLike = isRecord(status.planned) ? status.planned : null
-  return { applies, valid, isCancelled: status.isCancelled === true, planned }
+  const closedBecause: EntryGateState | null =
+    (status.isCancelled === true && 'visit-cancelled') ||
+    (status.isElsewhere === true && 'visit-moved') ||
+    null
+  return { applies, valid, closedBecause, planned }
 }
 
 /** What a clinic says of the visit that a patient's link opens. */
@@ -58,6 +63,6 @@ export function useEntryLookups(address: StudioAddress, userId: string) {
     isRoomMissing: room.error instanceof LookupError && room.error.permanent,
     registration: registration.data ?? null,
     isVisitRoom: visit.data?.applies === true || found?.kind === 'visit',
-    isVisitCancelled: visit.data?.isCancelled === true,
+    visitClosedBecause: visit.data?.closedBecause ?? null,
   }
 }

@@ -40,6 +40,11 @@ const SCREENS: Record<ClosedState, [icon: LucideIcon, title: string, description
     text('This visit was cancelled'),
     text('If you think this is a mistake, please contact your clinic.'),
   ],
+  'visit-moved': [
+    DoorOpen,
+    text('This visit is in another room'),
+    text('Use the link in your newest invitation, or ask your clinic for it.'),
+  ],
   'event-moved': [
     DoorOpen,
     text('This meeting is in another room'),

@@ -51,7 +51,7 @@ function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntry, addr
   })
   const latest = meeting?.to === 'room' ? meeting : null
   const closedBecause: EntryGateState | null =
-    (visit?.isCancelled && 'visit-cancelled') ||
+    visit?.closedBecause ||
     (latest?.isCancelled && 'event-cancelled') ||
     // Hosts also forget that they have moved it: while one is here, people are let in here.
     (latest?.isElsewhere && latest.isNotStarted && 'event-moved') ||
