@@ -16,6 +16,7 @@ import { needsRegistration, nextStartOf, readMailSettings, readSchedule } from '
 import { findEventState } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
+import { settleCoHosts } from './schedule/followCoHosts'
 import { eventOfGuest } from './schedule/showOfRoom'
 import { openSpeakerLink } from './speakers/speakers'
 
@@ -37,7 +38,7 @@ function findAsked(
 export function beginAskedEvent(
   platform: Platform,
   room: LiveRoom,
-  visitor: Pick<Visitor, 'registrationToken' | 'webinarId'>,
+  visitor: Pick<Visitor, 'registrationToken' | 'webinarId' | 'accountUserId'>,
   mayBeEarly = false,
 ) {
   const { state } = room
@@ -47,9 +48,12 @@ export function beginAskedEvent(
   if (!asked || asked.id === state.eventId || !isToBeHeld(platform, asked)) return
   const { registration } = openRegistrationLink(platform, visitor.registrationToken) ?? {}
   const isRegistered = registration && hasSeat(registration) && needsRegistration(platform, asked)
-  if (!state.eventId && !isRegistered) return
+  // Its invited co-host runs the room with its host, and would wait for the first registrant.
+  if (!state.eventId && !isRegistered && !isCoHostOf(platform, asked, visitor.accountUserId)) return
   const isOfAsked = ({ person }: Place) => eventOfGuest(platform, room, person.participantId) === asked.id
   holdAsked(liveOf(platform), room, asked, { isAdmission: mayBeEarly, isOfNext: isOfAsked })
+  // The door judges whoever has asked right after that.
+  settleCoHosts(platform, room.id)
 }
 
 /**

@@ -32,7 +32,7 @@ export interface Live {
   /** Somebody without a part in the room's team comes for the next event: it begins, if its host has stayed in the room. */
   beginAskedEvent: (
     room: LiveRoom,
-    visitor: Pick<Visitor, 'registrationToken' | 'webinarId'>,
+    visitor: Pick<Visitor, 'registrationToken' | 'webinarId' | 'accountUserId'>,
     mayBeEarly?: boolean,
   ) => void
   /** Whether what `registrationOf` answered is an invited speaker's seat, which leads on stage. */

@@ -38,7 +38,8 @@ function coHostsOf(session: EventRecord, { roomId, now, heldId, isHeldOver, isTh
   return lastAt > 0 && lastAt + AFTER_END_MS <= now ? [] : co_host_emails
 }
 
-function settleCoHosts(platform: Platform, roomId: string) {
+/** Gives a room to the co-hosts of what it holds. */
+export function settleCoHosts(platform: Platform, roomId: string) {
   const { records, events } = platform
   const room = records.of(ROOMS).get(roomId)
   if (!room) return

@@ -92,7 +92,7 @@ const LONGEST_PARTICIPANT_ID = 128
 function admit(
   live: Live,
   room: LiveRoom,
-  record: Stored<Room>,
+  found: Stored<Room>,
   request: FastifyRequest,
   body: Fields,
 ): AdmissionGrant {
@@ -101,18 +101,22 @@ function admit(
   if (!caller && tokenOf(request)) {
     throw doorRefusal('ACCOUNT_SESSION_ENDED', 'Your session has ended. Please sign in again.')
   }
-  const standing = standingOf(caller, record)
   const wishedUid = idText(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
+  const known = standingOf(caller, found)
   // A clinic's patients follow each other within one sitting, for which they have its invite.
-  if (caller && standing && record.kind !== 'visit' && body.flag('freshRoomEntry'))
-    endDesertedMeeting(live, room, { participantId, accountUserId: caller.user.id, standing })
+  if (caller && known && found.kind !== 'visit' && body.flag('freshRoomEntry'))
+    endDesertedMeeting(live, room, { participantId, accountUserId: caller.user.id, standing: known })
   // First, for all that follows is asked of the session that runs then.
-  if (!standing)
+  if (!known)
     live.beginAskedEvent(room, {
       registrationToken: body.text('registrationToken'),
       webinarId: body.text('webinarId'),
+      accountUserId: caller?.user.id ?? null,
     })
+  // Its invited co-hosts run the room from then on.
+  const record = live.rooms.find(room.id)?.record ?? found
+  const standing = standingOf(caller, record)
   const held = checkHeldGrant(live, room, { participantId, caller, request, body })
   // A sign-in that has run out takes nobody's name from them.
   const accountUserId = caller?.user.id ?? held?.accountUserId ?? null

@@ -155,19 +155,27 @@ it.each([
   expect(await look('Show'), 'a guest of the call before is still there').toMatchObject({ webinarId: id })
 })
 
-it('lets the audience of a webinar in whose invited co-host has joined the host early in the open room', async () => {
-  const { platform, host, page, moveClock } = test
-  const webinarId = await planShow({ coHostEmails: ['silvia@example.com'] })
-  const hana = await host().enter()
-  const token = await platform.signIn('silvia@example.com')
-  const silvia = await page('Silvia', { token, door: { webinarId } }).enter()
-  await moveClock(11 * MINUTE)
-  await expect.poll(() => kindOf(hana)).toBe('webinar')
-  const { participants } = (await silvia.snapshot()).body.snapshot
-  expect(participants[silvia.uid]).toMatchObject({ role: 'admin' })
-  await start(silvia)
-  expect(await watch(webinarId)).toEqual(['live', 'live'])
-})
+it.each([
+  ['open', false],
+  ['closed', true],
+])(
+  'lets the audience of a webinar that is %s in whose invited co-host has joined the host early in the open room',
+  async (_, require_registration) => {
+    const { platform, host, page, moveClock } = test
+    const webinarId = await planShow({ coHostEmails: ['silvia@example.com'], require_registration })
+    const rita = await register(webinarId, 'Rita')
+    const hana = await host().enter()
+    await moveClock(MINUTE)
+    const token = await platform.signIn('silvia@example.com')
+    const silvia = await page('Silvia', { token, door: { webinarId } }).enter()
+    await moveClock(11 * MINUTE)
+    await expect.poll(() => kindOf(hana)).toBe('webinar')
+    const { participants } = (await silvia.snapshot()).body.snapshot
+    expect(participants[silvia.uid]).toMatchObject({ role: 'admin' })
+    await start(silvia)
+    expect((await rita.askDoor()).status).toBe(200)
+  },
+)
 
 it.each([
   ['class', { session_type: 'meeting' }],

@@ -38,7 +38,7 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
   if (!isOfMeeting) {
     // Whoever has waited since the event before comes to their own, and is counted there.
     const { registrationToken } = entry.proofs
-    live.beginAskedEvent(room, { registrationToken, webinarId: '' }, true)
+    live.beginAskedEvent(room, { registrationToken, webinarId: '', accountUserId: null }, true)
     beginCallAfterEvent(live, room)
   }
   const { state } = room
