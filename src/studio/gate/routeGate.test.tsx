@@ -1,5 +1,6 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { render, screen } from '@testing-library/react'
+import { render, screen, waitFor as waitUntil } from '@testing-library/react'
+import { useState } from 'react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AuthProvider } from '@/lib/session/AuthProvider'
@@ -11,7 +12,13 @@ import StudioRouteGate from './StudioRouteGate'
 
 vi.mock('./screens/StudioPrejoin', () => ({ default: () => 'The prejoin screen' }))
 vi.mock('../StudioPage', () => ({ default: () => null }))
-vi.mock('@/entry/waiting-room/screen/GuestWaitingRoom', () => ({ GuestWaitingRoom: () => 'Waiting' }))
+const stays = vi.hoisted(() => ({ begun: 0 }))
+vi.mock('@/entry/waiting-room/screen/GuestWaitingRoom', () => ({
+  GuestWaitingRoom() {
+    useState(() => (stays.begun += 1))
+    return 'Waiting'
+  },
+}))
 
 beforeEach(() => sessionStorage.clear())
 
@@ -111,4 +118,15 @@ it.each([
   isCancelled = true
   await cache.invalidateQueries()
   expect(await screen.findByText(told)).toBeTruthy()
+})
+
+it('asks anew for a patient whose visit was over, once their doctor is back', async () => {
+  let valid = false
+  fakeApi({ 'GET /telehealth/visits/demo/invite-status': () => ({ applies: true, valid }) })
+  const cache = waitFor({ isVisitRoom: true })
+  await cache.invalidateQueries()
+  const { begun } = stays
+  valid = true
+  await cache.invalidateQueries()
+  await waitUntil(() => expect(stays.begun).toBe(begun + 1))
 })

@@ -9,20 +9,27 @@ vi.mock('../guest/useWaitingRoomGuest', () => ({
 
 afterEach(cleanup)
 
+const page = (status: string, clinicVisit = false) => (
+  <GuestWaitingRoom
+    {...{
+      meetingId: 'm1',
+      odId: 'g1',
+      odName: 'Gus',
+      cameraOn: false,
+      micOn: false,
+      onAdmitted: vi.fn<() => void>(),
+    }}
+    clinicVisit={clinicVisit}
+    event={{ status, scheduled_start: '2099-01-05T15:00:00Z' }}
+  />
+)
+
+it('tells patients when their visit begins', () => {
+  render(page('scheduled', true))
+  expect(screen.getByText(/^Scheduled start: January 5/)).toBeDefined()
+})
+
 it('tells whoever waits for an event that its host has ended it', () => {
-  const page = (status: string) => (
-    <GuestWaitingRoom
-      {...{
-        meetingId: 'm1',
-        odId: 'g1',
-        odName: 'Gus',
-        cameraOn: false,
-        micOn: false,
-        onAdmitted: vi.fn<() => void>(),
-      }}
-      event={{ status, scheduled_start: '2099-01-05T15:00:00Z' }}
-    />
-  )
   const { rerender } = render(page('scheduled'))
   expect(screen.getByText("You'll continue automatically")).toBeDefined()
   rerender(page('ended'))
