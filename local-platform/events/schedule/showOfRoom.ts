@@ -79,23 +79,29 @@ export function findShowOfRoom(
   return shows.findLast(({ startMs }) => startMs <= now + earlyMs) ?? shows[0] ?? null
 }
 
-/** The ordinary meeting of a room about now that has this title: the link of its guests says no more than that. */
-export function findMeetingCalled(
-  platform: Platform,
-  { id, ownerId }: LiveRoom,
-  title: string,
-): EventRecord | null {
+/** What is planned in a room about now. */
+function listDue(platform: Platform, { id, ownerId }: LiveRoom): EventRecord[] {
   const now = platform.clock.now()
-  const meetings = startingWithin({ from: now - AROUND_MS, before: now + AROUND_MS })
+  return startingWithin({ from: now - AROUND_MS, before: now + AROUND_MS })
     .flatMap((time) => sessionsIn(platform).list({ ownerId, ...STILL_TO_COME, ...time }))
-    .filter(
-      (session) =>
-        title !== '' &&
-        titleOf(session) === title &&
-        isDue(session, now) &&
-        isSessionOf(platform, session, id) &&
-        plannedKindOf(platform, session.id) === 'meeting' &&
-        !needsRegistration(platform, session),
-    )
-  return meetings[0] ?? null
+    .filter((session) => isDue(session, now) && isSessionOf(platform, session, id))
+}
+
+const isMeeting = (platform: Platform, { id }: EventRecord): boolean =>
+  plannedKindOf(platform, id) === 'meeting'
+
+/** The ordinary meeting of a room about now that has this title: the link of its guests says no more than that. */
+export const findMeetingCalled = (platform: Platform, room: LiveRoom, title: string): EventRecord | null =>
+  listDue(platform, room).find(
+    (session) =>
+      title !== '' &&
+      titleOf(session) === title &&
+      isMeeting(platform, session) &&
+      !needsRegistration(platform, session),
+  ) ?? null
+
+/** Whether hosts who simply open a room come for a meeting, though it may be one for webinars or live streams. */
+export function isMeetingDue(platform: Platform, room: LiveRoom): boolean {
+  const due = listDue(platform, room)
+  return due.length > 0 && due.every((session) => isMeeting(platform, session))
 }

@@ -54,7 +54,9 @@ const JUST_BEGUN_MS = 10 * 60_000
  * Pressed again, it is meant.
  */
 function needThisEvent({ platform }: Live, room: LiveRoom, state: RoomState, endedBy: Ender | null) {
-  const hosts = [...room.places.values()].filter(({ cameFor }) => cameFor && cameFor === state.eventId)
+  const hosts = [...room.places.values()].filter(
+    (place) => place.cameFor && place.cameFor === state.eventId && runsRoom(state, place),
+  )
   const isTheirs = hosts.some(({ person }) => person.accountUserId === endedBy?.userId)
   const { meetingStartedAt, eventSince = meetingStartedAt } = state
   const isNew = platform.clock.now() < eventSince + JUST_BEGUN_MS

@@ -178,7 +178,8 @@ it.each<[string, Day]>([
 it('holds what its host has come for, also when they were in a room of another kind before', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
-  const plan = { title: 'Kick-off', room_id: 'show', session_type: 'meeting', scheduled_start: new Date() }
+  const scheduled_start = new Date(Date.now() + 3_600_000)
+  const plan = { title: 'Kick-off', room_id: 'show', session_type: 'meeting', scheduled_start }
   const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
   await host({ room: 'show' }).enter()
   expect((await page('Gus', { room: 'show' }).askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')

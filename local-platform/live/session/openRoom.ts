@@ -1,6 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { isMeetingDue } from '../../events/schedule/showOfRoom'
 import type { Live } from '../live'
 import type { Entrant } from '../people/identifyEntrant'
 import { standingOfAccount } from '../people/standingOfAccount'
@@ -43,13 +44,15 @@ interface Opening {
   sessionName: string
   /** What the host's page says, which counts where neither event nor room say anything. */
   askedKind?: unknown
+  /** Its guests take part, whatever the room is for otherwise. */
+  isForMeeting?: boolean
 }
 
 /** Begins a session with the settings of its room and its event. */
 export function openRoom(
   live: Live,
   room: LiveRoom,
-  { eventId, startedBy, sessionName, askedKind }: Opening,
+  { eventId, startedBy, sessionName, askedKind, isForMeeting = false }: Opening,
 ): RoomState {
   const record = live.rooms.find(room.id)?.record
   if (!record) throw new Denied('door_changed')
@@ -57,7 +60,11 @@ export function openRoom(
     eventId,
     startedBy,
     sessionName: sessionName || record.name,
-    sessionType: chooseKind(plannedKindOf(live.platform, eventId), record.sessionType, askedKind),
+    sessionType: chooseKind(
+      plannedKindOf(live.platform, eventId) ?? (isForMeeting ? 'meeting' : null),
+      record.sessionType,
+      askedKind,
+    ),
     hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventId) },
   })
 }
@@ -71,5 +78,6 @@ export function openRoomFor(live: Live, entrant: Entrant, payload: JoinPayload):
     startedBy: caller?.user.id,
     sessionName: shortText(payload.sessionName, 200),
     askedKind: payload.sessionType,
+    isForMeeting: isMeetingDue(live.platform, room),
   })
 }

@@ -90,7 +90,42 @@ it('holds an ordinary meeting, with its recording, once its first guest comes to
   expect(Object.keys(snapshot.participants)).toHaveLength(2)
   expect((await gus.snapshot()).status).toBe(200)
   expect(sessionsIn(platform).need(id).currentStatus).toBe('live')
+  expect(await again.ask('meeting-state:end'), 'at the first press').toMatchObject({ ended: true })
 })
+
+it.each([
+  ['Webinar', false, false],
+  ['Live Stream', false, false],
+  ['Webinar', false, true],
+  ['Webinar', true, true],
+])(
+  'takes a guest for no audience who comes for a meeting whose host has only opened its room, of type %s (registered %s, waits %s)',
+  async (roomType, require_registration, waitingRoomEnabled) => {
+    const { platform, host, page } = test
+    const token = await platform.signIn()
+    const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+    await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType, waitingRoomEnabled } })
+    const id = await planShow({ session_type: 'meeting', require_registration })
+    const hana = await host().enter()
+    const kim = require_registration
+      ? await register(id, 'Kim')
+      : page('Kim', { join: { sessionName: 'Show' } })
+    if (waitingRoomEnabled) {
+      const lobby = await page('Lobby').connect()
+      lobby.tell('host-join', { hostId: hana.participantId, authToken: token, admissionGrant: hana.grant })
+      await kim.connect()
+      kim.tell('join-waiting-room', { odId: kim.participantId, odName: 'Kim', ...kim.settings.door })
+      await lobby.next('waiting-room-update', ({ waitingList }) => waitingList?.[0]?.odName === 'Kim')
+      return
+    }
+    expect((await kim.askDoor()).body).toMatchObject({ rtcRole: 'publisher' })
+    await kim.enter()
+    expect((await hana.snapshot()).body.snapshot).toMatchObject({
+      sessionType: 'meeting',
+      sessionName: 'Show',
+    })
+  },
+)
 
 it('makes the speakers of a webinar no audience who were there before its time, and holds it with them', async () => {
   const { host, page, moveClock } = test
