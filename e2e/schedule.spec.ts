@@ -53,8 +53,8 @@ test('a weekly series keeps its wall-clock time over a clock change', async ({ p
   const hana = await person('Hana', IN_NEW_YORK)
   await platform.call('PUT', '/api/team/account', { timezone: 'America/New_York' }, hana.token)
   const year = new Date().getFullYear() + 1
-  // New York changes its clocks between 7 and 14 March, London in the month's last week.
-  await hana.page.clock.setFixedTime(`${year}-02-28T17:00:00Z`)
+  // New York changes its clocks between 7 and 14 March, London in the month's last week. It is the last day of February.
+  await hana.page.clock.setFixedTime(new Date(Date.UTC(year, 2, 0, 17)))
   await hana.opens('/Dashboard?tab=new-session&type=meeting')
   await hana.fills('Title', 'Coffee')
   await hana.presses('Tomorrow 9am')
