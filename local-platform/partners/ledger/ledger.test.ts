@@ -400,7 +400,10 @@ describe('digital rewards', () => {
 
   it('are told of: a bonus that one more event brings, and what a week and a month have brought', async () => {
     const { userId } = (await (await as('host')).summary()).affiliate
-    const isEarlyTuesday = (time: Date) => time.getUTCDay() === 2 && time.getUTCDate() <= 21
+    // In another month than today's, which has what the seed has brought.
+    const thisMonth = new Date().getUTCMonth()
+    const isEarlyTuesday = (time: Date) =>
+      time.getUTCDay() === 2 && time.getUTCDate() <= 21 && time.getUTCMonth() !== thisMonth
     const noon = new Date(Math.ceil(Date.now() / DAY_MS) * DAY_MS + DAY_MS / 2)
     while (!isEarlyTuesday(noon)) noon.setTime(noon.getTime() + DAY_MS)
     const news = () =>
