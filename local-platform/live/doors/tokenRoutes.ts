@@ -43,7 +43,8 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
     const grant = body.text('viewerAdmissionToken')
       ? grantForSeat(live, room, body)
       : admit(live, room, record, request, body)
-    const standing = standingOf(live.platform.callers.find(request), record)
+    // What has begun for them may have made them a co-host.
+    const standing = standingOf(live.platform.callers.find(request), needRoom(live, room.id).record)
     return answerWith(live, room, grant, { channel: room.key, wish: body.text('role'), standing })
   })
 

@@ -202,7 +202,9 @@ it.each([
     const hana = await host().enter()
     await moveClock(MINUTE)
     const token = await platform.signIn('silvia@example.com')
-    const silvia = await page('Silvia', { token, door: { webinarId } }).enter()
+    const silvia = page('Silvia', { token, door: { webinarId } })
+    expect((await silvia.askDoor()).body).toMatchObject({ rtcRole: 'publisher' })
+    await (await silvia.connect()).join()
     await moveClock(11 * MINUTE)
     await expect.poll(() => kindOf(hana)).toBe('webinar')
     const { participants } = (await silvia.snapshot()).body.snapshot
