@@ -1,5 +1,6 @@
 import { createSignal, type Signal } from '@/lib/live/Live'
 import type { HostControls } from '@protocol/room/records'
+import type { EventRecord } from '../events/eventRecords'
 import type { Platform } from '../platform'
 import type { LiveRoom } from './rooms/liveRoom'
 import { LiveRooms } from './rooms/liveRooms'
@@ -23,6 +24,8 @@ export interface Live {
   nextPatientCame: Signal<[LiveRoom, Place]>
   /** A guest comes to hosts with whom others have been before: what these have left is not for them. */
   nextTalkBegins: Signal<[LiveRoom]>
+  /** What anybody could watch in a room has become an event for registered people. */
+  showIsClosed: Signal<[LiveRoom, EventRecord]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
   isPaused: boolean
   /** Whether a registration token is on the list of the room's event; the events say how they know. */
@@ -69,6 +72,7 @@ export function liveOf(platform: Platform): Live {
     peopleChanged: createSignal(),
     nextPatientCame: createSignal(),
     nextTalkBegins: createSignal(),
+    showIsClosed: createSignal(),
     isPaused: false,
     isRegistered: () => false,
     registrationOf: () => null,

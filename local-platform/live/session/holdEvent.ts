@@ -139,6 +139,9 @@ export function holdEvent(
   } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
   bringSpeakersOnStage(live, room, state)
   tellSession(room, state)
+  // Guests of a call go on watching, as their host has been asked.
+  if (isOther && state.sessionType !== 'meeting' && needsRegistration(live.platform, event))
+    live.showIsClosed.emit(room, event)
 }
 
 /** The call after an event has a waiting room by itself, which its hosts have not planned for the next one. */

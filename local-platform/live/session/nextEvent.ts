@@ -41,8 +41,7 @@ function goOn(live: Live, room: LiveRoom, { next, place }: Omit<Claim, 'startMs'
     holdEvent(live, room, next, { host: place })
     takeSettings({ live, room, state, place, id: participantId })
     room.changed()
-    const news = { roomId: room.id, isOfBroadcast: isOnAir(state) }
-    live.platform.events.announce('room.event-changed', room.ownerId, news)
+    live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   }
   askAgainForNext(live, room)
 }

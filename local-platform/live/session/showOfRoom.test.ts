@@ -375,6 +375,21 @@ it.each([
   expect((await rita.snapshot()).status).toBe(200)
 })
 
+it('leaves nobody in a live stream for registered people who was in the open room before it went on air', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: 'Live Stream' } })
+  const webinarId = await planShow({ session_type: 'live_stream', require_registration: true })
+  await register(webinarId, 'Rita')
+  const hana = await host().enter()
+  const gus = await page('Gus').enter()
+  await start(hana)
+  const why = { reason: 'registration_link_invalid', webinarId }
+  expect(await gus.next('meeting-state:force-disconnect')).toMatchObject(why)
+  expect((await gus.snapshot()).status).not.toBe(200)
+})
+
 /** Somebody with a link of their own to an event. */
 async function register(webinarId: string, firstName: string) {
   const email = `${firstName.toLowerCase()}@example.com`
