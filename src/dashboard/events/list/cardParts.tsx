@@ -98,7 +98,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
   const [failedCover, setFailedCover] = useState('')
   const isOver = !isAhead(entry)
   // "Published" is of use only where people can register: not on what is over, nor on a draft whose page is ready.
-  const isClosed = ['past', 'cancelled'].includes(entry.liveStatus)
+  const isClosed = ['past', 'missed', 'cancelled'].includes(entry.liveStatus)
   const isReadyDraft = entry.liveStatus === 'draft' && entry.landingStatus === 'published'
   return (
     <Card className="relative flex flex-wrap items-center gap-x-4 gap-y-2 overflow-hidden p-4">

@@ -29,6 +29,17 @@ it.each([
   expect(offered).toEqual(expected)
 })
 
+it('calls a session "Published" only until its time has passed without anybody starting it', () => {
+  const [past, ahead] = ['2020-03-02T14:00:00Z', '2090-03-02T14:00:00Z']
+  show({ session_type: 'meeting', scheduled_start: past })
+  expect(screen.queryByText('Published')).toBeNull()
+  expect(screen.queryByText('Date passed')).not.toBeNull()
+  cleanup()
+  show({ session_type: 'meeting', scheduled_start: ahead })
+  show({ session_type: 'meeting', scheduled_start: past, recurringEvent: true, frequency: 'weekly' })
+  expect(screen.getAllByText('Published')).toHaveLength(2)
+})
+
 it('tells the team the name that only they see', () => {
   show({ session_type: 'webinar', internal_name: 'Q2 launch, second try' })
   expect(screen.getByTitle('Internal name').textContent).toBe('Q2 launch, second try')

@@ -1,6 +1,7 @@
 import { Badge } from '@/components/ui/Badge'
 import { useTranslation } from '@/lib/language/translate'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import type { SessionRecord } from '../sessionRecord'
 
 /** Where a session stands, as a small badge. */
@@ -9,6 +10,8 @@ export function SessionStatusBadge({ session }: { session: SessionRecord }) {
   const { label, state, is_live, is_cancelled, is_draft } = computeEventPageState(session)
   if (is_live || session.series_live_start) return <Badge variant="success">{t('Live')}</Badge>
   if (is_cancelled) return <Badge variant="destructive">{t(label)}</Badge>
+  // As in My Events. It can still be started.
+  if (wasNeverStarted(session)) return <Badge variant="outline">{t('Date passed')}</Badge>
   return (
     <Badge variant={is_draft || state === 'registration_closed' ? 'warning' : 'outline'}>{t(label)}</Badge>
   )
