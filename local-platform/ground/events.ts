@@ -21,6 +21,8 @@ const EVENT_NAMES = [
   'order.paid',
   'order.refunded',
   'account.created',
+  /** Somebody (`ownerId`) goes by another name than before (`data.before`). */
+  'account.renamed',
   /** An account (`ownerId`) that came with a typed address (`data.email`) has proved that it is theirs. */
   'address.proved',
   /** Somebody wants an account (`ownerId`) deleted: it goes a moment later. */

@@ -48,7 +48,9 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
 
   api.patch('/auth/profile', upTo(MB), (request) => {
     const caller = callers.need(request)
-    users.update(caller.user.id, readProfileChanges(settleBody(bodyOf(request).sent, caller.user)))
+    const { id, name: before } = caller.user
+    const { name } = users.update(id, readProfileChanges(settleBody(bodyOf(request).sent, caller.user)))
+    if (name !== before) platform.events.announce('account.renamed', id, { before })
     return { success: true, user: profile(caller) }
   })
 

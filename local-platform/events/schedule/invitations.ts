@@ -71,6 +71,7 @@ function mailInvitation(
   const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
   const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
   const isSeries = readSchedule(session).series.recurringEvent
+  // A change names nobody: a colleague may have made it.
   const [subject, heading, line] = {
     invited: [
       'Invitation',
@@ -80,20 +81,16 @@ function mailInvitation(
     changed: [
       'Updated invitation',
       'Something has changed',
-      `${host} has changed “${title}”. This is how it stands now. It takes ${Math.round(readSchedule(session).durationMs / 60_000)} minutes.`,
+      `“${title}” has changed. This is how it stands now. It takes ${Math.round(readSchedule(session).durationMs / 60_000)} minutes.`,
     ],
     cancelled:
       firstText(session, 'status') === 'cancelled'
         ? [
             'Cancelled',
             `This ${sessionWordOf(session)} is cancelled`,
-            `${host} has cancelled ${isSeries ? 'all coming dates of ' : ''}“${title}”.`,
+            isSeries ? `All coming dates of “${title}” are cancelled.` : `“${title}” will not take place.`,
           ]
-        : [
-            'Cancelled',
-            'This invitation is cancelled',
-            `${host} has cancelled your invitation to “${title}”.`,
-          ],
+        : ['Cancelled', 'This invitation is cancelled', `You are no longer invited to “${title}”.`],
   }[news]
   const file = calendarFileOf(session, { link, isCancelled: news === 'cancelled' })
   const message = eventLetter(platform, session, {

@@ -170,7 +170,7 @@ describe('sessions', () => {
     ])
     expect(mails[0]?.text).toContain('Every week')
     expect(mails[1]?.text).toContain('There is no meeting on:\nMonday, March 16, 2037')
-    expect(mails[2]?.text).toContain('has cancelled all coming dates of “Weekly”')
+    expect(mails[2]?.text).toContain('All coming dates of “Weekly” are cancelled.')
     // Nobody reads for whom their appointment is now.
     for (const former of ['b@x.io', 'dropped@x.io'])
       expect((await mailsTo(former)).map(({ subject }) => subject)).toEqual([
@@ -196,6 +196,23 @@ describe('sessions', () => {
       text.includes("Guests need the room's password"),
     )
     expect(wants).toEqual([true, true, false])
+  })
+
+  it('names the host in mails as their profile does now, and nobody whom a form has named', async () => {
+    const { email: host_email, name: before } = (await ask('GET', '/api/auth/profile')).body.user
+    const rename = (name: string) => ask('PATCH', '/api/auth/profile', { name })
+    const meeting = { session_type: 'meeting', room_id: 'demo', emails: ['named@x.io'], host_email }
+    const { id } = await plan({ ...meeting, host_name: before })
+    const { id: ofOther } = await plan({ ...meeting, host_name: 'Dr. Wood' })
+    await rename('Hana Wood')
+    const nameIn = (session: string) => sessionsIn(platform).need(session).hostName
+    await expect.poll(() => nameIn(id)).toBe('Hana Wood')
+    expect(nameIn(ofOther)).toBe('Dr. Wood')
+    await change(id, { title: 'Sync again' })
+    const mails = await mailsTo('named@x.io')
+    expect(mails.at(-1)?.text).toContain('“Sync again” has changed.')
+    expect(mails.at(-1)?.text).toContain('Hana Wood')
+    await rename(before)
   })
 
   it('sends failed invitations again, and only those', async () => {

@@ -2,6 +2,7 @@ import type { Family } from '../../platform'
 import { cancelUpcoming, MOST_AT_ONCE } from './cancelUpcoming'
 import { eventPageRoutes } from './eventPageRoutes'
 import { followCoHosts } from './followCoHosts'
+import { followHostNames } from './followHostNames'
 import { seedSchedule } from './seedSchedule'
 import { sessionRoutes } from './sessionRoutes'
 
@@ -11,6 +12,7 @@ export const scheduleFamily: Family = {
     sessionRoutes(api, platform)
     eventPageRoutes(api, platform)
     followCoHosts(platform)
+    followHostNames(platform)
     // A full hall is told round by round, which takes its time.
     platform.events.on(
       'account.closing',
