@@ -3,12 +3,13 @@ import type { OxaLine } from '@protocol/oxa/records'
 import {
   EMPTY_OXA_WORKSPACE,
   oxaEntriesOf,
+  type OxaPresentedPayload,
   oxaPresentedPayload,
   type OxaWorkspace,
 } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
 import { endOxaSession, type OxaVisit, saveOxaSession } from '../../assistant/oxaSessions'
-import { pickItems } from '../../assistant/pickItems'
+import { pickFrom, pickItems } from '../../assistant/pickItems'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
 import { areGuestsApart } from '../breakouts/breakoutPlaces'
@@ -80,6 +81,9 @@ function noteAttendance(room: LiveRoom, state: RoomState): Pick<OxaVisit, 'stays
   }
   return { stays, hostUserIds: [...hostUserIds] }
 }
+
+const listGuests = ({ attendance = {} }: RoomState) =>
+  Object.values(attendance).filter(({ isHostOf }) => !isHostOf)
 
 /** The assistant's presence in one room: her visit with its workspace, her mood, and how the room is told of them. */
 export class Presence {
@@ -210,11 +214,24 @@ export class Presence {
     const { visit, room } = this
     const { presented } = visit?.workspace ?? {}
     if (!visit || !presented || room.state?.sessionType !== 'meeting') return
-    const guests = Object.values(room.state.attendance ?? {}).filter(({ isHostOf }) => !isHostOf)
+    const guests = listGuests(room.state)
     const isOfGuest = ({ id, rewrittenId = id }: { id: string; rewrittenId?: string }) =>
       guests.some(({ stays }) => isWithin(stays, 'id', id) || isWithin(stays, 'id', rewrittenId))
     if (oxaEntriesOf(visit.workspace, presented.view).some(isOfGuest))
       this.setWorkspace({ ...visit.workspace, presented: null, version: visit.workspace.version + 1 })
+  }
+
+  /** What is on everybody's screen, and recorded. While a guest is there, it lacks what was noted only with others before. */
+  get presented(): OxaPresentedPayload | null {
+    const { visit, room } = this
+    const { workspace } = visit ?? {}
+    const guests = room.state?.sessionType === 'meeting' ? listGuests(room.state) : []
+    const present = guests.filter(({ stays }) => !stays.at(-1)?.to)
+    if (!workspace?.presented || present.length === 0 || present.length === guests.length)
+      return oxaPresentedPayload(workspace)
+    const isWith = (people: typeof guests, id: string) =>
+      people.some(({ stays }) => isWithin(stays, 'id', id))
+    return oxaPresentedPayload(pickFrom(workspace, (id) => !isWith(guests, id) || isWith(present, id)))
   }
 
   setPaused(paused: boolean): void {
@@ -280,7 +297,7 @@ export class Presence {
     this.#nextPushAt = performance.now() + JSON.stringify(visit.workspace).length / CHARACTERS_PER_MS
     const meetingId = room.key
     this.#tellWorkspace(visit)
-    const presented = oxaPresentedPayload(visit.workspace)
+    const { presented } = this
     if (JSON.stringify(presented) === this.#pushedPresented) return
     this.#pushedPresented = JSON.stringify(presented)
     room.tell('oxa:present', { meetingId, presented })

@@ -446,8 +446,11 @@ describe('of people who were there only for a time', () => {
       await hana.ask('oxa:edit', { op: 'present', args: { view: 'board' } })
       await ann.ask('meeting-state:leave', { leftOnPurpose: true })
       const bea = await test.page('Bea').enter()
-      const { presented } = await bea.ask('oxa:sync')
-      expect(presented?.data.notes.length ?? 0).toBe(how === 'for everybody' ? 1 : 0)
+      const countNotes = async () => (await bea.ask('oxa:sync')).presented?.data.notes.length ?? 0
+      expect(await countNotes()).toBe(how === 'for everybody' ? 1 : 0)
+      await add(hana, 'For Bea')
+      await hana.ask('oxa:edit', { op: 'present', args: { view: 'board' } })
+      expect(await countNotes()).toBe(how === 'for everybody' ? 2 : 1)
     },
   )
 

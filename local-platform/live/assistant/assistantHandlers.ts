@@ -1,6 +1,5 @@
 import { choiceOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID, type OxaSyncResult } from '@protocol/oxa/live'
-import { oxaPresentedPayload } from '@protocol/oxa/workspace'
 import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
@@ -115,7 +114,7 @@ function describeAssistant({ platform }: Live, room: LiveRoom, seat: Seat | null
   if (!visit) return { ...standing, active: false }
   // The platform may have been restarted under her.
   if (!visit.paused) speechOf(platform).startAgent(room)
-  const presented = oxaPresentedPayload(visit.workspace)
+  const { presented } = presence
   if (seat && isViewerId(seat.id))
     return {
       ...standing,
