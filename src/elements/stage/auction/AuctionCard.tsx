@@ -109,7 +109,7 @@ function HostControls({
       {error && <Alert>{error}</Alert>}
       {stage.isWatched && !isActive && !isEnded && (
         <p className="text-center text-sm text-muted-foreground">
-          {t('Whoever is on stage can bid. Attendees of this session only follow along.')}
+          {t('Whoever is in the room can bid. Those who watch from the audience page only follow along.')}
         </p>
       )}
       <Button

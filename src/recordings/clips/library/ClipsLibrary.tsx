@@ -14,6 +14,7 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { apiClient } from '@/lib/api/apiClient'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useRecordingFolders } from '../../folders/recordingFolders'
 import { folderChoices } from '../clipControls'
@@ -53,6 +54,7 @@ function useClips({ search, folderId }: ClipFilter) {
 
 function NoClips({ list, isFiltered }: { list: ReturnType<typeof useClips>; isFiltered: boolean }) {
   const t = useTranslation()
+  const { user } = useAuth()
   if (list.isError) {
     return (
       <Card className="py-6">
@@ -75,6 +77,16 @@ function NoClips({ list, isFiltered }: { list: ReturnType<typeof useClips>; isFi
         icon={SearchX}
         title={t('No clips found')}
         message={t('Try another title or folder.')}
+      />
+    )
+  // They only view the recordings of their team.
+  if (user?.teamMemberId)
+    return (
+      <EmptyState
+        className="rounded-xl border border-dashed"
+        icon={Scissors}
+        title={t('No clips yet')}
+        message={t('The workspace owner cuts clips out of the recordings. You find them here then.')}
       />
     )
   return (
