@@ -210,6 +210,13 @@ function noteEarlierRoom(platform: Platform, session: EventRecord, roomId: strin
   return { earlierRoomIds: [...new Set([before, ...listOf(session.earlierRoomIds)])].slice(0, 5) }
 }
 
+/** The links in earlier mails carry it. */
+function noteEarlierTitle(session: EventRecord, title: string): AnyRecord {
+  const before = firstText(session, 'title')
+  if (!before || !title || before === title) return {}
+  return { earlierTitles: [...new Set([before, ...listOf(session.earlierTitles)])].slice(0, 5) }
+}
+
 /** Stores changes of a session. An empty room leaves its room alone. */
 export function changeSession(
   platform: Platform,
@@ -222,6 +229,7 @@ export function changeSession(
   const changes = {
     ...readSessionChanges({ ...sent, roomId, associatedRoomId: roomId }, session),
     ...noteEarlierRoom(platform, session, roomId),
+    ...noteEarlierTitle(session, firstText(sent, 'title')),
     ...more,
   }
   const changed = { ...session, ...changes }

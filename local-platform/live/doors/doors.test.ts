@@ -1,6 +1,7 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
 import { hashPassword } from '../../accounts/users/passwords'
+import { sessionsIn } from '../../events/eventRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -111,6 +112,16 @@ it('tells whoever comes by an earlier invitation that the meeting is in another 
   expect([await isElsewhere({}, 'Lunch'), await isElsewhere({}, '')]).toEqual([false, false])
   await move(from)
   expect([await isElsewhere(), await isElsewhere({}, 'Board', to)]).toEqual([false, true])
+
+  // Another of that title was held before, and this one is renamed.
+  const [start, end] = [3, 2].map((hours) => new Date(Date.now() - hours * 3_600_000).toISOString())
+  const earlier = { ...body, scheduled_start: start, duration_minutes: 30 }
+  const held = (await test.platform.call('POST', path, { token, body: earlier })).body
+  sessionsIn(test.platform).update(held.id, { status: 'completed', startedAt: start, endedAt: end })
+  await move(to)
+  expect(await isElsewhere()).toBe(true)
+  await test.platform.call('PUT', `${path}/${id}`, { token, body: { title: 'Board and staff' } })
+  expect(await isElsewhere()).toBe(true)
 })
 
 it('calls a held meeting over to whoever opens its link once its time is up, unless another one of its name is planned', async () => {

@@ -37,7 +37,7 @@ import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { isGrantGood } from './isGrantGood'
 import { isMeetingElsewhere } from './isMeetingElsewhere'
 import { grantIn } from './tokenRoutes'
-import { type Match, oneOf, within } from '../../ground/storage/conditions'
+import { listHolding, type Match, oneOf, within } from '../../ground/storage/conditions'
 import { idTimeOf } from '../../ground/storage/ids'
 import type { Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
@@ -206,10 +206,13 @@ function hasMoved(live: Live, record: Stored<Room>, query: Fields): boolean {
   const meant = titledAs(record, title)
   const listOn = (match: Match<AnyRecord>) =>
     listTitled(live, match).filter(({ status }) => status !== 'draft' && status !== 'cancelled')
-  if (!meant || listOn(meant).length > 0) return false
-  return listOn({ ownerId: record.ownerId, title }).some((session) =>
-    hasLeftRoom(platform, session, record.id),
-  )
+  // Many a meeting of the day is called as the next one.
+  if (!meant || listOn(meant).some((session) => !isDone(session, platform.clock.now()))) return false
+  const { ownerId } = record
+  return [
+    { ownerId, title },
+    { ownerId, earlierTitles: listHolding(title) },
+  ].some((called) => listOn(called).some((session) => hasLeftRoom(platform, session, record.id)))
 }
 
 /** What a host finds in the room who comes for another of its meetings: a colleague is with guests, and goes on. */
