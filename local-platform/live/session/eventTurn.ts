@@ -94,7 +94,9 @@ export function eventTurnOf(live: Live, room: LiveRoom, host: EventHost, next: E
   const { state } = room
   if (!state) return 'begins'
   const isFree = !isHeld(live, room, state, host, next)
-  if (state.eventId && !isFree) return 'waits'
+  // Whoever prepares next week's takes no audience from colleagues who are on air for anybody.
+  const isTooEarly = isOnAir(state) && !isDue(next, live.platform.clock.now())
+  if (isTooEarly || (state.eventId && !isFree)) return 'waits'
   if (isWithGuests(live, room, state, host)) {
     // The call with somebody after it does not become the event again.
     return next.id === state.formerEventId ? 'waits' : 'joins'

@@ -390,6 +390,27 @@ it('leaves nobody in a live stream for registered people who was in the open roo
   expect((await gus.snapshot()).status).not.toBe(200)
 })
 
+it.each(['Webinar', 'Live Stream'])(
+  "leaves its audience a %s that is on air for anybody while a colleague prepares next week's webinar in that room",
+  async (type) => {
+    const { platform, host, page } = test
+    const token = await platform.signIn()
+    const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+    await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
+    const scheduled_start = new Date(Date.now() + 7 * 1440 * MINUTE)
+    const scheduledMeetingId = await planShow({ require_registration: true, scheduled_start })
+    await start(await host().enter())
+    const gus = await page('Gus').enter()
+    await page('Ada', {
+      token: await platform.signIn('ada@example.com'),
+      join: { scheduledMeetingId },
+    }).enter()
+    expect((await gus.snapshot()).status).toBe(200)
+    expect((await page('Late').askDoor()).status).toBe(200)
+    expect(sessionsIn(platform).need(scheduledMeetingId).currentStatus).not.toBe('live')
+  },
+)
+
 /** Somebody with a link of their own to an event. */
 async function register(webinarId: string, firstName: string) {
   const email = `${firstName.toLowerCase()}@example.com`
