@@ -25,6 +25,7 @@ import type { ConsoleClient } from './consoleClient'
 import { useAllRooms } from './rooms'
 
 const DAY_MS = 24 * 60 * 60_000
+const DUE_MS = 30 * 60_000
 
 /** What runs now and what comes next: the frame's banner, counter and activity, and the launch, all draw on it. */
 export function useAgenda() {
@@ -49,6 +50,10 @@ export function useAgenda() {
           (session) => session.status === 'scheduled' && msAhead(session) >= 0 && msAhead(session) <= DAY_MS,
         )
         .toSorted((one, other) => msAhead(one) - msAhead(other)),
+      /** What should begin about now, and has not. */
+      dueSessions: sessions.filter(
+        (session) => session.status === 'scheduled' && Math.abs(msAhead(session)) <= DUE_MS,
+      ),
       webinarAlerts: startingSoonWebinars(records ?? [], rooms, { now }),
       upcomingWebinars: upcomingWebinarStarts(records ?? [], rooms, { now }),
     }

@@ -1,5 +1,5 @@
 import { ArrowRight, X } from 'lucide-react'
-import type { CSSProperties, KeyboardEvent } from 'react'
+import type { CSSProperties, KeyboardEvent, ReactNode } from 'react'
 import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogClose, DialogContent, DialogTitle } from '@/components/ui/Dialog'
@@ -13,6 +13,7 @@ import { plainKeyOf } from '../frame/useConsoleKeys'
 import { JoinRoomForm } from './JoinRoomForm'
 import { SessionTypeTile } from '@/dashboard/sessions/card/SessionTypeTile'
 import { useLaunchSession } from './useLaunchSession'
+import { useDueSessions } from './useDueSessions'
 import { useRecentRooms } from './useRecentRooms'
 
 const QUICK_LAUNCH_MODES = [
@@ -69,6 +70,45 @@ function ModeCard({ card, onLaunch }: { card: (typeof QUICK_LAUNCH_MODES)[number
   )
 }
 
+function RoomChip({
+  path,
+  type,
+  title,
+  note,
+}: {
+  path: string
+  type: string
+  title: string
+  note?: ReactNode
+}) {
+  return (
+    <Button asChild variant="outline" className="rounded-full border-border pl-1.5">
+      <Link to={path}>
+        <SessionTypeTile type={type} className="size-6 rounded-full" />
+        <span className="max-w-52 truncate">{title}</span>
+        {note}
+      </Link>
+    </Button>
+  )
+}
+
+/** A quick session gets a room of its own, where nobody comes who has the link of a planned one. */
+function DueSessions() {
+  const t = useRoomTranslation()
+  const sessions = useDueSessions()
+  if (sessions.length === 0) return null
+  return (
+    <section className="flex flex-col gap-3">
+      <Eyebrow>{t('Planned for now: your guests come here')}</Eyebrow>
+      <div className="flex flex-wrap gap-2">
+        {sessions.map(({ id, when, ...session }) => (
+          <RoomChip key={id} {...session} note={<span className="text-muted-foreground">{when}</span>} />
+        ))}
+      </div>
+    </section>
+  )
+}
+
 function RecentRooms() {
   const t = useTranslation()
   const rooms = useRecentRooms()
@@ -78,13 +118,7 @@ function RecentRooms() {
       <Eyebrow>{t('Or jump back into')}</Eyebrow>
       <div className="flex flex-wrap gap-2">
         {rooms.map(({ id, title, type, isLive, path }) => (
-          <Button key={id} asChild variant="outline" className="rounded-full border-border pl-1.5">
-            <Link to={path}>
-              <SessionTypeTile type={type} className="size-6 rounded-full" />
-              <span className="max-w-52 truncate">{title}</span>
-              {isLive && <LiveDot />}
-            </Link>
-          </Button>
+          <RoomChip key={id} {...{ path, type, title }} note={isLive && <LiveDot />} />
         ))}
       </div>
     </section>
@@ -116,6 +150,7 @@ export function LaunchDock() {
             {canLaunch ? t('What are we doing right now?') : t('What room do you want to enter?')}
           </DialogTitle>
         </div>
+        {canLaunch && <DueSessions />}
         {canLaunch && (
           <div className="grid gap-3 md:grid-cols-3 md:gap-4">
             {QUICK_LAUNCH_MODES.map((card) => (

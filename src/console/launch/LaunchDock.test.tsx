@@ -1,0 +1,53 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { describeAccess } from '../access/consoleAccess'
+import { useWorkspace } from '../access/WorkspaceProvider'
+import { openOverlay } from '../frame/frameState'
+import { LaunchDock } from './LaunchDock'
+
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+vi.mock('../access/WorkspaceProvider', () => {
+  const useWorkspace = vi.fn()
+  return { useWorkspace, useConsoleAccess: () => useWorkspace().access }
+})
+afterEach(cleanup)
+
+test('a host who goes live beside a planned stream sees the one whose guests wait', async () => {
+  const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
+  const plan = (id: string, minutes: number, status = 'scheduled') => ({
+    id,
+    status,
+    title: id,
+    session_type: 'live_stream',
+    room_id: 'r',
+    owner_id: 'u',
+    scheduled_start: at(minutes),
+    scheduled_end: at(minutes + 60),
+  })
+  const sessions = [plan('Soon', 4), plan('Late', -6), plan('Tonight', 200), plan('Gone', -5, 'cancelled')]
+  fakeApi({
+    'GET /rooms/webinars': () => [],
+    '*': ({ path }) => (/scheduled/i.test(path) ? sessions : [{ id: 'r', name: 'Studio', slug: 'studio' }]),
+  })
+  const user = { id: 'u', email: 'me@example.com' }
+  const account = { id: 'a', owner_email: 'me@example.com' }
+  const access = describeAccess({ user, account, membership: null })
+  vi.mocked(useWorkspace).mockReturnValue({ user, account, access } as ReturnType<typeof useWorkspace>)
+  openOverlay('launch')
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter>
+        <LaunchDock />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  const soon = await screen.findByRole('link', { name: /Soon.*starts in/ })
+  expect(soon.getAttribute('href')).toContain('roomId=r')
+  expect(screen.getAllByRole('link').map(({ textContent }) => textContent)).toEqual([
+    expect.stringContaining('Soon'),
+    expect.stringContaining('Late'),
+  ])
+})
