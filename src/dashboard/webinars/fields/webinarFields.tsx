@@ -312,7 +312,7 @@ export function EmailFields({
         label={t('Replay email')}
         hint={
           values.require_registration_for_replay
-            ? t('Goes out when the replay is ready.')
+            ? t('Record the webinar, and this goes out when the replay is ready.')
             : t('Goes out once you give the recording a public link, up to a week after the event.')
         }
         {...switchFor(props, 'replayEmailEnabled')}

@@ -79,7 +79,7 @@ it.each([
 })
 
 it.each([
-  [true, 'Goes out when the replay is ready.'],
+  [true, 'Record the webinar, and this goes out when the replay is ready.'],
   [false, 'Goes out once you give the recording a public link, up to a week after the event.'],
 ])('says when the replay email goes out where only registrants may watch: %s', (isForRegistrants, words) => {
   render(
