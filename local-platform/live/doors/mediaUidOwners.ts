@@ -61,11 +61,11 @@ export function withdrawUids(room: LiveRoom, participantId: string, kept?: strin
 }
 
 /** Whoever is not there comes by the door again: what it asks has changed, and pages do so by themselves. */
-export function withdrawUnusedUids(room: LiveRoom) {
+export function withdrawUnusedUids(room: LiveRoom, isKept: (participantId: string) => boolean) {
   const { places, audience, uidOwners } = room
   const present = new Set([...places.values()].map(({ person }) => person.participantId))
   for (const [uid, owner] of uidOwners.entries())
-    if (owner !== WITHDRAWN && !present.has(owner) && !audience.seats.has(owner))
+    if (owner !== WITHDRAWN && !present.has(owner) && !audience.seats.has(owner) && !isKept(owner))
       uidOwners.set(uid, WITHDRAWN)
   room.changed()
 }

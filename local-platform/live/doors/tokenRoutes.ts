@@ -11,7 +11,7 @@ import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { Live, Visitor } from '../live'
 import { deviceMarkOf } from '../people/personKey'
-import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
+import { accountNamedIn, isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 import { endDesertedMeeting } from '../session/endDesertedMeeting'
@@ -241,8 +241,8 @@ function needSeat(
  * anybody come as the bare account, by which signatures and bids are kept.
  */
 function isOfOtherAccount(participantId: string, accountUserId: string | null): boolean {
-  const [, named] = /^(?:user-)?([0-9a-f]{24})(?:-|$)/.exec(participantId) ?? []
-  return named !== undefined && named !== accountUserId
+  const named = accountNamedIn(participantId)
+  return named !== null && named !== accountUserId
 }
 
 /**

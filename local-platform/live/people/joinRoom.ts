@@ -62,6 +62,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   // First, or the end of the former connection would count as a lost link.
   place.socket = socket
   if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
+  // The meeting that begins with them has just withdrawn what was given to people who are not there.
+  room.uidOwners.set(grant.agoraUid, participantId)
   state.identities[participantId] = grant.accountUserId
   state.personKeys[participantId] = personKeysOf(grant)
   if (grant.signInId && grant.signInRenewals)

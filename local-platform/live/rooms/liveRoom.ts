@@ -288,6 +288,10 @@ export class LiveRoom {
   #personGroup = ({ person }: Place) => this.#group(`person:${person.participantId}`)
 }
 
+/** Whose page it is by its identity. The door gives such a one to nobody else. */
+export const accountNamedIn = (participantId: string): string | null =>
+  /^(?:user-)?([0-9a-f]{24})(?:-|$)/.exec(participantId)?.[1] ?? null
+
 /** Ids of people become keys of records: none of them may be a name that every object has, or the assistant's. */
 export const isPersonId = (id: string, longest = 320) =>
   id !== '' && id.length <= longest && !(id in {}) && id !== OXA_PARTICIPANT_ID

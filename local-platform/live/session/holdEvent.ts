@@ -14,7 +14,7 @@ import { changeControls } from '../people/controlHandlers'
 import { idsOf, settle } from '../people/roleHandlers'
 import { isHost, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
-import type { LiveRoom } from '../rooms/liveRoom'
+import { accountNamedIn, type LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -23,6 +23,7 @@ import { isLetIn } from '../waiting-room/findAdmission'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { isRehearsal } from './kinds'
+import { mayHold } from './openRoom'
 import { tellSession } from './tellSession'
 
 /** An event comes into a session that runs already: what becomes of those who are in it. */
@@ -161,5 +162,8 @@ export function takeSettings(seat: Seat) {
   const changes = Object.entries(planned).filter(isNew)
   if (changes.length > 0) changeControls(seat, Object.fromEntries(changes))
   // In a session that has only begun, other hosts may be on their way.
-  if (Object.keys(state.identities).length > 1) withdrawUnusedUids(room)
+  const hasOnlyBegun = Object.keys(state.identities).length < 2
+  const event = sessionsIn(live.platform).get(state.eventId ?? '')
+  const isHostComing = (id: string) => event !== null && mayHold(live, room, event, accountNamedIn(id))
+  withdrawUnusedUids(room, (id) => hasOnlyBegun && isHostComing(id))
 }

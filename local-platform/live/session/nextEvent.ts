@@ -90,7 +90,9 @@ export function holdAsked(
   if (!state || isBusy(live, room, state)) return
   const now = platform.clock.now()
   const isAfterAnother = state.eventId !== null
-  const mayBeEarly = !isAfterAnother || (isAdmission && plannedKindOf(platform, next.id) === 'meeting')
+  // Nobody ends by being early what others are watching.
+  const mayBeEarly =
+    !isOnAir(state) && (!isAfterAnother || (isAdmission && plannedKindOf(platform, next.id) === 'meeting'))
   const startMs = nextStartOf(next, now) ?? now
   if (!isDue(next, now) || startMs > now + (mayBeEarly ? EARLY_MS : 0)) return
   const place = listHostsOf(live, room, next).find(({ standing }) => standing)

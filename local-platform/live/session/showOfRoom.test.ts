@@ -84,10 +84,11 @@ it('holds an ordinary meeting, with its recording, once its first guest comes to
   await walkIn.ask('meeting-state:leave', { leftOnPurpose: true })
   await hana.ask('meeting-state:end')
   const again = await host().enter()
+  await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
   const gus = await page('Gus', { join: { sessionName: 'Coaching' } }).enter()
   const { snapshot } = (await again.snapshot()).body
   expect(snapshot).toMatchObject({ sessionName: 'Coaching', hostControls: { recordsByItself: true } })
-  expect(Object.keys(snapshot.participants)).toHaveLength(2)
+  expect(Object.keys(snapshot.participants)).toHaveLength(3)
   expect((await gus.snapshot()).status).toBe(200)
   expect(sessionsIn(platform).need(id).currentStatus).toBe('live')
   expect(await again.ask('meeting-state:end'), 'at the first press').toMatchObject({ ended: true })
@@ -410,6 +411,44 @@ it.each(['Webinar', 'Live Stream'])(
     expect(sessionsIn(platform).need(scheduledMeetingId).currentStatus).not.toBe('live')
   },
 )
+
+it.each(['Webinar', 'Live Stream'])(
+  'leaves its audience a %s that is on air for anybody until the time of the next webinar, though its people are early',
+  async (type) => {
+    const { platform, host, page, moveClock } = test
+    const token = await platform.signIn()
+    const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+    await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
+    const scheduled_start = new Date(Date.now() + 15 * MINUTE)
+    const id = await planShow({ require_registration: true, scheduled_start })
+    const rita = await register(id, 'Rita')
+    await start(await host().enter())
+    const viewer = { viewerSessionId: 'max', name: 'Max' }
+    const { admissionToken } = (
+      await platform.call('POST', '/api/webinar-viewer/demo/admit', { body: viewer })
+    ).body
+    const max = await page('Max').connect()
+    const watch = async () => (await max.ask('meeting-state:viewer-join', { ...viewer, admissionToken })).ok
+    expect(await watch()).toBe(true)
+    await moveClock(8 * MINUTE)
+    await rita.askDoor()
+    expect(await max.all('meeting-state:ended')).toEqual([])
+    expect(await watch()).toBe(true)
+  },
+)
+
+it('lets nobody into a class for registered people who has asked the door while its host was alone in the open room', async () => {
+  const { host, page, moveClock } = test
+  const id = await planShow({ session_type: 'meeting', require_registration: true })
+  const rita = await register(id, 'Rita')
+  await host().enter()
+  const early = page('Early')
+  expect((await early.askDoor()).status).toBe(200)
+  await moveClock(11 * MINUTE)
+  await rita.enter()
+  await early.connect()
+  expect(await early.join()).toBe('door_changed')
+})
 
 /** Somebody with a link of their own to an event. */
 async function register(webinarId: string, firstName: string) {
