@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readdirSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { textOf } from '@protocol/fields'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
@@ -408,6 +408,10 @@ const DEEDS: Record<string, Deed> = {
       const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: false })
       const segment = { id: `${gus.uid}|1`, speakerUid: gus.uid, text: 'Hello' }
       await gus.ask('meeting-state:transcript-segment', { sessionId, segment })
+      // A crash costs what has not reached the disk: the first of its fragments is complete when the second begins.
+      const take = join(platform.dataFolder, 'takes', `${newestRecording(platform)!.id}.part`)
+      const isKept = () => existsSync(take) && readFileSync(take, 'latin1').split('moof').length > 2
+      await vi.waitUntil(isKept, PATIENCE)
       return async () => {
         await post('/recording/stop', { meetingId: 'demo', sid })
         await vi.waitUntil(() => newestRecording(platform)?.status === 'completed', PATIENCE)
