@@ -12,7 +12,7 @@ export const ANNA = 1_000_001
 export const BEN = 1_000_002
 export const CARL = 1_000_003
 
-interface Seat {
+interface MediaPeer {
   appId: string
   token: string
   channel: string
@@ -31,7 +31,7 @@ interface Holdings {
 }
 
 /** Runs in the page: joins, sends unless it is audience, and plays whatever the others send. */
-async function enterChannel({ appId, token, channel, uid, role }: Seat): Promise<Holdings> {
+async function enterChannel({ appId, token, channel, uid, role }: MediaPeer): Promise<Holdings> {
   const page = window as unknown as { loadMediaEngine: (seat: { appId: string }) => Promise<MediaEngine> }
   const engine = await page.loadMediaEngine({ appId })
   const client = engine.createClient({ mode: 'live', codec: 'vp8' })
@@ -128,7 +128,7 @@ interface NetworkTools {
   /** Not `channel`: that is an option of the test runner, and would be shared by all tests of a worker. */
   mediaChannel: string
   /** The credentials of a place in the test's channel. */
-  seat: (uid: number, role?: ClientRole) => Promise<Seat>
+  seat: (uid: number, role?: ClientRole) => Promise<MediaPeer>
   join: (uid: number, role?: ClientRole) => Promise<Peer>
 }
 
@@ -141,7 +141,7 @@ export const test = base.extend<NetworkTools>({
   seat: ({ platform, mediaChannel: channel }, provide) =>
     provide(async (uid, role = 'host') => {
       const place = { channel, uid, role }
-      const { appId, token } = await platform.call<Seat>('POST', '/local/media-token', place)
+      const { appId, token } = await platform.call<MediaPeer>('POST', '/local/media-token', place)
       return { ...place, appId, token }
     }),
   join: ({ person, seat }, provide) =>

@@ -14,7 +14,7 @@ import { pickItems } from './pickItems'
 import { writeRecap } from './writeRecap'
 
 /** One visit of the assistant to a meeting, as the live room hands it over. */
-export interface OxaVisit {
+export interface OxaMeeting {
   id: string
   ownerId: string
   meetingId: string
@@ -32,7 +32,7 @@ export interface OxaVisit {
   commands: readonly (OxaCommand & { askerUserId?: string | null })[]
 }
 
-interface OxaSession extends Omit<OxaVisit, 'id' | 'ownerId'>, EarlierTimes {
+interface OxaSession extends Omit<OxaMeeting, 'id' | 'ownerId'>, EarlierTimes {
   /** The id that the room gave the visit. Pages know no other. */
   visitId: string
   endedAt: string | null
@@ -71,7 +71,7 @@ export function setAutoJoin({ records }: Store, room: { id: string; ownerId: str
 }
 
 /** Stores a visit at its start and after each change. */
-export function saveOxaSession({ records }: Store, { id: visitId, ...visit }: OxaVisit): void {
+export function saveOxaSession({ records }: Store, { id: visitId, ...visit }: OxaMeeting): void {
   const sessions = records.of(OXA_SESSIONS)
   const known = sessions.find({ visitId })
   if (known) sessions.update(known.id, visit)

@@ -5,7 +5,7 @@ import { USERS } from '../accounts/users/users'
 import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import { liveOf, type Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
-import type { Place } from '../live/rooms/place'
+import type { Participant } from '../live/rooms/participant'
 import { holdAsked, holdAwaited } from '../live/session/nextEvent'
 import { isEventOver } from '../live/session/eventProgress'
 import { doorRefusal } from '../live/doors/tokenRoutes'
@@ -50,7 +50,8 @@ export function beginAskedEvent(
   const isRegistered = registration && hasSeat(registration) && needsRegistration(platform, asked)
   // Its invited co-host runs the room with its host, and would wait for the first registrant.
   if (!state.eventId && !isRegistered && !isCoHostOf(platform, asked, visitor.accountUserId)) return
-  const isOfAsked = ({ person }: Place) => eventOfGuest(platform, room, person.participantId) === asked.id
+  const isOfAsked = ({ person }: Participant) =>
+    eventOfGuest(platform, room, person.participantId) === asked.id
   holdAsked(liveOf(platform), room, asked, { isAdmission: mayBeEarly, isOfNext: isOfAsked })
   // The door judges whoever has asked right after that.
   settleCoHosts(platform, room.id)

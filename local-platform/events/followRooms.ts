@@ -47,7 +47,7 @@ export function isTakenUpAgain(platform: Platform, session: EventRecord): boolea
   const isInTime = startMs !== null && platform.clock.now() < startMs + durationMs
   const isMeeting = nounOf(session) === 'meeting' && !isVisit(platform, session)
   if (!isInTime || !isMeeting || !room?.state || room.state.eventId) return false
-  return [...room.places.values()].every(
+  return [...room.participants.values()].every(
     ({ standing, person }) => standing || eventOfGuest(platform, room, person.participantId) === session.id,
   )
 }
@@ -125,7 +125,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     heldInRoomId: roomId,
   })
   // Who has stayed since the event before comes to this one without entering anew.
-  for (const { person } of liveOf(platform).rooms.byId(roomId)?.places.values() ?? []) {
+  for (const { person } of liveOf(platform).rooms.byId(roomId)?.participants.values() ?? []) {
     const stayed = { roomId, participantId: person.participantId }
     const registration = findRegistrationOf(platform, stayed)
     if (registration?.webinarId === held.id && !registration.lastJoinedAt)

@@ -8,7 +8,7 @@ import { endOfRun, readSchedule } from './eventSettings'
 
 /** When those came with whom the hosts are now; null before the first guest. */
 function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | null {
-  const guests = [...room.places.values()].filter((place) => !isHost(state, place))
+  const guests = [...room.participants.values()].filter((participant) => !isHost(state, participant))
   if (guests.length === 0) return isBetweenGuests(room) ? now : null
   // The talk with the first guests of all also holds what was prepared, and so has no such time.
   return state.talks?.at(-1)?.since || Math.min(...guests.map(({ cameAt = 0 }) => cameAt))
@@ -62,7 +62,7 @@ export function isAfterSession(room: LiveRoom, session: EventRecord, now: number
   const nextAt = nextGuestAt(room, state, now)
   if (nextAt === null) return false
   // Before the next guest has come, nobody knows whether more come for it.
-  const isGuestExpected = [...room.places.values()].some((place) => !isHost(state, place))
+  const isGuestExpected = [...room.participants.values()].some((participant) => !isHost(state, participant))
   if (isBetweenGuests(room) && !isGuestExpected && !isRehearsal(state))
     return now > (state.webinarEndedAt ?? endOfRun(session))
   return cameAfterSession(state, session, nextAt)

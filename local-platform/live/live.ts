@@ -4,16 +4,16 @@ import type { EventRecord } from '../events/eventRecords'
 import type { Platform } from '../platform'
 import type { LiveRoom } from './rooms/liveRoom'
 import { LiveRooms } from './rooms/liveRooms'
-import type { Place } from './rooms/place'
+import type { Participant } from './rooms/participant'
 import type { KeptMessage } from './rooms/roomState'
-import type { Seat } from './socket/seat'
+import type { RoomCaller } from './socket/roomCaller'
 
 /** What all parts of the live room stand on. */
-export interface Live {
+export interface LivePlatform {
   platform: Platform
   rooms: LiveRooms
   /** Somebody's message has been taken into a room's chat. */
-  messageAccepted: Signal<[Seat, KeptMessage]>
+  messageAccepted: Signal<[RoomCaller, KeptMessage]>
   /** A room's chat is full, and this message leaves it for a newer one. */
   messageDropped: Signal<[LiveRoom, KeptMessage]>
   /** Somebody has edited or deleted this message, which is given as it is now. */
@@ -21,7 +21,7 @@ export interface Live {
   /** Somebody has come, gone or lost their link, in a room or its waiting room, or was decided about there. */
   peopleChanged: Signal<[LiveRoom]>
   /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
-  nextPatientCame: Signal<[LiveRoom, Place]>
+  nextPatientCame: Signal<[LiveRoom, Participant]>
   /** A guest comes to hosts with whom others have been before: what these have left is not for them. */
   nextTalkBegins: Signal<[LiveRoom]>
   /** What anybody could watch in a room has become an event for registered people. */
@@ -57,13 +57,13 @@ export interface Visitor {
   accountUserId: string | null
 }
 
-const lives = new WeakMap<Platform, Live>()
+const lives = new WeakMap<Platform, LivePlatform>()
 
 /** The live rooms of a platform; other families ask them who is where. */
-export function liveOf(platform: Platform): Live {
+export function liveOf(platform: Platform): LivePlatform {
   const known = lives.get(platform)
   if (known) return known
-  const live: Live = {
+  const live: LivePlatform = {
     platform,
     rooms: new LiveRooms(platform),
     messageAccepted: createSignal(),

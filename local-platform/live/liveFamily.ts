@@ -15,7 +15,7 @@ import { lookupRoute } from './doors/lookupRoute'
 import { roomPasswordRoutes } from './doors/roomPassword'
 import { snapshotRoute } from './doors/snapshotRoute'
 import { tokenRoutes } from './doors/tokenRoutes'
-import { type Live, liveOf } from './live'
+import { type LivePlatform, liveOf } from './live'
 import { setMediaRules } from './mediaRules'
 import { controlHandlers } from './people/controlHandlers'
 import { endWithSignIn } from './people/endWithSignIn'
@@ -44,11 +44,11 @@ import { followRoomsAsTranslator, translationHandlers } from './translation/tran
 import { answerWaitingGuests } from './waiting-room/guestSocket'
 import { restoreWaitingRoom } from './waiting-room/keptGuests'
 import { answerWaitingRoomManagers } from './waiting-room/managerSocket'
-import { closeWhenEmpty, keepPlaceForAWhile } from './people/leaveRoom'
+import { closeWhenEmpty, awaitReturn } from './people/leaveRoom'
 import { withdrawFromThoseOfStandIns } from './people/withdrawLostStanding'
 import { answerConnection } from './socket/connection'
 import { answerRoomRequests } from './socket/roomSocket'
-import type { Handlers } from './socket/seat'
+import type { Handlers } from './socket/roomCaller'
 import { holdOutgoing } from '../ground/sockets/holdOutgoing'
 import { tellWatching } from './audience/tellWatching'
 import { viewerRoutes } from './audience/viewerRoutes'
@@ -86,11 +86,11 @@ const HANDLERS: Handlers = {
 const STORED_EVERY_MS = 30_000
 
 /** Stores rooms with people in them also when nothing happens there, so that a crash costs nobody their time. */
-function storeQuietRooms({ platform, rooms }: Live) {
+function storeQuietRooms({ platform, rooms }: LivePlatform) {
   const arrange = () =>
     void platform.clock.after(STORED_EVERY_MS, () => {
       arrange()
-      for (const room of rooms.all()) if (room.places.size > 0) room.changed()
+      for (const room of rooms.all()) if (room.participants.size > 0) room.changed()
     })
   arrange()
   platform.events.on('platform.reset', arrange)
@@ -123,11 +123,11 @@ export const liveFamily: Family = {
 
     // After a restart everybody has a while to come back.
     live.rooms.onRestored = (room) => {
-      for (const place of room.places.values()) {
+      for (const participant of room.participants.values()) {
         // After a crash nobody has said that the link was lost.
-        place.person.connectionState = 'disconnected'
-        place.person.disconnectedAt ??= room.state?.storedAt ?? null
-        keepPlaceForAWhile(live, room, place)
+        participant.person.connectionState = 'disconnected'
+        participant.person.disconnectedAt ??= room.state?.storedAt ?? null
+        awaitReturn(live, room, participant)
       }
       restoreWaitingRoom(live, room)
       if (room.state?.breakouts?.status === 'active') runTimers(live, room, room.state.breakouts)

@@ -1,16 +1,16 @@
 import type { SendState } from '@protocol/mediaSignalling'
 import { isScreenShareUid } from '@protocol/mediaUids'
 import { breakoutChannelName } from '@protocol/room/records'
-import { breakoutOf, isBreakoutOpenTo } from './breakouts/breakoutPlaces'
+import { breakoutOf, isBreakoutOpenTo } from './breakouts/breakoutAssignments'
 import { hasSignedOut, isGrantGood } from './doors/isGrantGood'
 import { hasUid } from './doors/mediaUidOwners'
-import type { Live } from './live'
+import type { LivePlatform } from './live'
 import { mediaNetworkOf } from './media/mediaNetwork'
 import type { MediaRights, MediaVerdict } from './media/MediaRights'
 import type { MediaHolder, MediaTokenContent } from './media/tokens'
 import { presentStandingOf } from './people/standingOfAccount'
 import type { LiveRoom } from './rooms/liveRoom'
-import type { Place } from './rooms/place'
+import type { Participant } from './rooms/participant'
 import { isCameraBarred, maySend, waitsForStream } from './rooms/rights'
 import { runsRoom } from './rooms/roles'
 import type { RoomState } from './rooms/roomState'
@@ -32,13 +32,13 @@ const AUDIENCE: MediaRights = {
  * only what has been published.
  */
 function sharingRights(
-  live: Live,
+  live: LivePlatform,
   { key }: LiveRoom,
   state: RoomState,
-  place: Place,
+  participant: Participant,
   channel: string,
 ): SendState {
-  const { participantId } = place.person
+  const { participantId } = participant.person
   const scope = channel === key ? '' : channel.slice(breakoutChannelName(key, '').length)
   if (state.stages[scope]?.screenShare.presenterId === participantId) return 'on'
   const { presenterId, until } = state.shareReservations[scope] ?? {}
@@ -48,14 +48,14 @@ function sharingRights(
 /** What reaches the others of a person's camera and microphone: of each medium the most that the room allows. */
 function sendingRights(
   state: RoomState,
-  place: Place,
+  participant: Participant,
   { holder, role }: MediaTokenContent,
 ): Record<'audio' | 'video', SendState> {
-  const { participantId } = place.person
+  const { participantId } = participant.person
   if (role === 'audience' || !maySend(state, participantId)) return AUDIENCE
-  const video = isCameraBarred(state, place) ? 'muted' : 'on'
+  const video = isCameraBarred(state, participant) ? 'muted' : 'on'
   return {
-    audio: place.forceMuteVersion === null ? 'on' : 'muted',
+    audio: participant.forceMuteVersion === null ? 'on' : 'muted',
     video: holder.is === 'voice' ? 'off' : video,
   }
 }
@@ -65,22 +65,23 @@ const onlySends = ({ uid, holder }: MediaTokenContent) => holder.is === 'voice' 
 
 /** Somebody on the room's list of people. */
 function judgePerson(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   state: RoomState,
-  place: Place,
+  participant: Participant,
   token: MediaTokenContent,
 ): MediaVerdict {
   // Pages leave a channel by themselves when their person moves to another room.
-  if (!isChannelOpenTo(room, state, place, token) || waitsForStream(state, place)) return 'waiting'
-  const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
-  const ears = isBackstage || runsRoom(state, place) ? 'backstage' : 'stage'
+  if (!isChannelOpenTo(room, state, participant, token) || waitsForStream(state, participant))
+    return 'waiting'
+  const isBackstage = state.greenRoomParticipants.includes(participant.person.participantId)
+  const ears = isBackstage || runsRoom(state, participant) ? 'backstage' : 'stage'
   const hears = onlySends(token) ? 'nobody' : ears
   if (isScreenShareUid(token.uid)) {
-    const share = sharingRights(live, room, state, place, token.channel)
+    const share = sharingRights(live, room, state, participant, token.channel)
     return { audio: share, video: share, isBackstage, hears }
   }
-  const { audio, video } = sendingRights(state, place, token)
+  const { audio, video } = sendingRights(state, participant, token)
   return { audio, video, isBackstage, hears }
 }
 
@@ -91,24 +92,29 @@ function judgePerson(
 function isChannelOpenTo(
   { key }: LiveRoom,
   state: RoomState,
-  place: Place,
+  participant: Participant,
   { channel, uid }: MediaTokenContent,
 ): boolean {
   if (channel === key) {
     const isShown = state.stages['']?.screenShare.screenShareAgoraUid === uid
-    return isShown || runsRoom(state, place) || breakoutOf(state, place) === null
+    return isShown || runsRoom(state, participant) || breakoutOf(state, participant) === null
   }
   const breakout = state.breakouts?.rooms.find(({ roomId }) => channel === breakoutChannelName(key, roomId))
-  return breakout !== undefined && isBreakoutOpenTo(state, place, breakout.roomId)
+  return breakout !== undefined && isBreakoutOpenTo(state, participant, breakout.roomId)
 }
 
-function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holder: Member): MediaVerdict {
+function judgeMember(
+  live: LivePlatform,
+  room: LiveRoom,
+  token: MediaTokenContent,
+  holder: Member,
+): MediaVerdict {
   const { participantId, agoraUid } = holder
   // Whoever knew an account's old password may have come under the id and the uid of its owner's page.
   if (holder.is === 'person' && hasSignedOut(live, room, holder)) return 'out'
-  const place = room.places.get(agoraUid)
-  if (room.state && place?.person.participantId === participantId)
-    return judgePerson(live, room, room.state, place, token)
+  const participant = room.participants.get(agoraUid)
+  if (room.state && participant?.person.participantId === participantId)
+    return judgePerson(live, room, room.state, participant, token)
   if (holder.is === 'voice') return 'out'
   // An attendee's former uid is worth nothing beside the present one.
   const isWatching =
@@ -120,7 +126,7 @@ function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holde
 }
 
 /** Says what the client of a token may do in its channel now. Whoever is nobody in the room gets nothing. */
-function judge(live: Live, token: MediaTokenContent): MediaVerdict {
+function judge(live: LivePlatform, token: MediaTokenContent): MediaVerdict {
   const { holder, role } = token
   const most = role === 'host' ? 'on' : 'off'
   if (holder.is === 'tester') return { audio: most, video: most, isBackstage: false, hears: 'backstage' }
@@ -130,7 +136,7 @@ function judge(live: Live, token: MediaTokenContent): MediaVerdict {
 }
 
 /** Lets the media follow the rooms: whoever comes, goes or is put out, and each right that a host gives or takes. */
-export function setMediaRules(live: Live) {
+export function setMediaRules(live: LivePlatform) {
   const media = mediaNetworkOf(live.platform)
   media.judge = (token) => judge(live, token)
   live.rooms.followChanges(({ id }) => media.review(id))

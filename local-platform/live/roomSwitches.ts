@@ -1,5 +1,5 @@
 import type { Fault } from '../ground/faults'
-import type { Live } from './live'
+import type { LivePlatform } from './live'
 import type { LiveRoom } from './rooms/liveRoom'
 import { waitingRoomOf } from './waiting-room/waitingRoomOf'
 import { goOnWith } from './session/goOnWith'
@@ -9,7 +9,7 @@ import { startSession } from './session/runSession'
  * What tests can do to live rooms, as faults with a "switch". Those that name a `room` or a `participantId` mean only
  * them; without a name everybody is meant.
  */
-const ACTIONS: Record<string, (live: Live, fault: Fault) => void> = {
+const ACTIONS: Record<string, (live: LivePlatform, fault: Fault) => void> = {
   /** Sends any `event` with any `payload`. */
   'room.send': (live, fault) => {
     for (const socket of socketsOf(live, fault)) socket.emit(String(fault.event), fault.payload)
@@ -34,7 +34,7 @@ const ACTIONS: Record<string, (live: Live, fault: Fault) => void> = {
     for (const room of roomsOf(live, fault)) {
       const { state } = room
       if (!state) continue
-      const all = { staying: [...room.places.values()], mayReturn: () => false }
+      const all = { staying: [...room.participants.values()], mayReturn: () => false }
       goOnWith(live, room, all, () => startSession(live, room, state))
     }
   },
@@ -45,7 +45,7 @@ const PAUSE = 'room.pause'
 /** Refuses connections with a `code`; with `onlySignedIn` those that carry a session token. */
 const REFUSE_HANDSHAKE = 'room.refuse-handshake'
 
-export function installRoomSwitches(live: Live) {
+export function installRoomSwitches(live: LivePlatform) {
   const { faults, sockets } = live.platform
   let paused: Fault | undefined
   faults.onChange(() => {
@@ -71,7 +71,7 @@ export function installRoomSwitches(live: Live) {
 }
 
 /** With `linkOnly` the rooms go on, and pages only hear that their link to them is paused. */
-function setPaused(live: Live, pause: Fault | undefined) {
+function setPaused(live: LivePlatform, pause: Fault | undefined) {
   const isLinkOnly = pause?.linkOnly === true
   live.isPaused = pause !== undefined && !isLinkOnly
   live.platform.sockets.emit('realtime:status', {
@@ -82,17 +82,17 @@ function setPaused(live: Live, pause: Fault | undefined) {
   })
 }
 
-const roomsOf = (live: Live, { room }: Fault): LiveRoom[] =>
+const roomsOf = (live: LivePlatform, { room }: Fault): LiveRoom[] =>
   live.rooms.all().filter(({ key }) => room === undefined || key === room)
 
-function socketsOf(live: Live, fault: Fault) {
+function socketsOf(live: LivePlatform, fault: Fault) {
   if (fault.room === undefined && fault.participantId === undefined) {
     return [...live.platform.sockets.sockets.sockets.values()]
   }
   const isMeant = (id: string) => fault.participantId === undefined || id === fault.participantId
   return roomsOf(live, fault).flatMap((room) => {
     const { entries, managers } = waitingRoomOf(room)
-    const people = [...room.places.values()].filter(({ person }) => isMeant(person.participantId))
+    const people = [...room.participants.values()].filter(({ person }) => isMeant(person.participantId))
     const guests = [...entries.values()].filter(({ guest }) => isMeant(guest.odId))
     const hosts = [...managers.values()].filter(({ hostId }) => isMeant(hostId))
     return [...people, ...guests, ...hosts].flatMap(({ socket }) => socket ?? [])

@@ -12,7 +12,7 @@ import { ticketRoutes } from './queues/ticketRoutes'
 import { seedStaff } from './seedStaff'
 import { accessRoutes } from './users/accessRoutes'
 import { userRoutes } from './users/userRoutes'
-import { visitRoutes } from './visits/visitRoutes'
+import { accountViewRoutes } from './account-view/accountViewRoutes'
 
 /** They get the guarded routes only, so none can forget the role check or the audit log. */
 const SUBJECTS = [
@@ -20,7 +20,7 @@ const SUBJECTS = [
   operationsRoutes,
   userRoutes,
   accessRoutes,
-  visitRoutes,
+  accountViewRoutes,
   ticketRoutes,
   mfaHelpRoutes,
   announcementEditorRoutes,

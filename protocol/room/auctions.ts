@@ -108,7 +108,7 @@ export interface AuctionPayment {
 }
 
 /** What one person may know of a run, beyond its public copy. */
-export interface AuctionStanding {
+export interface BidderView {
   isEnded: boolean
   own: AuctionParticipant
   hasWon: boolean
@@ -172,6 +172,6 @@ interface SessionAuctionRequests {
 export type AuctionRoomRequests = SessionAuctionRequests & {
   [Name in keyof AuctionRequests]: {
     payload: AuctionRequests[Name] & { meetingId?: string; sessionId: string }
-    answer: { ok: boolean; standing: AuctionStanding; checkoutUrl?: string }
+    answer: { ok: boolean; standing: BidderView; checkoutUrl?: string }
   }
 }

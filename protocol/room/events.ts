@@ -149,7 +149,7 @@ interface LaserMove {
   seed?: true
 }
 
-interface BreakoutPlace {
+interface BreakoutAssignment {
   odId: string
   odName: string
   role?: string
@@ -437,7 +437,7 @@ interface RoomRequests
   'breakout:get-session': Tell
   'breakout:update-settings': Tell<{ settings: BreakoutSettings }>
   'breakout:add-rooms': Ask<
-    { rooms: { name: string; timerMinutes?: number; participants: BreakoutPlace[] }[] },
+    { rooms: { name: string; timerMinutes?: number; participants: BreakoutAssignment[] }[] },
     RequestAnswer & { rooms?: BreakoutSession['rooms']; limit?: number }
   >
   'breakout:add-room': Ask<{ roomName: string }, RequestAnswer & { roomId?: string; limit?: number }>
@@ -448,7 +448,7 @@ interface RoomRequests
   'breakout:broadcast-message': Ask<{ message: string; roomIds?: string[] }>
   'breakout:set-room-timer': Tell<{ roomId: string; durationMinutes: number }>
   'breakout:assign-participant': Ask<
-    BreakoutPlace & { roomId: string | null; immediate?: boolean; sessionStartedAt?: number }
+    BreakoutAssignment & { roomId: string | null; immediate?: boolean; sessionStartedAt?: number }
   >
   'breakout:host-joined-room': Tell<{ hostId: string; roomId: string }>
   'breakout:host-left-room': Tell<{ hostId: string }>

@@ -1,7 +1,7 @@
 import type { SupportTicket } from '@protocol/support'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApiAnswer } from '@/lib/testing/fakeApi'
-import { endsAccountViewOnShare } from './account-view/useVisit'
+import { endsAccountViewOnShare } from './account-view/useAccountView'
 import { formOf, getAnnouncementState, payloadOf } from './announcements/announcementForm'
 import { platformAdminApi } from './client'
 import { queryAfterSwitch } from './frame/staffAddress'

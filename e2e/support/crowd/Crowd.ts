@@ -4,7 +4,7 @@ import { build } from 'vite'
 import { askForClient } from '../../../local-platform/live/media/TestLine'
 import { TestPage } from '../../../local-platform/live/TestPage'
 import { callPlatform } from '../../../local-platform/startTestPlatform'
-import type { MediaSeat, Picture } from './crowdPage'
+import type { MediaPeer, Picture } from './crowdPage'
 
 const FIRST_NAMES = [
   'Amara',
@@ -118,7 +118,7 @@ export class Crowd {
 
   async #joinMedia(guest: TestPage, uid: number, picture: Picture) {
     const { appId, token, mediaChannel: channel } = await askForClient(guest, uid)
-    const seat: MediaSeat = { appId, token, channel, uid }
+    const seat: MediaPeer = { appId, token, channel, uid }
     await this.#page.evaluate(([where, what]) => window.crowdMedia.join(where, what), [
       seat,
       picture,

@@ -2,7 +2,7 @@
 import { createLocalMediaEngine } from '@/realtime/media/local/localMediaEngine'
 import type { MediaClient } from '@/realtime/media/MediaClient'
 
-export interface MediaSeat {
+export interface MediaPeer {
   appId: string
   channel: string
   token: string
@@ -60,7 +60,7 @@ async function publishVoice(uid: number): Promise<GainNode> {
 }
 
 const crowdMedia = {
-  async join({ appId, channel, token, uid }: MediaSeat, picture: Picture) {
+  async join({ appId, channel, token, uid }: MediaPeer, picture: Picture) {
     const client = engine.createClient({ mode: 'rtc', codec: 'vp8' })
     clients.set(uid, client)
     await client.join(appId, channel, token, uid)

@@ -1,7 +1,7 @@
 import type { OxaActionItem } from '@protocol/oxa/records'
 import type { Caller } from '../../accounts/users/callers'
 import type { Platform } from '../../platform'
-import { standingOf } from '../../workspace/recordings/recordingAccess'
+import { recordingRoleOf } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { findOxaSession } from '../oxaSessions'
@@ -31,7 +31,7 @@ export function findMeetingFacts(
     return { ...NOTHING_NOTED, title: roomName, ...(session.recap ?? writeRecap(roomName, workspace)) }
   }
   const recording = platform.records.of(RECORDINGS).get(recordingId)
-  if (!recording || !standingOf(platform, caller, recording)) return null
+  if (!recording || !recordingRoleOf(platform, caller, recording)) return null
   const { notes } = wordsOf(platform, recording.id)
   if (!notes) return { ...NOTHING_NOTED, title: recording.name }
   return {

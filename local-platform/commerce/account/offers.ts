@@ -8,7 +8,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { isOfWorkspace } from '../../contracts/element/storedContracts'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
-import type { Seat } from '../../live/socket/seat'
+import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { RUNS } from '../auctions/auctionRecords'
@@ -80,10 +80,10 @@ export function needOfferToStore(
  * The same on a stage for auctions, whose terms come from there: also for a lot that has been taken off it, or out of the
  * library, while its run goes on. A checkout sells at the prices that are stored.
  */
-export function needPricesToShow(seat: Seat, element: StageElement): void {
+export function needPricesToShow(caller: RoomCaller, element: StageElement): void {
   const offerOf = OFFERS.get(element.type)
-  if (!offerOf || element.type !== 'auction' || sellsInRoom(seat)) return
-  const { live, room, state } = seat
+  if (!offerOf || element.type !== 'auction' || sellsInRoom(caller)) return
+  const { live, room, state } = caller
   const { records } = live.platform
   const last = records.of(RUNS).find({ roomId: room.id, elementId: element.id }, { descending: true })
   const isOfToday = last && (!isAuctionOver(last) || last.roomSessionId === state.sessionId)
@@ -91,6 +91,6 @@ export function needPricesToShow(seat: Seat, element: StageElement): void {
     records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId, type: element.type }) ??
     (isOfToday && { data: last.terms })
   // A lot of a guest's own would look like the host's, and be sold in the host's name.
-  const isPrepared = known ? isSame(offerOf(known), offerOf(element)) : isOfWorkspace(seat)
+  const isPrepared = known ? isSame(offerOf(known), offerOf(element)) : isOfWorkspace(caller)
   if (!isPrepared) throw new Denied('not_allowed', MAY_NOT_PRICE)
 }

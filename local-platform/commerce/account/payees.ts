@@ -11,7 +11,7 @@ import { isOfWorkspace } from '../../contracts/element/storedContracts'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
-import type { Seat } from '../../live/socket/seat'
+import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import { ELEMENTS, sharedWith } from '../../workspace/elements/libraryRecords'
 import { lettersOf } from '../../workspace/entities/platformFields'
@@ -52,11 +52,11 @@ export function withoutPayees(value: unknown): unknown {
 }
 
 /** Whether somebody in a room manages what its workspace sells; running the room is not enough. */
-export function sellsInRoom({ live, room, place }: Seat): boolean {
-  if (place.standing === 'owner') return true
-  const userId = place.person.accountUserId
+export function sellsInRoom({ live, room, participant }: RoomCaller): boolean {
+  if (participant.standing === 'owner') return true
+  const userId = participant.person.accountUserId
   const member =
-    place.standing &&
+    participant.standing &&
     live.platform.records
       .of(TEAM_MEMBERS)
       .find({ userId: userId ?? '', ownerId: room.ownerId, status: 'active' })
@@ -124,11 +124,11 @@ const linksIn = (value: unknown, name = ''): string[] => {
 
 /** Who only helps to run the room shows what the host has prepared, with the links that it has there. */
 function needKnownLinks(
-  seat: Seat,
+  caller: RoomCaller,
   { id, type, ...content }: Pick<StageElement, 'id' | 'type' | 'config'>,
 ): void {
-  if (isOfWorkspace(seat) || !LEADING_TO_SHOPS.includes(type.toLowerCase())) return
-  const { live, room, state } = seat
+  if (isOfWorkspace(caller) || !LEADING_TO_SHOPS.includes(type.toLowerCase())) return
+  const { live, room, state } = caller
   const stored = live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId })
   // Of another type it may be the guest's own: pictures and videos have addresses, too.
   const shown = Object.values(state.stages).flatMap(({ elements }) =>
@@ -139,15 +139,18 @@ function needKnownLinks(
 }
 
 /** The same on a stage. An order goes to the owner of the checkout there, so nobody else shows one from elsewhere. */
-export function needPayeesToShow(seat: Seat, element: Pick<StageElement, 'id' | 'type' | 'config'>): void {
-  needKnownLinks(seat, element)
-  const { live, room, state } = seat
+export function needPayeesToShow(
+  caller: RoomCaller,
+  element: Pick<StageElement, 'id' | 'type' | 'config'>,
+): void {
+  needKnownLinks(caller, element)
+  const { live, room, state } = caller
   const shared = () => sharedWith(live.platform, room.ownerId).flatMap(({ elements }) => elements)
   const checkouts = () => [
     ...checkoutsOf(live.platform, room.ownerId),
     ...shared().filter(({ type }) => type === 'checkout'),
   ]
-  if (sellsInRoom(seat)) {
+  if (sellsInRoom(caller)) {
     const onStage = () => Object.values(state.stages).flatMap(({ elements }) => elements)
     const added = newPayeesIn(element, () => [...checkouts(), ...onStage()])
     tellOfNewAccounts(live.platform, room.ownerId, added)

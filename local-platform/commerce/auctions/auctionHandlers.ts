@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { pickFields } from '@protocol/contracts/readers'
 import { choiceOf, numberOf, recordOf } from '@protocol/fields'
-import type { AuctionPayment, AuctionStanding, BidderTerms, WonLot } from '@protocol/room/auctions'
+import type { AuctionPayment, BidderView, BidderTerms, WonLot } from '@protocol/room/auctions'
 import { HIGHEST_AUCTION_AMOUNT, readAuction } from '@/elements/records/auction/auction'
 import {
   AUCTION_ROLES,
@@ -11,25 +11,25 @@ import {
   isGuestBidder,
 } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
-import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
+import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
 import { registrationIdIn } from '../../live/people/personKey'
 import { isNameOfOne } from '../../live/people/talks'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
-import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
+import { type Handlers, type RoomCaller, shortText } from '../../live/socket/roomCaller'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { sellsInRoom } from '../account/payees'
 import {
-  findEarlierSale,
-  findSale,
+  findEarlierOrder,
+  findWinOrder,
   listLeaders,
   listUnreachedWinners,
   refundSale,
   remindWinner,
   requestPayment,
   showSale,
-} from './auctionBills'
+} from './auctionWins'
 import { BIDDERS, dollarsOf, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
 import {
   awaitsPayment,
@@ -45,19 +45,23 @@ import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
 
 /** A lot that somebody has won in this session and that has left the stage, unless it was put up again since. */
-function findWonRun(seat: Seat, runId: string): Stored<Run> | null {
-  const run = seat.live.platform.records.of(RUNS).get(runId)
-  const isOfSession = run?.roomId === seat.room.id && run.roomSessionId === seat.state.sessionId
-  return isOfSession && hasWon(seat, run) && !isRunAgain(seat.live.platform, run) ? run : null
+function findWonRun(caller: RoomCaller, runId: string): Stored<Run> | null {
+  const run = caller.live.platform.records.of(RUNS).get(runId)
+  const isOfSession = run?.roomId === caller.room.id && run.roomSessionId === caller.state.sessionId
+  return isOfSession && hasWon(caller, run) && !isRunAgain(caller.live.platform, run) ? run : null
 }
 
-function listWonLots(seat: Seat): WonLot[] {
-  const { platform } = seat.live
-  const ofSession = { roomId: seat.room.id, roomSessionId: seat.state.sessionId, status: 'ended' } as const
+function listWonLots(caller: RoomCaller): WonLot[] {
+  const { platform } = caller.live
+  const ofSession = {
+    roomId: caller.room.id,
+    roomSessionId: caller.state.sessionId,
+    status: 'ended',
+  } as const
   return platform.records
     .of(RUNS)
     .list(ofSession)
-    .filter((run) => hasWon(seat, run) && awaitsPayment(platform, run) && !isRunAgain(platform, run))
+    .filter((run) => hasWon(caller, run) && awaitsPayment(platform, run) && !isRunAgain(platform, run))
     .map(({ id, terms: { item }, highestMinor }) => ({
       sessionId: id,
       item: item.name,
@@ -67,9 +71,10 @@ function listWonLots(seat: Seat): WonLot[] {
 }
 
 /** The run on the stage that somebody stands at; those who run the room may name one on any stage. */
-function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run> | null {
-  const own = state.stages[(state.breakouts && breakoutOf(state, place)?.roomId) ?? '']
-  const stages = sessionId && runsRoom(state, place) ? Object.values(state.stages) : [own, state.stages['']]
+function findRun({ live, state, participant }: RoomCaller, sessionId?: unknown): Stored<Run> | null {
+  const own = state.stages[(state.breakouts && breakoutOf(state, participant)?.roomId) ?? '']
+  const stages =
+    sessionId && runsRoom(state, participant) ? Object.values(state.stages) : [own, state.stages['']]
   const shown = stages
     .flatMap((stage) => stage?.elements ?? [])
     .flatMap(({ type, data }) => (type === 'auction' && auctionSessionIn(data)) || [])
@@ -78,17 +83,18 @@ function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run>
 }
 
 /** Paying money back is for those who may also refund an order. */
-const mayRefund = (seat: Seat): boolean => runsRoom(seat.state, seat.place) && sellsInRoom(seat)
+const mayRefund = (caller: RoomCaller): boolean =>
+  runsRoom(caller.state, caller.participant) && sellsInRoom(caller)
 
-function needAuctioneer(seat: Seat) {
-  if (!isAuctioneer(seat)) throw notAllowed()
+function needAuctioneer(caller: RoomCaller) {
+  if (!isAuctioneer(caller)) throw notAllowed()
 }
 
-function hasWon({ state, id, place }: Seat, run: Stored<Run>): boolean {
+function hasWon({ state, id, participant }: RoomCaller, run: Stored<Run>): boolean {
   const winner = winnerOf(run)
   if (winner === null || !isBidder(state, id, winner)) return false
   // At one computer, people may follow each other under their own names; only an account is sure to be the winner's.
-  const names = state.attendance?.[id]?.names ?? [place.person.name]
+  const names = state.attendance?.[id]?.names ?? [participant.person.name]
   const isTheirAccount = !isGuestBidder(winner) && bidderIdIn(state, id) === winner
   return isTheirAccount || isNameOfOne(names, run.highestBidderName)
 }
@@ -100,23 +106,23 @@ const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({
   receipt_url: undefined,
 })
 
-function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
-  const { platform } = seat.live
-  const { isHost, registrationId: _, ...own } = bidderAt(seat, run)
-  const isWinner = hasWon(seat, run)
+function standingOf(caller: RoomCaller, run: Stored<Run>): BidderView {
+  const { platform } = caller.live
+  const { isHost, registrationId: _, ...own } = bidderAt(caller, run)
+  const isWinner = hasWon(caller, run)
   const seesSale = isWinner || (isHost && winnerOf(run) !== null)
-  const sale = seesSale && findSale(platform, run.id)
+  const sale = seesSale && findWinOrder(platform, run.id)
   const payment = sale && showSale(platform, sale)
-  const bidders = isHost && bidderRows(seat, run)
-  const isShown = seesAddresses(seat.state, seat.place)
+  const bidders = isHost && bidderRows(caller, run)
+  const isShown = seesAddresses(caller.state, caller.participant)
   return {
     isEnded: isAuctionOver(run),
     own,
     hasWon: isWinner,
-    mayRefund: mayRefund(seat),
+    mayRefund: mayRefund(caller),
     ...(seesSale && { winnerName: run.highestBidderName }),
     ...(payment && { payment: isShown || isWinner ? payment : withoutAddresses(payment) }),
-    ...(isHost && { earlierSale: findEarlierSale(platform, run) }),
+    ...(isHost && { earlierSale: findEarlierOrder(platform, run) }),
     ...(bidders && { bidders: isShown ? bidders : bidders.map((row) => ({ ...row, user_email: '' })) }),
   }
 }
@@ -124,14 +130,18 @@ function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
 /** A request about a run on stage. It is answered with the asker's standing afterwards. */
 const aboutRun =
   <Payload extends { sessionId: string }>(
-    act: (seat: Seat, run: Stored<Run>, payload: Payload) => { checkoutUrl?: string } | void,
+    act: (caller: RoomCaller, run: Stored<Run>, payload: Payload) => { checkoutUrl?: string } | void,
   ) =>
-  (payload: Payload, seat: Seat) => {
+  (payload: Payload, caller: RoomCaller) => {
     const runId = shortText(payload.sessionId, 64)
-    const run = findRun(seat, runId) ?? findWonRun(seat, runId)
+    const run = findRun(caller, runId) ?? findWonRun(caller, runId)
     if (!run) throw notThere()
-    const more = act(seat, run, payload)
-    return { ok: true, ...more, standing: standingOf(seat, seat.live.platform.records.of(RUNS).need(run.id)) }
+    const more = act(caller, run, payload)
+    return {
+      ok: true,
+      ...more,
+      standing: standingOf(caller, caller.live.platform.records.of(RUNS).need(run.id)),
+    }
   }
 
 function readTerms(sent: unknown, held: BidderTerms): BidderTerms {
@@ -146,14 +156,14 @@ function readTerms(sent: unknown, held: BidderTerms): BidderTerms {
   }
 }
 
-function needSale({ live }: Seat, run: Stored<Run>) {
-  const sale = findSale(live.platform, run.id)
+function needSale({ live }: RoomCaller, run: Stored<Run>) {
+  const sale = findWinOrder(live.platform, run.id)
   if (!sale) throw notThere()
   return sale
 }
 
 /** The auction's terms as its element has them now. */
-function termsOnStage({ state }: Seat, { elementId, terms }: Run) {
+function termsOnStage({ state }: RoomCaller, { elementId, terms }: Run) {
   const elements = Object.values(state.stages).flatMap((stage) => stage.elements)
   const element = elements.find(({ id }) => id === elementId)
   return element ? termsOf(element) : terms
@@ -168,7 +178,7 @@ const PRICES = [
 ] as const
 
 /** A run that is about to start, at the prices of the library: somebody may have corrected them since the lot went on stage. */
-function withCurrentPrices({ live, room, state }: Seat, run: Stored<Run>): Stored<Run> {
+function withCurrentPrices({ live, room, state }: RoomCaller, run: Stored<Run>): Stored<Run> {
   const { records } = live.platform
   const stored = records.of(ELEMENTS).find({ id: run.elementId, ownerId: room.ownerId, type: 'auction' })
   const now = stored && readAuction({ name: stored.name, ...stored.data })
@@ -183,9 +193,9 @@ function withCurrentPrices({ live, room, state }: Seat, run: Stored<Run>): Store
 }
 
 /** A new run of an ended auction. Whoever was blocked in the last one stays so. */
-function openAgain(seat: Seat, last: Stored<Run>): Stored<Run> {
-  const run = openRun(seat, { elementId: last.elementId, terms: termsOnStage(seat, last) })
-  const bidders = seat.live.platform.records.of(BIDDERS)
+function openAgain(caller: RoomCaller, last: Stored<Run>): Stored<Run> {
+  const run = openRun(caller, { elementId: last.elementId, terms: termsOnStage(caller, last) })
+  const bidders = caller.live.platform.records.of(BIDDERS)
   for (const { ownerId, roomId, userId, userName, userEmail, terms } of bidders.list({ sessionId: last.id }))
     if (terms.status === 'blocked') {
       const fresh = { totalBids: 0, highestMinor: 0 }
@@ -196,11 +206,11 @@ function openAgain(seat: Seat, last: Stored<Run>): Stored<Run> {
 
 /** The auction on a stage. The room decides everything; a page only asks. */
 export const auctionHandlers: Handlers = {
-  'meeting-state:auction-bid': ({ amount, sessionId }, seat) => {
-    const { platform } = seat.live
-    const run = findRun(seat, shortText(sessionId, 64))
+  'meeting-state:auction-bid': ({ amount, sessionId }, caller) => {
+    const { platform } = caller.live
+    const run = findRun(caller, shortText(sessionId, 64))
     if (!run) return { ok: true, accepted: false, reason: 'not_active' }
-    const bidder = bidderAt(seat, run)
+    const bidder = bidderAt(caller, run)
     const result = decideBid(platform, run.id, bidder, numberOf(amount))
     if (result.accepted) {
       // Guests could count even empty notices, so a sealed bid sends them none.
@@ -212,12 +222,12 @@ export const auctionHandlers: Handlers = {
 
   'auction:standing': aboutRun(() => {}),
 
-  'auction:unreached-winners': (_, seat) => {
-    needAuctioneer(seat)
-    const { live, room, state } = seat
+  'auction:unreached-winners': (_, caller) => {
+    needAuctioneer(caller)
+    const { live, room, state } = caller
     const isHere = (bidderId: string | null) =>
       bidderId !== null &&
-      [...room.places.values()].some(({ person }) => isBidder(state, person.participantId, bidderId))
+      [...room.participants.values()].some(({ person }) => isBidder(state, person.participantId, bidderId))
     const session = { roomId: room.id, roomSessionId: state.sessionId, isHere }
     return {
       ok: true,
@@ -226,64 +236,66 @@ export const auctionHandlers: Handlers = {
     }
   },
 
-  'auction:won-lots': (_, seat) => ({ ok: true, lots: listWonLots(seat) }),
+  'auction:won-lots': (_, caller) => ({ ok: true, lots: listWonLots(caller) }),
 
-  'auction:start': aboutRun((seat, shown) => {
-    needAuctioneer(seat)
+  'auction:start': aboutRun((caller, shown) => {
+    needAuctioneer(caller)
     if (shown.status === 'active') return
-    const { platform } = seat.live
-    const next = withCurrentPrices(seat, isAuctionOver(shown) ? openAgain(seat, shown) : shown)
-    for (const left of pauseRunsLeftBehind(seat, next)) publishRun(platform, left)
+    const { platform } = caller.live
+    const next = withCurrentPrices(caller, isAuctionOver(shown) ? openAgain(caller, shown) : shown)
+    for (const left of pauseRunsLeftBehind(caller, next)) publishRun(platform, left)
     const run = platform.records.of(RUNS).update(next.id, startOf(next, platform.clock.now()))
     endOnTime(platform, run)
     publishRun(platform, run)
   }),
 
-  'auction:end': aboutRun((seat, run) => {
-    needAuctioneer(seat)
-    if (!isAuctionOver(run)) publishRun(seat.live.platform, closeRun(seat.live.platform, run.id))
+  'auction:end': aboutRun((caller, run) => {
+    needAuctioneer(caller)
+    if (!isAuctionOver(run)) publishRun(caller.live.platform, closeRun(caller.live.platform, run.id))
   }),
 
-  'auction:buy-now': aboutRun((seat, run, { amount }: { sessionId: string; amount: number }) => {
-    const { platform } = seat.live
-    const buyer = bidderAt(seat, run)
+  'auction:buy-now': aboutRun((caller, run, { amount }: { sessionId: string; amount: number }) => {
+    const { platform } = caller.live
+    const buyer = bidderAt(caller, run)
     // It arrived before, and only its answer was lost.
-    if (hasWon(seat, run)) return
+    if (hasWon(caller, run)) return
     if (!hasAuctionPermission(buyer, 'can_buy_now')) throw new Denied('blocked')
     if (!decidePurchase(platform, run.id, buyer, numberOf(amount))) throw new Denied('not_sold')
     publishRun(platform, platform.records.of(RUNS).need(run.id))
   }),
 
-  'auction:set-bidder': aboutRun((seat, run, sent: { sessionId: string; userId: string; terms: unknown }) => {
-    needAuctioneer(seat)
-    const { platform } = seat.live
-    const row = bidderRows(seat, run).find(({ user_id }) => user_id === sent.userId)
-    if (!row) throw notThere()
-    setBidder(seat, run, row, (held) => readTerms(sent.terms, held))
-    const after = withdrawBlockedLead(platform, run)
-    if (after !== run) publishRun(platform, after)
-    tellOfStanding(platform, run.roomId, after === run ? row.user_id : undefined)
-  }),
+  'auction:set-bidder': aboutRun(
+    (caller, run, sent: { sessionId: string; userId: string; terms: unknown }) => {
+      needAuctioneer(caller)
+      const { platform } = caller.live
+      const row = bidderRows(caller, run).find(({ user_id }) => user_id === sent.userId)
+      if (!row) throw notThere()
+      setBidder(caller, run, row, (held) => readTerms(sent.terms, held))
+      const after = withdrawBlockedLead(platform, run)
+      if (after !== run) publishRun(platform, after)
+      tellOfStanding(platform, run.roomId, after === run ? row.user_id : undefined)
+    },
+  ),
 
-  'auction:request-payment': aboutRun((seat, run, sent) => {
-    if (!hasWon(seat, run)) throw notAllowed()
-    const checkoutUrl = requestPayment(seat.live.platform, run, {
+  'auction:request-payment': aboutRun((caller, run, sent) => {
+    if (!hasWon(caller, run)) throw notAllowed()
+    const checkoutUrl = requestPayment(caller.live.platform, run, {
       ...sent,
-      registrationId: registrationIdIn(seat.state.personKeys[seat.id]),
+      registrationId: registrationIdIn(caller.state.personKeys[caller.id]),
     })
-    tellOfStanding(seat.live.platform, run.roomId)
+    tellOfStanding(caller.live.platform, run.roomId)
     return { checkoutUrl }
   }),
 
-  'auction:remind': aboutRun((seat, run) => {
-    needAuctioneer(seat)
-    if (!remindWinner(seat.live.platform, run, needSale(seat, run).order)) throw new Denied('too_many')
+  'auction:remind': aboutRun((caller, run) => {
+    needAuctioneer(caller)
+    if (!remindWinner(caller.live.platform, run, needSale(caller, run).order)) throw new Denied('too_many')
   }),
 
-  'auction:refund': aboutRun((seat, run) => {
-    if (!mayRefund(seat)) throw notAllowed()
-    const { bill, order } = needSale(seat, run)
-    refundSale(seat.live.platform, order)
-    tellOfStanding(seat.live.platform, run.roomId, bill.winnerId)
+  'auction:refund': aboutRun((caller, run) => {
+    if (!mayRefund(caller)) throw notAllowed()
+    const { win, order } = needSale(caller, run)
+    refundSale(caller.live.platform, order)
+    tellOfStanding(caller.live.platform, run.roomId, win.winnerId)
   }),
 }

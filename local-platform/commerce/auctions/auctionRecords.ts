@@ -65,7 +65,7 @@ export interface Bidder {
 }
 
 /** What the winner of a run owes: an order like any other. There is one for each run at most. */
-export interface Bill {
+export interface AuctionWin {
   roomId: string
   sessionId: string
   winnerId: string
@@ -76,7 +76,7 @@ export interface Bill {
 export const RUNS = entityKind<Run>('auction-session')
 export const BIDS = entityKind<Bid>('auction-bid')
 export const BIDDERS = entityKind<Bidder>('auction-participant')
-export const BILLS = entityKind<Bill>('auction-payment')
+export const AUCTION_WINS = entityKind<AuctionWin>('auction-payment')
 
 /** What a host decides about a bidder. */
 export const BIDDER_TERMS = ['status', 'role_id', 'bid_limit', 'max_bid_amount'] as const
@@ -92,8 +92,8 @@ export const winnerOf = (run: Run): string | null =>
 
 /** Whether an order is for a lot that has been put up again since. */
 export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: string): boolean {
-  const bill = records.of(BILLS).find({ orderId })
-  const run = bill && records.of(RUNS).get(bill.sessionId)
+  const win = records.of(AUCTION_WINS).find({ orderId })
+  const run = win && records.of(RUNS).get(win.sessionId)
   return !!run && isRunAgain({ records }, run)
 }
 

@@ -7,9 +7,9 @@ import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
-import type { Seat } from '../../live/socket/seat'
+import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
-import { findSale } from './auctionBills'
+import { findWinOrder } from './auctionWins'
 import {
   areOfOneLot,
   BIDS,
@@ -34,12 +34,12 @@ export const termsOf = ({ name, data: { _auctionSession, _auctionBids, ...data }
   readAuction({ name, ...data })
 
 /** Whether somebody holds the auction. A guest whom the host has made co-host bids like all others. */
-export const isAuctioneer = ({ state, place }: Pick<Seat, 'state' | 'place'>): boolean =>
-  runsRoom(state, place) && place.standing !== null
+export const isAuctioneer = ({ state, participant }: Pick<RoomCaller, 'state' | 'participant'>): boolean =>
+  runsRoom(state, participant) && participant.standing !== null
 
 /** Opens a run that has not started. */
 export const openRun = (
-  { live, room, state }: Seat,
+  { live, room, state }: RoomCaller,
   { elementId, terms }: Pick<Run, 'elementId' | 'terms'>,
 ) =>
   live.platform.records.of(RUNS).create({
@@ -63,7 +63,7 @@ export const openRun = (
   })
 
 export function awaitsPayment(platform: Platform, run: Stored<Run>): boolean {
-  const status = findSale(platform, run.id)?.order.paymentStatus ?? 'pending'
+  const status = findWinOrder(platform, run.id)?.order.paymentStatus ?? 'pending'
   return winnerOf(run) !== null && status === 'pending'
 }
 
@@ -74,16 +74,16 @@ const pauseRun = ({ records, clock }: Platform, { id }: Stored<Run>) =>
  * Pauses the runs of a lot that their host has left behind in another room before starting it here. A colleague may hold
  * one there at the same time.
  */
-export function pauseRunsLeftBehind({ live, place }: Seat, run: Stored<Run>): Stored<Run>[] {
+export function pauseRunsLeftBehind({ live, participant }: RoomCaller, run: Stored<Run>): Stored<Run>[] {
   const isHeldByAnother = ({ roomId }: Run) => {
-    const { state, places } = live.rooms.byId(roomId) ?? {}
+    const { state, participants } = live.rooms.byId(roomId) ?? {}
     return (
       state &&
-      [...(places?.values() ?? [])].some(
+      [...(participants?.values() ?? [])].some(
         (other) =>
           other.socket &&
-          other.person.accountUserId !== place.person.accountUserId &&
-          isAuctioneer({ state, place: other }),
+          other.person.accountUserId !== participant.person.accountUserId &&
+          isAuctioneer({ state, participant: other }),
       )
     )
   }
@@ -97,7 +97,7 @@ export function pauseRunsLeftBehind({ live, place }: Seat, run: Stored<Run>): St
  * if people have bid: they may have said "Sold!" aloud.
  */
 export function pauseRuns(
-  { live, room, state }: Pick<Seat, 'live' | 'room' | 'state'>,
+  { live, room, state }: Pick<RoomCaller, 'live' | 'room' | 'state'>,
   gone: readonly StageElement[],
 ): void {
   const { records, clock } = live.platform
@@ -128,22 +128,26 @@ const isForAnotherLot = ({ status, totalBids, terms }: Run, now: AuctionPayload)
  * The run of an auction that goes on stage: the open one, else a new one. An ended one stays through an edit, and
  * comes back within the session while its winner has yet to pay. Under another name it is the next lot, which nobody has won.
  */
-export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: boolean): Stored<Run> {
-  const { platform } = seat.live
+export function ensureAuctionSession(
+  caller: RoomCaller,
+  element: StageElement,
+  isEdit: boolean,
+): Stored<Run> {
+  const { platform } = caller.live
   const runs = platform.records.of(RUNS)
   const terms = termsOf(element)
-  const last = runs.find({ roomId: seat.room.id, elementId: element.id }, { descending: true })
+  const last = runs.find({ roomId: caller.room.id, elementId: element.id }, { descending: true })
   // A run is one for all stages, so a lot on which people bid is nobody else's to show on another one.
-  const isBidOn = last?.startedAt && !isAuctionOver(last) && last.roomSessionId === seat.state.sessionId
-  if (isBidOn && !isAuctioneer(seat)) throw notAllowed()
+  const isBidOn = last?.startedAt && !isAuctionOver(last) && last.roomSessionId === caller.state.sessionId
+  if (isBidOn && !isAuctioneer(caller)) throw notAllowed()
   const isTaken = last && isForAnotherLot(last, terms)
   if (isTaken && isBidOn) throw new Denied('lot_has_bids', LOT_HAS_BIDS)
   // It belongs to the session in which people bid, whenever it was first shown.
-  if (last && !isAuctionOver(last) && !isTaken && !isLeft(last, terms, seat.state.sessionId))
-    return runs.update(last.id, { terms, roomSessionId: seat.state.sessionId })
-  const isSameLot = last?.roomSessionId === seat.state.sessionId && last.terms.item.name === terms.item.name
+  if (last && !isAuctionOver(last) && !isTaken && !isLeft(last, terms, caller.state.sessionId))
+    return runs.update(last.id, { terms, roomSessionId: caller.state.sessionId })
+  const isSameLot = last?.roomSessionId === caller.state.sessionId && last.terms.item.name === terms.item.name
   const stays = isSameLot && (isEdit || awaitsPayment(platform, last))
-  if (!stays) return openRun(seat, { elementId: element.id, terms })
+  if (!stays) return openRun(caller, { elementId: element.id, terms })
   // Its winner is asked for an address if the element says so.
   const item = { ...last.terms.item, shippingRequired: terms.item.shippingRequired }
   return runs.update(last.id, { terms: { ...last.terms, item } })

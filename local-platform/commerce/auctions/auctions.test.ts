@@ -7,7 +7,7 @@ import { readMessages } from '../../testMailbox'
 import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
-import { BIDDERS, BIDS, BILLS, RUNS } from './auctionRecords'
+import { BIDDERS, BIDS, AUCTION_WINS, RUNS } from './auctionRecords'
 
 const live = startLiveTest()
 const MINUTE_MS = 60_000
@@ -739,12 +739,12 @@ describe('buying and paying', () => {
     const { request } = await soldToGus()
     await press(await request(), 'pay')
     const { records } = live.platform
-    const { id, orderId } = records.of(BILLS).find({}, { descending: true })!
+    const { id, orderId } = records.of(AUCTION_WINS).find({}, { descending: true })!
     const { paymentId = '', paidAt } = records.of(ORDERS).need(orderId)
     records.of(ORDERS).remove(orderId)
     records.of(PAYMENTS).update(paymentId, { purpose: 'auction', subjectId: id })
     const earlier = { winnerName: WINNER.name, winnerEmail: WINNER.email, paymentId, paidAt }
-    records.of(BILLS).update(id, { ...earlier, orderId: undefined })
+    records.of(AUCTION_WINS).update(id, { ...earlier, orderId: undefined })
     const mails = (await readMessages(live.platform, WINNER.email)).length
 
     await live.platform.restart()

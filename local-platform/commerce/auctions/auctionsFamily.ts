@@ -8,18 +8,18 @@ import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
-import { billAfterSession, remindWinner } from './auctionBills'
-import { BIDDERS, BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
+import { orderAfterSession, remindWinner } from './auctionWins'
+import { BIDDERS, AUCTION_WINS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
 import { closeRun } from './auctionRuns'
 import { bidderIdIn, goOnAfterRestart, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { withdrawBlockedLead } from './decideBid'
-import { takeOverEarlierBills } from './earlierBills'
+import { takeOverEarlierWins } from './earlierWins'
 
 /** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
 function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
-  const bill = platform.records.of(BILLS).find({ orderId })
-  if (!bill) return
-  const { roomId, winnerId } = bill
+  const win = platform.records.of(AUCTION_WINS).find({ orderId })
+  if (!win) return
+  const { roomId, winnerId } = win
   tellOfStanding(platform, roomId, winnerId)
   if (!isNewlyPaid) return
   const { customerName: customer, lines, totalMinor } = platform.records.of(ORDERS).need(orderId)
@@ -32,25 +32,27 @@ function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
 /** A payment page that has ended cannot be used again, and whoever has left the room finds no other there. */
 function sendNewPayPage(platform: Platform, orderId: string) {
   const { records } = platform
-  const bill = records.of(BILLS).find({ orderId })
-  const run = bill && records.of(RUNS).get(bill.sessionId)
+  const win = records.of(AUCTION_WINS).find({ orderId })
+  const run = win && records.of(RUNS).get(win.sessionId)
   if (!run || isUpAgain(platform, orderId)) return
-  const { state, places } = liveOf(platform).rooms.byId(bill.roomId) ?? {}
+  const { state, participants } = liveOf(platform).rooms.byId(win.roomId) ?? {}
   const isInRoom =
     state &&
-    [...(places?.values() ?? [])].some(({ person }) => isBidder(state, person.participantId, bill.winnerId))
+    [...(participants?.values() ?? [])].some(({ person }) =>
+      isBidder(state, person.participantId, win.winnerId),
+    )
   if (!isInRoom) remindWinner(platform, run, records.of(ORDERS).need(orderId))
 }
 
 /** Whom a host puts out of the room is blocked in its auctions: nobody else could outbid a joker's million. */
 function blockRemoved(platform: Platform, roomId: string, participantId: string) {
   const { records } = platform
-  const { state, places } = liveOf(platform).rooms.byId(roomId) ?? {}
-  if (!state || !places) return
+  const { state, participants } = liveOf(platform).rooms.byId(roomId) ?? {}
+  if (!state || !participants) return
   const bidders = records.of(BIDDERS)
   // A host also removes the second page of somebody who is there twice.
   const isStillHere = (bidderId: string) =>
-    [...places.values()].some(
+    [...participants.values()].some(
       ({ socket, person }) =>
         socket && person.participantId !== participantId && isBidder(state, person.participantId, bidderId),
     )
@@ -120,9 +122,9 @@ export const auctionsFamily: Family = {
     events.follow('room.ended', 'unpaid-auctions', ({ data }) => {
       const session = { roomId: textOf(data.roomId), roomSessionId: textOf(data.sessionId) }
       for (const run of records.of(RUNS).list({ ...session, status: 'ended' }))
-        billAfterSession(platform, run)
+        orderAfterSession(platform, run)
     })
-    takeOverEarlierBills(platform)
+    takeOverEarlierWins(platform)
     for (const run of records.of(RUNS).list({ status: 'active' })) goOnAfterRestart(platform, run)
   },
   seed: seedAuctions,

@@ -2,15 +2,15 @@ import { auctionSessionIn, bidderIdOf, type MeetingParticipant } from '@/element
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
-import type { Place } from '../../live/rooms/place'
+import type { Participant } from '../../live/rooms/participant'
 import type { RoomState } from '../../live/rooms/roomState'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import type { Platform } from '../../platform'
-import { billAfterSession } from './auctionBills'
+import { orderAfterSession } from './auctionWins'
 import { type Run, RUNS } from './auctionRecords'
 import { auctionSlotsOf, closeRun, isoOf } from './auctionRuns'
 
-export const participantOf = ({ person, email }: Place): MeetingParticipant => ({
+export const participantOf = ({ person, email }: Participant): MeetingParticipant => ({
   id: person.participantId,
   name: person.name,
   accountUserId: person.accountUserId,
@@ -42,9 +42,9 @@ export function tellOfStanding(platform: Platform, roomId: string, bidderId?: st
   room?.tell('auction:standing-changed', {}, { to: 'managers', byAccount: true })
   const { state } = room ?? {}
   if (!room || !state || !bidderId) return
-  for (const place of room.places.values())
-    if (isBidder(state, place.person.participantId, bidderId))
-      room.tellOne(place, 'auction:standing-changed', {})
+  for (const participant of room.participants.values())
+    if (isBidder(state, participant.person.participantId, bidderId))
+      room.tellOne(participant, 'auction:standing-changed', {})
 }
 
 /** A run as it is now: one whose time is up is ended first. */
@@ -54,7 +54,7 @@ export function currentRun(platform: Platform, runId: string): Stored<Run> | nul
   const ended = closeRun(platform, runId)
   publishRun(platform, ended)
   const { state } = liveOf(platform).rooms.byId(ended.roomId) ?? {}
-  if (state?.sessionId !== ended.roomSessionId) billAfterSession(platform, ended)
+  if (state?.sessionId !== ended.roomSessionId) orderAfterSession(platform, ended)
   return ended
 }
 

@@ -10,10 +10,10 @@ import type { Stored } from '../../ground/storage/records'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import { registrationIdIn } from '../../live/people/personKey'
 import { isNameOfOne } from '../../live/people/talks'
-import type { Place } from '../../live/rooms/place'
+import type { Participant } from '../../live/rooms/participant'
 import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
-import type { Seat } from '../../live/socket/seat'
+import type { RoomCaller } from '../../live/socket/roomCaller'
 import { BIDDER_TERMS, BIDDERS, type Run, showBidder } from './auctionRecords'
 import { isAuctioneer } from './auctionRuns'
 import { bidderIdIn, participantOf } from './auctionsInRooms'
@@ -26,16 +26,16 @@ const otherPagesOf = (state: RoomState, bidderId: string): string[] =>
     .flatMap((id) => otherIdsOf(state, id))
 
 /** On a new page somebody goes on under the terms, and with the number of bids, that they had before. */
-const newPageRow = (place: Place, former: AuctionParticipant): AuctionParticipant => ({
-  ...newBidderRow(participantOf(place)),
+const newPageRow = (participant: Participant, former: AuctionParticipant): AuctionParticipant => ({
+  ...newBidderRow(participantOf(participant)),
   ...pickFields(former, [...BIDDER_TERMS, 'total_bids']),
 })
 
-export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bidding {
+export function bidderAt({ live, state, participant, id }: RoomCaller, run: Stored<Run>): Bidding {
   const bidders = live.platform.records.of(BIDDERS)
-  const row = newBidderRow(participantOf(place))
+  const row = newBidderRow(participantOf(participant))
   const who = {
-    isHost: isAuctioneer({ state, place }),
+    isHost: isAuctioneer({ state, participant }),
     registrationId: registrationIdIn(state.personKeys[id]),
   }
   const own = bidders.find({ sessionId: run.id, userId: row.user_id })
@@ -45,30 +45,33 @@ export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bi
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
   const formers = bidders.list({ sessionId: run.id, userId }, { descending: true })
   // Somebody who comes back goes on as the same bidder, or they would outbid themselves.
-  const names = state.attendance?.[id]?.names ?? [place.person.name]
+  const names = state.attendance?.[id]?.names ?? [participant.person.name]
   const same = formers.find(({ userName }) => isNameOfOne(names, userName))
   if (same) return { ...showBidder(same), user_name: row.user_name, ...who }
-  return { ...(formers[0] ? newPageRow(place, showBidder(formers[0])) : row), ...who }
+  return { ...(formers[0] ? newPageRow(participant, showBidder(formers[0])) : row), ...who }
 }
 
 const isLimited = (row: AuctionParticipant): boolean =>
   BIDDER_TERMS.some((term) => row[term] !== USUAL_BIDDER_TERMS[term])
 
 /** Everybody who has bid, and everybody in the room. */
-export function bidderRows({ live, room, state }: Seat, run: Stored<Run>): AuctionParticipant[] {
+export function bidderRows({ live, room, state }: RoomCaller, run: Stored<Run>): AuctionParticipant[] {
   const stored = live.platform.records.of(BIDDERS).list({ sessionId: run.id }).map(showBidder)
   const newPages = stored.filter(isLimited).flatMap((row) =>
     otherPagesOf(state, row.user_id).flatMap((id) => {
-      const place = room.placeOf(id)
-      return place && !runsRoom(state, place) ? newPageRow(place, row) : []
+      const participant = room.placeOf(id)
+      return participant && !runsRoom(state, participant) ? newPageRow(participant, row) : []
     }),
   )
-  return mergeAuctionParticipants([...newPages, ...stored], [...room.places.values()].map(participantOf))
+  return mergeAuctionParticipants(
+    [...newPages, ...stored],
+    [...room.participants.values()].map(participantOf),
+  )
 }
 
 /** Sets what a host has decided about a bidder, for all pages of that person. */
 export function setBidder(
-  { live, state }: Seat,
+  { live, state }: RoomCaller,
   run: Stored<Run>,
   row: AuctionParticipant,
   readTerms: (held: BidderTerms) => BidderTerms,

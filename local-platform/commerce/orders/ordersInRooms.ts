@@ -7,7 +7,7 @@ import { moveToOpenBreakout } from '../../live/breakouts/breakoutHandlers'
 import { liveOf } from '../../live/live'
 import { registrationIdIn } from '../../live/people/personKey'
 import { notThere } from '../../live/socket/denied'
-import { type Handlers, shortText } from '../../live/socket/seat'
+import { type Handlers, shortText } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import { goodsOf, markTold, type Order, ORDERS } from './orders'
 
@@ -19,9 +19,9 @@ function moveBuyer(platform: Platform, order: Stored<Order>) {
   if (!action || !order.roomId || !isOrderPaid(order)) return
   const live = liveOf(platform)
   const room = live.rooms.byId(order.roomId)
-  const place = room?.placeOf(order.buyerId)
-  if (room && place && markTold(platform, order.id, 'breakout'))
-    moveToOpenBreakout(live, room, place, breakoutRoomOf(action))
+  const participant = room?.placeOf(order.buyerId)
+  if (room && participant && markTold(platform, order.id, 'breakout'))
+    moveToOpenBreakout(live, room, participant, breakoutRoomOf(action))
 }
 
 /** Does in a live room what an order's payment sets off there. */

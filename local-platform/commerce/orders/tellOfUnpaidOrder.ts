@@ -35,7 +35,9 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
     currency: order.currency,
   }
   room.tell('checkout:host-notice', notice, { to: 'managers', byAccount: true })
-  return [...room.places.values()].some((place) => place.socket !== null && seesAddresses(state, place))
+  return [...room.participants.values()].some(
+    (participant) => participant.socket !== null && seesAddresses(state, participant),
+  )
 }
 
 /**

@@ -7,11 +7,11 @@ import {
   signatureOfParty,
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
-import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
-import type { Place } from '../../live/rooms/place'
+import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
+import type { Participant } from '../../live/rooms/participant'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
-import { type Handlers, needManager, type Seat } from '../../live/socket/seat'
+import { type Handlers, needManager, type RoomCaller } from '../../live/socket/roomCaller'
 import {
   changeContract,
   contractChanged,
@@ -21,26 +21,30 @@ import {
 } from './contractOnStage'
 import { isOfWorkspace } from './storedContracts'
 
-const scopeOf = ({ state }: Seat, place: Place) => breakoutOf(state, place)?.roomId ?? ''
+const scopeOf = ({ state }: RoomCaller, participant: Participant) =>
+  breakoutOf(state, participant)?.roomId ?? ''
 
 /** The guests and attendees who are at the asker's stage right now. */
-function listRecipients(seat: Seat) {
-  const { room, state } = seat
-  const scope = scopeOf(seat, seat.place)
-  const guests = [...room.places.values()].filter(
-    (place) => place.socket && !runsRoom(state, place) && scopeOf(seat, place) === scope,
+function listRecipients(caller: RoomCaller) {
+  const { room, state } = caller
+  const scope = scopeOf(caller, caller.participant)
+  const guests = [...room.participants.values()].filter(
+    (participant) =>
+      participant.socket && !runsRoom(state, participant) && scopeOf(caller, participant) === scope,
   )
-  const attendees = scope ? [] : room.audience.present().map(({ place }) => place)
+  const attendees = scope ? [] : room.audience.present().map(({ participant: place }) => place)
   return [...guests, ...attendees]
 }
 
 /** Guests choose their names: whoever takes another's must not get what that one is to sign. */
-function tellApart(seat: Seat, recipients: readonly Place[]) {
-  const nameOf = ({ person }: Place) => normalizeSpokenName(person.name)
-  return recipients.map((place, index) => {
-    const { participantId, name } = place.person
-    const isShared = recipients.some((other) => other !== place && nameOf(other) === nameOf(place))
-    const email = seesAddresses(seat.state, seat.place) && place.email
+function tellApart(caller: RoomCaller, recipients: readonly Participant[]) {
+  const nameOf = ({ person }: Participant) => normalizeSpokenName(person.name)
+  return recipients.map((participant, index) => {
+    const { participantId, name } = participant.person
+    const isShared = recipients.some(
+      (other) => other !== participant && nameOf(other) === nameOf(participant),
+    )
+    const email = seesAddresses(caller.state, caller.participant) && participant.email
     return { participantId, name: isShared ? `${name} (${email || index + 1})` : name }
   })
 }
@@ -52,10 +56,10 @@ function changeOfTerms(contract: ContractElement, content: unknown): AnyRecord {
   return { content }
 }
 
-function changeOfSending(seat: Seat, contract: ContractElement, recipientId: unknown): AnyRecord {
+function changeOfSending(caller: RoomCaller, contract: ContractElement, recipientId: unknown): AnyRecord {
   if (signatureOfParty(contract, 'participant'))
     throw contractChanged(text('Somebody else has already signed this contract.'))
-  const recipient = listRecipients(seat).find(
+  const recipient = listRecipients(caller).find(
     ({ person }) => person.participantId === idText(recipientId),
   )?.person
   if (!recipient)
@@ -66,37 +70,39 @@ function changeOfSending(seat: Seat, contract: ContractElement, recipientId: unk
   return {
     status: signatureOfParty(contract, 'host') ? 'signed' : 'pending',
     sent_for_signature_at:
-      contract.sent_for_signature_at ?? new Date(seat.live.platform.clock.now()).toISOString(),
+      contract.sent_for_signature_at ?? new Date(caller.live.platform.clock.now()).toISOString(),
     sent_to_participant_id: recipient.participantId,
     sent_to_user_id: recipient.accountUserId,
-    sent_to_device: seat.state.personKeys[recipient.participantId]?.find((key) => key.startsWith('device:')),
+    sent_to_device: caller.state.personKeys[recipient.participantId]?.find((key) =>
+      key.startsWith('device:'),
+    ),
     sent_to_name: recipient.name,
   }
 }
 
 /** The contract element on a stage: its signatures, and the text and the recipient of a shared one. */
 export const contractElementHandlers: Handlers = {
-  'meeting-state:contract-signature': async (request, seat) => {
-    const shown = needShownContract(seat, scopeOf(seat, seat.place), request)
-    signShownContract(seat, shown, request.signature, seat.place.socket?.handshake.address ?? '')
-    await seat.live.platform.records.flush()
-    return { ok: true, contract: contractFor(seat, shown) }
+  'meeting-state:contract-signature': async (request, caller) => {
+    const shown = needShownContract(caller, scopeOf(caller, caller.participant), request)
+    signShownContract(caller, shown, request.signature, caller.participant.socket?.handshake.address ?? '')
+    await caller.live.platform.records.flush()
+    return { ok: true, contract: contractFor(caller, shown) }
   },
 
-  'meeting-state:contract-update': (request, seat) => {
-    needManager(seat)
-    const shown = needShownContract(seat, scopeOf(seat, seat.place), request)
+  'meeting-state:contract-update': (request, caller) => {
+    needManager(caller)
+    const shown = needShownContract(caller, scopeOf(caller, caller.participant), request)
     const { contract } = shown
-    if (!isSharedContractElement(contract) || !isOfWorkspace(seat)) throw notAllowed()
-    changeContract(seat, shown, {
+    if (!isSharedContractElement(contract) || !isOfWorkspace(caller)) throw notAllowed()
+    changeContract(caller, shown, {
       ...changeOfTerms(contract, request.content),
-      ...(request.send === true && changeOfSending(seat, contract, request.recipientParticipantId)),
+      ...(request.send === true && changeOfSending(caller, contract, request.recipientParticipantId)),
     })
-    return { ok: true, contract: contractFor(seat, shown) }
+    return { ok: true, contract: contractFor(caller, shown) }
   },
 
-  'meeting-state:contract-recipients': (_, seat) => {
-    needManager(seat)
-    return tellApart(seat, listRecipients(seat))
+  'meeting-state:contract-recipients': (_, caller) => {
+    needManager(caller)
+    return tellApart(caller, listRecipients(caller))
   },
 }

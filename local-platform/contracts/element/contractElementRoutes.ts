@@ -13,7 +13,7 @@ import { needViewer } from '../../live/audience/seats'
 import { liveOf } from '../../live/live'
 import { seesAddresses } from '../../live/rooms/roles'
 import { Denied } from '../../live/socket/denied'
-import type { Seat } from '../../live/socket/seat'
+import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import {
   contractFor,
@@ -35,25 +35,25 @@ const SIGNED_BY_ATTENDEES = {
 const STATUS_OF_REASON: Record<string, number> = { not_allowed: 403, contract_changed: 409 }
 
 /** The contract on the main stage, when it is meant for this attendee. */
-function describeForAttendee(seat: Seat) {
-  const shown = findShownContract(seat, '')
-  if (!shown || !isDesignatedSigner(shown.contract, signerOf(seat, shown.contract))) return null
+function describeForAttendee(caller: RoomCaller) {
+  const shown = findShownContract(caller, '')
+  if (!shown || !isDesignatedSigner(shown.contract, signerOf(caller, shown.contract))) return null
   const { contract, element } = shown
-  const isTaken = isSignedByAnother(seat, contract)
-  const isSigner = canSignStageContract(contract, signerOf(seat, contract)) && !isTaken
-  const data = contractFor(seat, shown)
+  const isTaken = isSignedByAnother(caller, contract)
+  const isSigner = canSignStageContract(contract, signerOf(caller, contract)) && !isTaken
+  const data = contractFor(caller, shown)
   return {
     id: element.id,
-    data: isTaken && !seesAddresses(seat.state, seat.place) ? withoutSigners(data) : data,
+    data: isTaken && !seesAddresses(caller.state, caller.participant) ? withoutSigners(data) : data,
     canSign: isSigner && takesSignatures(contract),
     canPropose: canProposeChanges(contract),
   }
 }
 
-function signAsAttendee(seat: Seat, request: FastifyRequest) {
+function signAsAttendee(caller: RoomCaller, request: FastifyRequest) {
   const { sent } = bodyOf(request)
   try {
-    signShownContract(seat, needShownContract(seat, '', sent), sent.signatureData, request.ip)
+    signShownContract(caller, needShownContract(caller, '', sent), sent.signatureData, request.ip)
   } catch (error) {
     if (!(error instanceof Denied)) throw error
     throw new Refusal(STATUS_OF_REASON[error.reason] ?? 400, error.message, { error: error.message })
@@ -71,9 +71,9 @@ export function contractElementRoutes(api: FastifyInstance, platform: Platform) 
   }))
 
   api.post(`${STATE_PATH}/contract-signature`, SIGNED_BY_ATTENDEES, (request) => {
-    const seat = needViewer(live, (request as RoomRequest).params.name, bodyOf(request))
-    signAsAttendee(seat, request)
-    return { success: true, contract: describeForAttendee(seat) }
+    const caller = needViewer(live, (request as RoomRequest).params.name, bodyOf(request))
+    signAsAttendee(caller, request)
+    return { success: true, contract: describeForAttendee(caller) }
   })
 
   api.route({

@@ -27,7 +27,7 @@ import { isSameGuest } from '../../live/people/talks'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied } from '../../live/socket/denied'
-import type { Seat } from '../../live/socket/seat'
+import type { RoomCaller } from '../../live/socket/roomCaller'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { hasLeftSince } from '../colleagues'
@@ -57,7 +57,7 @@ const mayNotSign = (message: string = text('This contract is not yours to sign.'
   new Denied('not_allowed', message)
 
 /** The contract on one of a room's stages. */
-export function findShownContract({ state }: Seat, scope: string): ShownContract | null {
+export function findShownContract({ state }: RoomCaller, scope: string): ShownContract | null {
   const stage = stageOf(state, scope)
   const element = stage.elements.find(({ type }) => type === 'contract')
   if (!element) return null
@@ -66,86 +66,91 @@ export function findShownContract({ state }: Seat, scope: string): ShownContract
 
 /** The contract that a request names, as long as that showing of it lasts. */
 export function needShownContract(
-  seat: Seat,
+  caller: RoomCaller,
   scope: string,
   named: { contractId?: unknown; contractRunId?: unknown },
 ) {
-  const shown = findShownContract(seat, scope)
+  const shown = findShownContract(caller, scope)
   const isSameRun = idText(shown?.contract.contractRunId) === idText(named.contractRunId)
   if (!shown || shown.element.id !== idText(named.contractId) || !isSameRun) throw contractChanged()
   return shown
 }
 
 /** A contract's data as this person may see it. */
-export const contractFor = ({ state, place }: Seat, { element }: ShownContract): AnyRecord => {
+export const contractFor = ({ state, participant }: RoomCaller, { element }: ShownContract): AnyRecord => {
   const data = { ...element.data, name: element.name }
-  return seesAddresses(state, place) ? data : publicFields(element, data)
+  return seesAddresses(state, participant) ? data : publicFields(element, data)
 }
 
-function needStored(seat: Seat, { element }: ShownContract) {
-  const stored = findStoredContract(seat, element.id)
+function needStored(caller: RoomCaller, { element }: ShownContract) {
+  const stored = findStoredContract(caller, element.id)
   if (!stored) throw contractChanged(text('This contract is no longer in the library.'))
   return stored
 }
 
 /** Stores a change in the library first, and then shows it to the room. */
-export function changeContract(seat: Seat, shown: ShownContract, changes: AnyRecord): void {
-  const { records, events } = seat.live.platform
-  const stored = needStored(seat, shown)
+export function changeContract(caller: RoomCaller, shown: ShownContract, changes: AnyRecord): void {
+  const { records, events } = caller.live.platform
+  const stored = needStored(caller, shown)
   const changed = records.of(ELEMENTS).update(stored.id, { data: withChanges(stored.data, changes) })
-  const _documentDigest = documentDigestOf(seat.live.platform, changed)
-  changeElementData(seat.room, shown, shown.element, { ...changes, _documentDigest })
-  events.announce('record.updated', seat.room.ownerId, { kind: 'element', id: stored.id })
+  const _documentDigest = documentDigestOf(caller.live.platform, changed)
+  changeElementData(caller.room, shown, shown.element, { ...changes, _documentDigest })
+  events.announce('record.updated', caller.room.ownerId, { kind: 'element', id: stored.id })
 }
 
 /**
  * The asker, as the receiver of a contract is named. Somebody else could come in under that id in a later meeting, or sit down
  * at the same computer.
  */
-export function signerOf({ id, place, state }: Seat, contract: ContractElement) {
+export function signerOf({ id, participant, state }: RoomCaller, contract: ContractElement) {
   const { sent_to_device: device, sent_to_name: name = '', sent_for_signature_at: sentAt = '' } = contract
   const isReceiver =
     !device ||
-    (state.personKeys[id]?.some((key) => key === device) && isSameGuest(place, name, Date.parse(sentAt)))
-  return { participantId: isReceiver ? id : null, userId: place.person.accountUserId }
+    (state.personKeys[id]?.some((key) => key === device) &&
+      isSameGuest(participant, name, Date.parse(sentAt)))
+  return { participantId: isReceiver ? id : null, userId: participant.person.accountUserId }
 }
 
-const signerIdOf = ({ id, place }: Seat) => place.person.accountUserId ?? id
+const signerIdOf = ({ id, participant }: RoomCaller) => participant.person.accountUserId ?? id
 
 /**
  * Whether it is the asker's. Without an account, the id that their page has says so in that meeting alone, and until
  * somebody else sits down at the same computer.
  */
-const isOwnSignature = (seat: Seat, { user_id, user_name, session_id = '', signed_at }: ContractSignature) =>
-  user_id === signerIdOf(seat) &&
-  (!!seat.place.person.accountUserId ||
-    (session_id === seat.state.sessionId && isSameGuest(seat.place, user_name, Date.parse(signed_at))))
+const isOwnSignature = (
+  caller: RoomCaller,
+  { user_id, user_name, session_id = '', signed_at }: ContractSignature,
+) =>
+  user_id === signerIdOf(caller) &&
+  (!!caller.participant.person.accountUserId ||
+    (session_id === caller.state.sessionId &&
+      isSameGuest(caller.participant, user_name, Date.parse(signed_at))))
 
 /** Whether somebody else has signed as the participant. */
-export function isSignedByAnother(seat: Seat, contract: ContractElement): boolean {
+export function isSignedByAnother(caller: RoomCaller, contract: ContractElement): boolean {
   const earlier = signatureOfParty(contract, 'participant')
-  return !!earlier && !isOwnSignature(seat, earlier)
+  return !!earlier && !isOwnSignature(caller, earlier)
 }
 
-function needParty(seat: Seat, contract: ContractElement, party: ContractParty): void {
-  const isManager = runsRoom(seat.state, seat.place)
+function needParty(caller: RoomCaller, contract: ContractElement, party: ContractParty): void {
+  const isManager = runsRoom(caller.state, caller.participant)
   if (party === 'host') {
     if (
       !isManager ||
-      !isOfWorkspace(seat) ||
-      (isSharedContractElement(contract) && seat.place.standing !== 'owner')
+      !isOfWorkspace(caller) ||
+      (isSharedContractElement(contract) && caller.participant.standing !== 'owner')
     )
       throw mayNotSign()
     return
   }
-  if (isManager || !canSignStageContract({ ...contract, canSign: undefined }, signerOf(seat, contract)))
+  if (isManager || !canSignStageContract({ ...contract, canSign: undefined }, signerOf(caller, contract)))
     throw mayNotSign()
-  if (isSignedByAnother(seat, contract))
+  if (isSignedByAnother(caller, contract))
     throw mayNotSign(text('Somebody else has already signed this contract.'))
 }
 
 /** A guest's page may send no mail and knows no addresses, so the platform tells the parties. */
-function mailGuestSignature({ live, room }: Seat, contract: ContractElement): void {
+function mailGuestSignature({ live, room }: RoomCaller, contract: ContractElement): void {
   const { records, outbox } = live.platform
   const named = textOf(contract.host_email)
   const isNamed = named !== '' && !hasLeftSince(live.platform, room.ownerId, named.toLowerCase(), '')
@@ -163,9 +168,13 @@ function mailGuestSignature({ live, room }: Seat, contract: ContractElement): vo
 }
 
 /** The digest of what somebody signs: the library, the stage and the page on which they read it must agree on that. */
-function needSameDocument(seat: Seat, shown: ShownContract, { document_digest: read }: AnyRecord): string {
-  const { platform } = seat.live
-  const stored = needStored(seat, shown)
+function needSameDocument(
+  caller: RoomCaller,
+  shown: ShownContract,
+  { document_digest: read }: AnyRecord,
+): string {
+  const { platform } = caller.live
+  const stored = needStored(caller, shown)
   const digest = documentDigestOf(platform, stored)
   // An element that went on stage before the room named digests has none.
   if (read !== shown.element.data._documentDigest) throw contractChanged()
@@ -181,22 +190,27 @@ function needSameDocument(seat: Seat, shown: ShownContract, { document_digest: r
 }
 
 /** Adds the signature of whoever asks. Name, time and address are the server's; a repeated request signs once. */
-export function signShownContract(seat: Seat, shown: ShownContract, signature: unknown, ip: string): void {
+export function signShownContract(
+  caller: RoomCaller,
+  shown: ShownContract,
+  signature: unknown,
+  ip: string,
+): void {
   const { contract } = shown
   const sent = recordOf(signature)
   const party = choiceOf(sent.party, CONTRACT_PARTIES, null)
   const mark = readSignatureMark(sent.signature_data, sent.signature_type)
   if (!party || !mark) throw new Denied('invalid', 'Please provide a signature')
   const earlier = signatureOfParty(contract, party)
-  if (earlier && isOwnSignature(seat, earlier) && earlier.signature_data === mark.data) return
-  needParty(seat, contract, party)
-  const { platform } = seat.live
+  if (earlier && isOwnSignature(caller, earlier) && earlier.signature_data === mark.data) return
+  needParty(caller, contract, party)
+  const { platform } = caller.live
   // Staff disable an account that does harm: nobody signs with it, not even in a room that its team still runs.
-  if (!takesSignatures(contract) || isShutOut(platform, seat.room.ownerId))
+  if (!takesSignatures(contract) || isShutOut(platform, caller.room.ownerId))
     throw contractChanged(text('This contract takes no more signatures.'))
   const isShared = isSharedContractElement(contract)
   if (isShared && sent.reviewedContent !== contract.content) throw contractChanged()
-  const document_digest = needSameDocument(seat, shown, sent)
+  const document_digest = needSameDocument(caller, shown, sent)
   const label = labelOfParty(contract, party)
   // The host may have changed the words over a signature since its page lost the room.
   if (typeof sent.label === 'string' && sent.label !== (label ?? '')) throw contractChanged()
@@ -204,28 +218,28 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
 
   const entry: ContractSignature = {
     party,
-    user_id: signerIdOf(seat),
-    user_name: seat.place.person.name ?? '',
+    user_id: signerIdOf(caller),
+    user_name: caller.participant.person.name ?? '',
     signature_data: mark.data,
     signature_type: mark.method,
     label,
     signed_at: new Date(platform.clock.now()).toISOString(),
     ip_address: ip,
-    session_id: seat.state.sessionId,
+    session_id: caller.state.sessionId,
     document_digest,
     seen_signature,
-    ...provedAddressOf(platform.records.of(USERS).get(seat.place.person.accountUserId ?? '')),
+    ...provedAddressOf(platform.records.of(USERS).get(caller.participant.person.accountUserId ?? '')),
     ...(sent.signature_source === 'in_room_local' && { signature_source: sent.signature_source }),
     ...(isShared && { reviewedContent: contract.content }),
   }
   // The same contract may stand on another stage too, and have been signed there.
-  const stored = findStoredContract(seat, shown.element.id)?.data ?? {}
-  needParty(seat, { ...contract, signatures: readContract(stored).signatures }, party)
+  const stored = findStoredContract(caller, shown.element.id)?.data ?? {}
+  needParty(caller, { ...contract, signatures: readContract(stored).signatures }, party)
   if (seen_signature && seen_signature !== signatureOfOther(stored, party)?.signed_at) throw contractChanged()
   const signed = withSignature(stored, entry)
-  platform.files.keepForGood(contract.file_url, seat.room.ownerId)
-  changeContract(seat, shown, signed)
+  platform.files.keepForGood(contract.file_url, caller.room.ownerId)
+  changeContract(caller, shown, signed)
   // Whom the mail goes to is the library's word too: a guest who helps to run the room can show other addresses.
   if (party === 'participant' && !isShared)
-    mailGuestSignature(seat, readContract({ ...stored, ...signed, name: contract.name }))
+    mailGuestSignature(caller, readContract({ ...stored, ...signed, name: contract.name }))
 }

@@ -18,7 +18,7 @@ import type { User } from '../../accounts/users/users'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
-import type { Seat } from '../../live/socket/seat'
+import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import type { StoredFile } from '../../services/files/fileStore'
 import { type ElementRecord, ELEMENTS } from '../../workspace/elements/libraryRecords'
@@ -31,12 +31,12 @@ import { namesAnotherPatient } from './patientContracts'
 import { readSignatureMark } from './readSignatureMark'
 
 /** The library's record of a contract that is shown in this room; null when the room's owner has none. */
-export const findStoredContract = ({ live, room }: Seat, id: string) =>
+export const findStoredContract = ({ live, room }: RoomCaller, id: string) =>
   live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId, type: 'contract' })
 
 /** Only the room's workspace changes and signs its contracts: a guest who helps to run the room is not of it. */
-export const isOfWorkspace = ({ live, room, place }: Seat): boolean =>
-  findColleague(live.platform, room.ownerId, place.person.accountUserId ?? '') !== null
+export const isOfWorkspace = ({ live, room, participant }: RoomCaller): boolean =>
+  findColleague(live.platform, room.ownerId, participant.person.accountUserId ?? '') !== null
 
 /** Data with changed fields. Their second spellings go, for those would still hold the old values. */
 export function withChanges(data: unknown, changes: AnyRecord): AnyRecord {
@@ -102,9 +102,9 @@ export async function prepareContract({ platform, caller, content, stored }: Ent
 }
 
 /** The same before a stored contract goes on stage; null when there is nothing to wait for. */
-export function prepareForStage(seat: Seat, { id, data }: StageElement): Promise<void> | null {
-  const { platform } = seat.live
-  const stored = findStoredContract(seat, id)
+export function prepareForStage(caller: RoomCaller, { id, data }: StageElement): Promise<void> | null {
+  const { platform } = caller.live
+  const stored = findStoredContract(caller, id)
   const upload = stored && findRawPdf(platform, stored.data)
   if (!upload) return null
   const elements = platform.records.of(ELEMENTS)
@@ -175,10 +175,13 @@ export function needNoGuestSignature(contract: AnyRecord): void {
 }
 
 /** On stage, whoever runs the room reads who has signed a contract and sees how. */
-function mayKnowSigner({ live: { platform }, room, state, place }: Seat, stored: Stored<ElementRecord>) {
+function mayKnowSigner(
+  { live: { platform }, room, state, participant }: RoomCaller,
+  stored: Stored<ElementRecord>,
+) {
   const signature = signatureOfParty(readContractData(stored.data), 'participant')
   if (!signature) return true
-  const colleague = findColleague(platform, room.ownerId, place.person.accountUserId ?? '')
+  const colleague = findColleague(platform, room.ownerId, participant.person.accountUserId ?? '')
   if (!colleague) return false
   return (
     signature.session_id === state.sessionId ||
@@ -188,18 +191,18 @@ function mayKnowSigner({ live: { platform }, room, state, place }: Seat, stored:
 
 /** A contract as it goes on stage. A page's copy may be old, so what people sign and have signed is the library's. */
 export function renewContract(
-  seat: Seat,
+  caller: RoomCaller,
   shown: StageElement | undefined,
   incoming: StageElement,
 ): StageElement {
   const { settings: _, ...sent } = incoming
-  const stored = findStoredContract(seat, sent.id)
-  if (stored && namesAnotherPatient(seat.live.platform, seat.room, stored.data))
+  const stored = findStoredContract(caller, sent.id)
+  if (stored && namesAnotherPatient(caller.live.platform, caller.room, stored.data))
     throw new Denied(
       'invalid',
       text('Another patient has signed this contract. Show a new one in this visit.'),
     )
-  if (!shown && stored && !mayKnowSigner(seat, stored))
+  if (!shown && stored && !mayKnowSigner(caller, stored))
     throw new Denied(
       'not_allowed',
       text('Only colleagues with access to the meeting in which it was signed can show this contract again.'),
@@ -212,5 +215,5 @@ export function renewContract(
       ? withSettled(sent.data, source.data)
       : unsignedContract(readContractData(sent.data))
   const element = { ...sent, name: source ? textOf(source.name) : sent.name, data }
-  return { ...element, data: { ...data, _documentDigest: documentDigestOf(seat.live.platform, element) } }
+  return { ...element, data: { ...data, _documentDigest: documentDigestOf(caller.live.platform, element) } }
 }

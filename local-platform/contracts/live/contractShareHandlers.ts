@@ -6,7 +6,7 @@ import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied, notThere } from '../../live/socket/denied'
-import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
+import { type Handlers, needManager, type RoomCaller, shortText } from '../../live/socket/roomCaller'
 import type { IsFormer } from '../../live/stage/clearForNextGuest'
 import { needStage } from '../../live/stage/needStage'
 import type { Platform } from '../../platform'
@@ -19,13 +19,17 @@ interface OnStage {
 }
 
 /** The sender's view of a launch. Whoever sends one leads from then on. */
-const viewOf = ({ id, place, live }: Seat, groupId: string, position: AnyRecord): ContractShareView => ({
+const viewOf = (
+  { id, participant, live }: RoomCaller,
+  groupId: string,
+  position: AnyRecord,
+): ContractShareView => ({
   groupId,
   page: Math.trunc(clamp(numberOf(position.page), 0, 999)),
   offset: clamp(numberOf(position.offset), 0, 1),
   zoom: clamp(numberOf(position.zoom, 1), 0.25, 4),
   at: live.platform.clock.now(),
-  leaderName: place.person.name,
+  leaderName: participant.person.name,
   leaderParticipantId: id,
 })
 
@@ -39,16 +43,16 @@ function setShare(room: LiveRoom, { scope, stage }: OnStage, contractShare: AnyR
   room.tell('meeting-state:contract-share-changed', { contractShare, _stageScope: scope })
 }
 
-function start(seat: Seat, on: OnStage, groupId: string, request: AnyRecord) {
-  const launch = findLaunch(seat.live.platform, seat, groupId)
+function start(caller: RoomCaller, on: OnStage, groupId: string, request: AnyRecord) {
+  const launch = findLaunch(caller.live.platform, caller, groupId)
   if (!launch) throw new Denied('invalid_group')
   const shown = on.stage.contractShare
   const position = shown?.groupId === groupId && request.resetPosition !== true ? shown : request
-  setShare(seat.room, on, {
-    ...viewOf(seat, groupId, position),
+  setShare(caller.room, on, {
+    ...viewOf(caller, groupId, position),
     sessionId: launch.sessionId,
     title: launch.title,
-    sharedAt: seat.live.platform.clock.now(),
+    sharedAt: caller.live.platform.clock.now(),
   })
 }
 
@@ -63,43 +67,44 @@ export function endFormerShares({ records }: Platform, room: LiveRoom, isFormer:
   }
 }
 
-function lead(seat: Seat, { scope, stage }: OnStage, groupId: string, position: AnyRecord) {
-  const view = viewOf(seat, groupId, position)
+function lead(caller: RoomCaller, { scope, stage }: OnStage, groupId: string, position: AnyRecord) {
+  const view = viewOf(caller, groupId, position)
   stage.contractShare = { ...stage.contractShare, ...view }
-  seat.room.tell('meeting-state:contract-share-view', { ...view, _stageScope: scope })
+  caller.room.tell('meeting-state:contract-share-view', { ...view, _stageScope: scope })
 }
 
 /** A launch on a stage: those who run the room share and stop it, and one of them leads everybody's view. */
 export const contractShareHandlers: Handlers = {
-  'meeting-state:contract-share': (request, seat) => {
-    const on = needStage(seat, request)
+  'meeting-state:contract-share': (request, caller) => {
+    const on = needStage(caller, request)
     const groupId = shortText(request.groupId, 64)
     const isShown = on.stage.contractShare?.groupId === groupId
-    if (request.action === 'access') return { ok: isShown, canStop: runsRoom(seat.state, seat.place) }
-    needManager(seat)
-    if (request.action === 'start') start(seat, on, groupId, request)
+    if (request.action === 'access')
+      return { ok: isShown, canStop: runsRoom(caller.state, caller.participant) }
+    needManager(caller)
+    if (request.action === 'start') start(caller, on, groupId, request)
     else if (request.action === 'stop') {
       // A late stop must not take the next contract off the stage.
-      if (isShown || !groupId) setShare(seat.room, on, null)
-    } else if (request.action === 'sync' && isShown) lead(seat, on, groupId, request)
+      if (isShown || !groupId) setShare(caller.room, on, null)
+    } else if (request.action === 'sync' && isShown) lead(caller, on, groupId, request)
     else throw notThere()
     return { ok: true }
   },
 
-  'meeting-state:contract-share-view': (position, seat) => {
-    const { state, place, id } = seat
-    const scope = scopeOf(state, place)
+  'meeting-state:contract-share-view': (position, caller) => {
+    const { state, participant, id } = caller
+    const scope = scopeOf(state, participant)
     const stage = stageOf(state, scope)
     const share = stage.contractShare
-    const mayLead = runsRoom(state, place) && (share?.leaderParticipantId ?? id) === id
+    const mayLead = runsRoom(state, participant) && (share?.leaderParticipantId ?? id) === id
     if (share && mayLead && share.groupId === position.groupId)
-      lead(seat, { scope, stage }, position.groupId, { ...position })
+      lead(caller, { scope, stage }, position.groupId, { ...position })
   },
 
-  'meeting-state:contract-signers': ({ groupId }, seat) => {
-    const { platform } = seat.live
-    const launch = findLaunch(platform, seat, shortText(groupId, 64))
-    return { participantIds: launch ? signersOf(platform, seat.room, launch.groupId) : [] }
+  'meeting-state:contract-signers': ({ groupId }, caller) => {
+    const { platform } = caller.live
+    const launch = findLaunch(platform, caller, shortText(groupId, 64))
+    return { participantIds: launch ? signersOf(platform, caller.room, launch.groupId) : [] }
   },
 }
 

@@ -5,11 +5,11 @@ import { CONTRACT_MAX_BATCH } from '@protocol/contracts/sending'
 import type { Caller } from '../../accounts/users/callers'
 import { holding, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
-import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
+import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
 import type { PersonKey } from '../../live/people/personKey'
 import { isOneGuest, isSameGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import type { Place } from '../../live/rooms/place'
+import type { Participant } from '../../live/rooms/participant'
 import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
@@ -35,23 +35,24 @@ export const findLaunch = ({ records }: Platform, { room, state }: Session, grou
   records.of(LAUNCHES).find({ groupId, roomId: room.key, sessionId: state.sessionId })
 
 /** The stage that somebody is at; empty for the main one. */
-export const scopeOf = (state: RoomState, place: Place) => breakoutOf(state, place)?.roomId ?? ''
+export const scopeOf = (state: RoomState, participant: Participant) =>
+  breakoutOf(state, participant)?.roomId ?? ''
 
 /** Those who run the room, and those who sign for the host's side, get no copy. */
-const getsCopy = (dispatch: Dispatch, state: RoomState, place: Place) =>
-  !runsRoom(state, place) &&
-  !dispatch.parties.some(({ userId }) => userId && userId === place.person.accountUserId)
+const getsCopy = (dispatch: Dispatch, state: RoomState, participant: Participant) =>
+  !runsRoom(state, participant) &&
+  !dispatch.parties.some(({ userId }) => userId && userId === participant.person.accountUserId)
 
 /** Somebody in a room, as they were let in. */
-export interface Participant {
+export interface LaunchGuest {
   participantId: string
   personKeys: readonly PersonKey[]
-  place: Place | null
+  participant: Participant | null
 }
 
-const participantAt = ({ personKeys }: RoomState, place: Place): Participant => {
-  const { participantId } = place.person
-  return { participantId, personKeys: personKeys[participantId] ?? [], place }
+const participantAt = ({ personKeys }: RoomState, participant: Participant): LaunchGuest => {
+  const { participantId } = participant.person
+  return { participantId, personKeys: personKeys[participantId] ?? [], participant }
 }
 
 const receiverOf = ({ personKeys = [] }: StoredCopy, { name }: StoredCopy['parties'][number]) => ({
@@ -63,32 +64,32 @@ const receiverOf = ({ personKeys = [] }: StoredCopy, { name }: StoredCopy['parti
  * The role that somebody signs on a copy in the room. By account or registration it is theirs on every page and under every
  * name, by their browser under their own. One that a guest has left at the same computer is not the next one's.
  */
-export function findOwnParty(copy: StoredCopy, { participantId, personKeys, place }: Participant) {
+export function findOwnParty(copy: StoredCopy, { participantId, personKeys, participant }: LaunchGuest) {
   return copy.parties.find(
     (party) =>
       party.participantId &&
-      (isOneGuest(receiverOf(copy, party), personKeys, place?.person.name ?? '') ||
+      (isOneGuest(receiverOf(copy, party), personKeys, participant?.person.name ?? '') ||
         (party.participantId === participantId &&
-          (!place || isSameGuest(place, party.name, Date.parse(copy.createdAt))))),
+          (!participant || isSameGuest(participant, party.name, Date.parse(copy.createdAt))))),
   )
 }
 
 /** Finds the copies that may be somebody's: `findOwnParty` decides. */
-export const mayBeOf = ({ participantId, personKeys }: Participant) => ({
+export const mayBeOf = ({ participantId, personKeys }: LaunchGuest) => ({
   anyOf: [
     { creationKey: within({ from: participantId, before: `${participantId}!` }) },
     { personKeys: holding(personKeys) },
   ],
 })
 
-const findCopyFor = ({ records }: Platform, groupId: string, participant: Participant) =>
+const findCopyFor = ({ records }: Platform, groupId: string, participant: LaunchGuest) =>
   records
     .of(COPIES)
     .list({ groupId, ...mayBeOf(participant) })
     .find((copy) => findOwnParty(copy, participant))
 
-function giveCopy(platform: Platform, dispatch: Dispatch, state: RoomState, place: Place) {
-  const { participantId, name } = place.person
+function giveCopy(platform: Platform, dispatch: Dispatch, state: RoomState, participant: Participant) {
+  const { participantId, name } = participant.person
   const casting = { roleId: dispatch.participantRoleId ?? '', name, email: null, participantId }
   const isTaken = findCopyOf(platform, dispatch, participantId) !== null
   const copy = castCopy(dispatch, isTaken ? `${participantId} ${name}` : participantId, [casting])
@@ -120,47 +121,56 @@ export function launchContract(
     sourceName: state.sessionName || room.key,
     mail: request.sendOptions,
   })
-  const recipients = [...room.places.values()].filter(
-    (place) => scopeOf(state, place) === request.scope && getsCopy(dispatch, state, place),
+  const recipients = [...room.participants.values()].filter(
+    (participant) => scopeOf(state, participant) === request.scope && getsCopy(dispatch, state, participant),
   )
   refuseUnless(recipients.length > 0, 'no_live_recipients')
   refuseUnless(recipients.length <= MOST_RECIPIENTS_AT_ONCE, 'too_many_live_recipients')
   platform.records.of(LAUNCHES).create(dispatch)
   const { groupId } = dispatch
-  const items = recipients.map((place) => {
+  const items = recipients.map((participant) => {
     // Somebody may be there with two devices.
-    const known = findCopyFor(platform, groupId, participantAt(state, place))
-    return { ok: true, copyId: (known ?? giveCopy(platform, dispatch, state, place)).id }
+    const known = findCopyFor(platform, groupId, participantAt(state, participant))
+    return { ok: true, copyId: (known ?? giveCopy(platform, dispatch, state, participant)).id }
   })
   return { groupId, created: new Set(items.map(({ copyId }) => copyId)).size, failed: 0, items }
 }
 
 /** Gives a late arrival a copy of the launch on their stage. Answers whether they have one now. */
-export function joinLaunch(platform: Platform, session: Session, place: Place, groupId: string): boolean {
+export function joinLaunch(
+  platform: Platform,
+  session: Session,
+  participant: Participant,
+  groupId: string,
+): boolean {
   const { state } = session
-  const isOnStage = state.stages[scopeOf(state, place)]?.contractShare?.groupId === groupId
+  const isOnStage = state.stages[scopeOf(state, participant)]?.contractShare?.groupId === groupId
   const launch = isOnStage && findLaunch(platform, session, groupId)
   if (!launch) return false
-  const known = findCopyFor(platform, groupId, participantAt(state, place))
+  const known = findCopyFor(platform, groupId, participantAt(state, participant))
   // A copy that the host has deleted is not handed out again.
-  refuseUnless(known ? !known.isDeleted : getsCopy(launch, state, place), 'recipient_not_authorized')
+  refuseUnless(known ? !known.isDeleted : getsCopy(launch, state, participant), 'recipient_not_authorized')
   if (known) return true
   refuseUnless(!isContractExpired(launch.expiresAt, platform.clock.now()), 'recipient_not_authorized')
   if (platform.records.of(COPIES).count({ groupId }) >= CONTRACT_MAX_BATCH) return false
   const { id: _id, createdAt: _createdAt, updatedAt: _updatedAt, ...dispatch } = launch
-  giveCopy(platform, dispatch, state, place)
+  giveCopy(platform, dispatch, state, participant)
   return true
 }
 
 /** The participants who have signed their copy of a launch. Of two at the same computer, the second one counts. */
-export function signersOf({ records }: Platform, { places, state }: LiveRoom, groupId: string): string[] {
-  const present = [...places.values()].map(({ person }) => person)
+export function signersOf(
+  { records }: Platform,
+  { participants, state }: LiveRoom,
+  groupId: string,
+): string[] {
+  const present = [...participants.values()].map(({ person }) => person)
   const copies = records.of(COPIES).list({ groupId, isDeleted: false })
   const haveSigned = new Map(
     copies.flatMap((copy) =>
       copy.parties.flatMap((party) => {
         if (!party.participantId) return []
-        const isReceiver = ({ participantId, name }: Place['person']) =>
+        const isReceiver = ({ participantId, name }: Participant['person']) =>
           isOneGuest(receiverOf(copy, party), state?.personKeys[participantId] ?? [], name)
         const pages = [party.participantId, ...present.filter(isReceiver).map((one) => one.participantId)]
         return pages.map((id) => [id, hasSigned(copy, party.roleId)] as const)

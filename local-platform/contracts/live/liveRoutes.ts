@@ -62,10 +62,10 @@ function needParticipant(platform: Platform, request: FastifyRequest) {
   const grant = readGrant(platform, header('x-halvo-admission'))
   refuseUnless(session && grant, 'recipient_not_authorized')
   const { participantId } = grant
-  const place = session.room.placeOf(participantId)
-  const isGood = isGrantGood(liveOf(platform), session.room, grant, place?.standing ?? null)
+  const participant = session.room.placeOf(participantId)
+  const isGood = isGrantGood(liveOf(platform), session.room, grant, participant?.standing ?? null)
   refuseUnless(isGood, 'recipient_not_authorized')
-  return { ...session, participantId, personKeys: personKeysOf(grant), place }
+  return { ...session, participantId, personKeys: personKeysOf(grant), participant }
 }
 
 function needSessionCopy({ records }: Platform, { room, state }: Session, copyId: string): StoredCopy {
@@ -91,8 +91,9 @@ function launchRoute(api: FastifyInstance, platform: Platform) {
       const { roomId, sessionId, ...wishes } = readSent(LAUNCH, request.body, 'invalid_send_request')
       const session = findSession(platform, roomId, sessionId)
       refuseUnless(session, 'recipient_resolution_failed')
-      const isRunningIt = [...session.room.places.values()].some(
-        (place) => place.person.accountUserId === caller.user.id && runsRoom(session.state, place),
+      const isRunningIt = [...session.room.participants.values()].some(
+        (participant) =>
+          participant.person.accountUserId === caller.user.id && runsRoom(session.state, participant),
       )
       // A guest who helps to run a room has nobody there sign contracts with another workspace.
       refuseUnless(isRunningIt && session.room.ownerId === caller.accountId, 'not_authorized')
@@ -109,7 +110,7 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
     const party = findOwnParty(copy, asker)
     refuseUnless(party, 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
-    const account = platform.records.of(USERS).get(asker.place?.person.accountUserId ?? '')
+    const account = platform.records.of(USERS).get(asker.participant?.person.accountUserId ?? '')
     return {
       copy,
       party,
@@ -119,10 +120,10 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.post('/live/join', (request) => {
-    const { place, ...session } = needParticipant(platform, request)
+    const { participant, ...session } = needParticipant(platform, request)
     const groupId = headerOf(request, 'x-contract-group')
     // A page holds its grant a moment before the room has given it a place.
-    return { joined: place !== null && joinLaunch(platform, session, place, groupId) }
+    return { joined: participant !== null && joinLaunch(platform, session, participant, groupId) }
   })
 
   api.get('/live/copies', (request) => {
@@ -163,13 +164,13 @@ function cohostRoutes(api: FastifyInstance, platform: Platform) {
    * who was made co-host, or a specialist whom a doctor has called, gets the contracts from their own time.
    */
   function needCohost(request: FastifyRequest) {
-    const { place, participantId, ...session } = needParticipant(platform, request)
-    refuseUnless(place && runsRoom(session.state, place), 'not_authorized')
+    const { participant, participantId, ...session } = needParticipant(platform, request)
+    refuseUnless(participant && runsRoom(session.state, participant), 'not_authorized')
     const { room, state } = session
     const isOfVisit = (at: number) => at >= visitStartOf(room) && wasThere(room, participantId, at)
     const isReadable = ({ createdAt }: StoredCopy) => {
       const at = Date.parse(createdAt)
-      return isHostSince(state, place, at) || isOfVisit(at)
+      return isHostSince(state, participant, at) || isOfVisit(at)
     }
     return { ...session, isReadable }
   }

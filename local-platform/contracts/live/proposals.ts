@@ -11,7 +11,7 @@ import { needViewer } from '../../live/audience/seats'
 import { liveOf } from '../../live/live'
 import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
-import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
+import { type Handlers, needManager, type RoomCaller, shortText } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { findShownContract, signerOf } from '../element/contractOnStage'
@@ -36,13 +36,13 @@ interface Proposal {
 
 const PROPOSALS = recordKind<Proposal>('contract-element-proposal', [['roomId', 'contractId']])
 
-const proposalsOf = ({ live }: Seat) => live.platform.records.of(PROPOSALS)
+const proposalsOf = ({ live }: RoomCaller) => live.platform.records.of(PROPOSALS)
 
 /** What a colleague may read: who may not look into past meetings, as a clinic's receptionist, only that of this session. */
-function scopeIn({ live, room, state, place }: Seat, contractId: unknown) {
+function scopeIn({ live, room, state, participant }: RoomCaller, contractId: unknown) {
   const { platform } = live
   const { ownerId } = room
-  const userId = place.person.accountUserId
+  const userId = participant.person.accountUserId
   const member = platform.records.of(TEAM_MEMBERS).find({ ownerId, userId, status: 'active' })
   const seesBefore = mayLookInto(platform, { accountId: ownerId ?? '', member }, room.id)
   const from = new Date(state.meetingStartedAt).toISOString()
@@ -55,35 +55,35 @@ function scopeIn({ live, room, state, place }: Seat, contractId: unknown) {
 }
 
 /** The version grows with each proposal and with each one that is read. */
-function tellManagers(seat: Seat) {
-  const all = { roomId: seat.room.id }
-  const version = proposalsOf(seat).count(all) + proposalsOf(seat).count({ ...all, unread: false })
-  seat.room.tell('meeting-state:contract-proposals-changed', { version }, { to: 'managers' })
+function tellManagers(caller: RoomCaller) {
+  const all = { roomId: caller.room.id }
+  const version = proposalsOf(caller).count(all) + proposalsOf(caller).count({ ...all, unread: false })
+  caller.room.tell('meeting-state:contract-proposals-changed', { version }, { to: 'managers' })
 }
 
 /** Keeps a proposal, once for each request id. */
-function propose(seat: Seat, sent: { contractId?: unknown; message?: unknown; requestId?: unknown }) {
-  const { room, state, place } = seat
+function propose(caller: RoomCaller, sent: { contractId?: unknown; message?: unknown; requestId?: unknown }) {
+  const { room, state, participant } = caller
   const message = trimmedTextOf(sent.message)
   const requestId = shortText(sent.requestId, 128)
   if (!message || message.length > MAX_PROPOSAL_LENGTH || !requestId)
     throw new Denied('invalid', 'Describe your proposed change in up to 4,000 characters.')
-  const own = { roomId: room.id, contractId: shortText(sent.contractId, 128), participantId: seat.id }
-  if (proposalsOf(seat).find({ ...own, requestId })) return { ok: true }
+  const own = { roomId: room.id, contractId: shortText(sent.contractId, 128), participantId: caller.id }
+  if (proposalsOf(caller).find({ ...own, requestId })) return { ok: true }
 
-  const shown = findShownContract(seat, scopeOf(state, place))
+  const shown = findShownContract(caller, scopeOf(state, participant))
   const isOpen = shown?.element.id === own.contractId && canProposeChanges(shown.contract)
   if (
     !isOpen ||
-    runsRoom(state, place) ||
-    !isDesignatedSigner({ ...shown.contract, canSign: undefined }, signerOf(seat, shown.contract))
+    runsRoom(state, participant) ||
+    !isDesignatedSigner({ ...shown.contract, canSign: undefined }, signerOf(caller, shown.contract))
   )
     throw new Denied('not_allowed', 'This contract takes no proposals from you.')
-  if (proposalsOf(seat).count(own) >= MOST_OF_A_PERSON)
+  if (proposalsOf(caller).count(own) >= MOST_OF_A_PERSON)
     throw new Denied('not_allowed', 'You have sent as many proposals as this contract takes.')
-  const names = { contractName: shown.contract.name, participantName: place.person.name ?? '' }
-  proposalsOf(seat).create({ ...own, ...names, ownerId: room.ownerId, requestId, message, unread: true })
-  tellManagers(seat)
+  const names = { contractName: shown.contract.name, participantName: participant.person.name ?? '' }
+  proposalsOf(caller).create({ ...own, ...names, ownerId: room.ownerId, requestId, message, unread: true })
+  tellManagers(caller)
   return { ok: true }
 }
 
@@ -92,14 +92,14 @@ function propose(seat: Seat, sent: { contractId?: unknown; message?: unknown; re
  * sessions: a guest who helps to run it does not.
  */
 export const contractProposalHandlers: Handlers = {
-  'meeting-state:contract-proposal': (sent, seat) => propose(seat, sent),
+  'meeting-state:contract-proposal': (sent, caller) => propose(caller, sent),
 
-  'meeting-state:contract-proposals': ({ contractId, cursor }, seat) => {
-    needManager(seat)
-    if (!isOfWorkspace(seat)) return { proposals: [], unreadCount: 0, nextCursor: null }
-    const scope = scopeIn(seat, contractId)
+  'meeting-state:contract-proposals': ({ contractId, cursor }, caller) => {
+    needManager(caller)
+    if (!isOfWorkspace(caller)) return { proposals: [], unreadCount: 0, nextCursor: null }
+    const scope = scopeIn(caller, contractId)
     const before = shortText(cursor, 24)
-    const found = proposalsOf(seat).list(
+    const found = proposalsOf(caller).list(
       { ...scope, ...(before && { id: within({ before }) }) },
       { descending: true, limit: PAGE + 1 },
     )
@@ -113,21 +113,21 @@ export const contractProposalHandlers: Handlers = {
         createdAt,
         message,
       }))
-    const unreadCount = proposalsOf(seat).count({ ...scope, unread: true })
+    const unreadCount = proposalsOf(caller).count({ ...scope, unread: true })
     return { proposals, unreadCount, nextCursor: found.length > PAGE ? proposals.at(-1)?.id : null }
   },
 
-  'meeting-state:contract-proposals-read': ({ contractId, ids }, seat) => {
-    needManager(seat)
-    if (!isOfWorkspace(seat)) throw notAllowed()
+  'meeting-state:contract-proposals-read': ({ contractId, ids }, caller) => {
+    needManager(caller)
+    if (!isOfWorkspace(caller)) throw notAllowed()
     const id = oneOf(
       listOf(ids)
         .slice(0, PAGE)
         .map((one) => textOf(one)),
     )
-    for (const proposal of proposalsOf(seat).list({ ...scopeIn(seat, contractId), id }))
-      proposalsOf(seat).update(proposal.id, { unread: false })
-    tellManagers(seat)
+    for (const proposal of proposalsOf(caller).list({ ...scopeIn(caller, contractId), id }))
+      proposalsOf(caller).update(proposal.id, { unread: false })
+    tellManagers(caller)
     return { ok: true }
   },
 }
@@ -136,9 +136,9 @@ export const contractProposalHandlers: Handlers = {
 export function viewerProposalRoute(api: FastifyInstance, platform: Platform) {
   api.post('/agora/meeting-state/:name/contract-proposal', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)
-    const seat = needViewer(liveOf(platform), paramOf(request, 'name'), body)
+    const caller = needViewer(liveOf(platform), paramOf(request, 'name'), body)
     try {
-      return propose(seat, body.all)
+      return propose(caller, body.all)
     } catch (error) {
       if (!(error instanceof Denied)) throw error
       throw new Refusal(error.reason === 'invalid' ? 400 : 403, error.message, { error: error.message })

@@ -10,7 +10,7 @@ import { isSwitchedOff } from '../../live/doors/isSwitchedOff'
 import { formerRegistrationOf } from '../../live/doors/formerRegistration'
 import { takeRegistrationSeat } from '../../live/doors/registrationSeats'
 import { opensWithPassword } from '../../live/doors/roomPassword'
-import type { Live } from '../../live/live'
+import type { LivePlatform } from '../../live/live'
 import { deviceMarkOf, personKeysOf } from '../../live/people/personKey'
 import { provedEmailOf } from '../../live/people/provedEmail'
 import { type Standing, standingOf } from '../../live/rooms/roomRecords'
@@ -28,7 +28,7 @@ import { joinQueue } from './seatQueue'
 const HEARTBEAT_SECONDS = 20
 
 interface Asking extends ReturnType<typeof findAskedEvent> {
-  live: Live
+  live: LivePlatform
   body: Fields
   id: string
   accountUserId: string | null
@@ -92,7 +92,9 @@ function countFreeSeats({ live, room, event, standing }: Asking, registrationId:
   const shown = event ?? sessionsIn(live.platform).get(eventId ?? '')
   const limit = shown && !registrationId ? readRegistrationSettings(shown).capacity : null
   const isOfMeeting = !isWebinarLikeSessionType(sessionType)
-  const places = isOfMeeting ? (hostControls?.maxParticipants ?? Infinity) - room.places.size : MOST_SEATS
+  const places = isOfMeeting
+    ? (hostControls?.maxParticipants ?? Infinity) - room.participants.size
+    : MOST_SEATS
   return Math.min(limit || MOST_SEATS, places, MOST_SEATS) - room.audience.seats.size
 }
 
@@ -167,7 +169,7 @@ function findWait(asking: Asking, isLive: boolean, registrationId: string | null
   return { admitted: false as const, status: 'waiting', code, ...reason, waitingPass, roomId: room.key }
 }
 
-function readAsking(live: Live, name: string, body: Fields, caller: Caller | null): Asking {
+function readAsking(live: LivePlatform, name: string, body: Fields, caller: Caller | null): Asking {
   const viewerSessionId = body.text('viewerSessionId')
   if (!viewerSessionId || viewerSessionId.length > 128) throw badRequest('The request names no viewer.')
   const link = { webinarId: body.text('webinarId'), registrationToken: body.text('registrationToken') }
@@ -185,7 +187,7 @@ function readAsking(live: Live, name: string, body: Fields, caller: Caller | nul
 }
 
 /** Answers an attendee who asks to watch, for the first time or as a heartbeat. Refusals are thrown. */
-export function admitAttendee(live: Live, name: string, body: Fields, caller: Caller | null) {
+export function admitAttendee(live: LivePlatform, name: string, body: Fields, caller: Caller | null) {
   const { platform } = live
   const asking = readAsking(live, name, body, caller)
   const { room, event, id, accountUserId, standing } = asking

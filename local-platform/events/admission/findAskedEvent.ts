@@ -1,7 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
-import type { Live } from '../../live/live'
+import type { LivePlatform } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { isRehearsal } from '../../live/session/kinds'
 import { type EventRecord, firstText, hasLeftRoom, isSessionOf, sessionsIn } from '../eventRecords'
@@ -18,7 +18,7 @@ export const webinarEnded = (event: EventRecord | null) =>
     webinarId: event?.id,
   })
 
-function needOpenEvent({ platform }: Live, event: EventRecord) {
+function needOpenEvent({ platform }: LivePlatform, event: EventRecord) {
   const status = textOf(findEventState(platform, event.id)?.status)
   if (status === 'draft') throw missing('EVENT_NOT_PUBLISHED', text('This event has not been published yet.'))
   if (status === 'cancelled')
@@ -28,7 +28,7 @@ function needOpenEvent({ platform }: Live, event: EventRecord) {
 
 /** The room and the event that an attendee's link leads to. `name` is a room's name or a webinar's id. */
 export function findAskedEvent(
-  live: Live,
+  live: LivePlatform,
   name: string,
   link: { webinarId: string; registrationToken: string },
 ) {

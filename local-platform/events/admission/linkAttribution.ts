@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { deviceMarkOf } from '../../live/people/personKey'
-import { shortText } from '../../live/socket/seat'
+import { shortText } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import { LINK_COUNTS_HOURS } from '../../workspace/cohosts/creditClicks'
 import { entityKind } from '../../workspace/entities/entityRules'

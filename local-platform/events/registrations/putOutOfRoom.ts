@@ -35,10 +35,13 @@ export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
     const seat = state?.seats[id]
     if (!state || !seat) continue
     const { participantId } = seat
-    for (const place of pagesLetInAs(room, participantId)) {
-      const notice = { reason: 'registration_cancelled', targetParticipantId: place.person.participantId }
-      room.tellOne(place, 'meeting-state:force-disconnect', notice)
-      leaveRoom(live, room, place, 'removed_by_host')
+    for (const participant of pagesLetInAs(room, participantId)) {
+      const notice = {
+        reason: 'registration_cancelled',
+        targetParticipantId: participant.person.participantId,
+      }
+      room.tellOne(participant, 'meeting-state:force-disconnect', notice)
+      leaveRoom(live, room, participant, 'removed_by_host')
     }
     // A grant holds only while its seat names its person.
     state.seats[id] = { ...seat, participantId: '' }

@@ -57,7 +57,7 @@ export function settleCoHosts(platform: Platform, roomId: string) {
   const now = platform.clock.now()
   const isHeldOver = !!open && !!held && (held.id === formerId || isAfterSession(open, held, now))
   const isThere = (address: string) =>
-    [...(open?.places.values() ?? [])].some(({ email }) => email === address)
+    [...(open?.participants.values() ?? [])].some(({ email }) => email === address)
   const at = { roomId, now, heldId, isHeldOver, isThere }
   const emails = [...new Set(sessions.flatMap((session) => coHostsOf(session, at)))].toSorted()
   const before = room.sessionCoHosts ?? []

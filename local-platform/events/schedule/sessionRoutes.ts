@@ -21,7 +21,7 @@ import {
 import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entityReach'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { readListQuery } from '../../workspace/entities/readListQuery'
-import { standingOf } from '../../workspace/recordings/recordingAccess'
+import { recordingRoleOf } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
@@ -131,7 +131,7 @@ export function changeSessionAs(
   const recordings = platform.records.of(RECORDINGS).list({ eventId: session.id })
   // What is still to be recorded, too: only an event that they have planned themselves is theirs to open.
   const mayGive = mayGiveRecordings(caller.member) || session.createdBy === caller.user.id
-  const seesAll = mayGive && recordings.every((recording) => standingOf(platform, caller, recording))
+  const seesAll = mayGive && recordings.every((recording) => recordingRoleOf(platform, caller, recording))
   return platform.records.together(() => {
     const saved = keepOncePerDay(platform, session, changeSession(platform, session, fields, more))
     needVisitRoom(platform, caller, saved, session)
@@ -239,7 +239,7 @@ function showToTeam(platform: Platform, caller: Caller, shown: AnyRecord): AnyRe
   const { replayShareToken: shareToken, ...others } = shown
   if (!shareToken) return shown
   const recording = platform.records.of(RECORDINGS).find({ shareToken: textOf(shareToken) })
-  return recording && standingOf(platform, caller, recording) ? shown : others
+  return recording && recordingRoleOf(platform, caller, recording) ? shown : others
 }
 
 /** Every webinar that the caller manages, co-hosts or presents, with their role in it. */

@@ -7,7 +7,7 @@ import { showInPieces } from '../../ground/inPieces'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { listRemovals } from '../../live/doors/describeEntrant'
-import { type Live, liveOf } from '../../live/live'
+import { type LivePlatform, liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
 import type { Family, Platform } from '../../platform'
@@ -27,18 +27,21 @@ function findManager(platform: Platform, session: EventRecord, userId: string) {
   const room = liveOf(platform).rooms.find(firstText(session, 'room_id'))?.room
   const state = room?.state
   if (!room || state?.eventId !== session.id || !isSessionOf(platform, session, room.id)) return null
-  const places = [...room.places.values()]
-  const place = places.find((one) => one.person.accountUserId === userId && runsRoom(state, one))
-  return place ? { room, place } : null
+  const participants = [...room.participants.values()]
+  const participant = participants.find((one) => one.person.accountUserId === userId && runsRoom(state, one))
+  return participant ? { room, participant } : null
 }
 
 /** Who makes a link, and how long it holds. */
 function makerOf(platform: Platform, session: EventRecord, userId: string) {
   const manager = findManager(platform, session, userId)
-  return { invitedBy: userId, untilEndIn: manager?.place.standing === null ? manager.room.id : undefined }
+  return {
+    invitedBy: userId,
+    untilEndIn: manager?.participant.standing === null ? manager.room.id : undefined,
+  }
 }
 
-function isPutOut(live: Live, room: LiveRoom, userId = ''): boolean {
+function isPutOut(live: LivePlatform, room: LiveRoom, userId = ''): boolean {
   const standing = userId === room.ownerId ? 'owner' : 'admin'
   return listRemovals(live, room, { participantId: userId, accountUserId: userId, standing }).length > 0
 }

@@ -1,5 +1,5 @@
 import type { OxaCommand, OxaLine, OxaMessagePart } from '@protocol/oxa/records'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
 import type { Presence } from './Presence'
 import { englishOf, postOxaMessage } from './oxaChat'
@@ -7,7 +7,7 @@ import { englishOf, postOxaMessage } from './oxaChat'
 const KEPT_COMMANDS = 300
 
 export interface Asked {
-  place: Place
+  participant: Participant
   words: string
   /** "pill" is typed into her own tab, "dm" written to her privately. */
   source: 'voice' | 'chat' | 'pill' | 'dm'
@@ -32,12 +32,12 @@ export class Errand {
   }
 
   get askerId(): string {
-    return this.asked.place.person.participantId
+    return this.asked.participant.person.participantId
   }
 
   get isFromManager(): boolean {
     const { state } = this.#presence.room
-    return !!state && runsRoom(state, this.asked.place)
+    return !!state && runsRoom(state, this.asked.participant)
   }
 
   /** False once the visit is over in which it was asked. */
@@ -52,11 +52,11 @@ export class Errand {
 
   /** Answers in the chat, under the request. Answers the message's id. */
   say(line: OxaLine, more: OxaMessagePart = {}): string {
-    const { place, words, source } = this.asked
+    const { participant, words, source } = this.asked
     const request = {
       text: words,
       source: source === 'voice' ? source : 'chat',
-      by: place.person.name,
+      by: participant.person.name,
     } as const
     const kind = this.#presence.visit?.paused ? 'paused' : undefined
     return postOxaMessage(
@@ -70,11 +70,11 @@ export class Errand {
   log(outcome: OxaCommand['outcome'], line?: OxaLine): void {
     const { visit } = this.#presence
     if (!visit || !this.isCurrent) return
-    const { place, words, source } = this.asked
+    const { participant, words, source } = this.asked
     const command = {
       source: this.isPrivate ? 'dm' : source,
-      askerName: place.person.name,
-      askerUserId: place.person.accountUserId ?? undefined,
+      askerName: participant.person.name,
+      askerUserId: participant.person.accountUserId ?? undefined,
       at: this.#at,
       text: words,
       outcome,

@@ -8,17 +8,17 @@ import {
   type OxaWorkspace,
 } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
-import { endOxaSession, type OxaVisit, saveOxaSession } from '../../assistant/oxaSessions'
+import { endOxaSession, type OxaMeeting, saveOxaSession } from '../../assistant/oxaSessions'
 import { pickFrom, pickItems } from '../../assistant/pickItems'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
-import { areGuestsApart } from '../breakouts/breakoutPlaces'
+import { areGuestsApart } from '../breakouts/breakoutAssignments'
 import { isWithin, type Stay, staysToRead } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { speechOf } from '../speech/speech'
-import { canCommand, forAudience, type LiveVisit } from './visit'
+import { canCommand, forAudience, type OxaPresenceState } from './oxaPresence'
 
 /** How long she shows an outcome, or that she is spoken to, before she is at rest again. */
 const PASSING_MOOD_MS = 3_000
@@ -42,14 +42,14 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
  * host has put out.
  */
 function readersOf(
-  { places }: LiveRoom,
+  { participants }: LiveRoom,
   state: RoomState,
   whoWereThere: readonly string[],
   now: number,
 ): string[] {
   const { identities, removals, roleAssignments } = state
-  const present = [...places.values()]
-    .filter((place) => isExpected(place, now))
+  const present = [...participants.values()]
+    .filter((participant) => isExpected(participant, now))
     .map(({ person }) => person.accountUserId)
   const isPutOut = (userId: string) =>
     removals.some(({ accountUserId }) => accountUserId === userId) && !present.includes(userId)
@@ -63,13 +63,13 @@ function readersOf(
 }
 
 /** She begins with nothing, so whoever was there when she came has seen all of it grow. */
-function wasThereSince(stays: readonly Stay[], { id }: LiveVisit): boolean {
+function wasThereSince(stays: readonly Stay[], { id }: OxaPresenceState): boolean {
   const last = stays.at(-1)
   return last !== undefined && !last.to && last.from.id < id
 }
 
 /** From which times people with an account may read what she keeps, and who ran the room and may read all. */
-function noteAttendance(room: LiveRoom, state: RoomState): Pick<OxaVisit, 'stays' | 'hostUserIds'> {
+function noteAttendance(room: LiveRoom, state: RoomState): Pick<OxaMeeting, 'stays' | 'hostUserIds'> {
   const stays: Record<string, readonly Stay[]> = {}
   const hostUserIds = new Set<string>()
   for (const [id, attendance] of Object.entries(state.attendance ?? {})) {
@@ -108,7 +108,7 @@ export class Presence {
   }
 
   /** Null while she is not in the room. */
-  get visit(): LiveVisit | null {
+  get visit(): OxaPresenceState | null {
     return this.room.state?.assistant ?? null
   }
 
@@ -177,7 +177,7 @@ export class Presence {
   }
 
   /** Stores a change of the visit, together with everybody who has been there with her by now. */
-  change(fields: Partial<LiveVisit>): void {
+  change(fields: Partial<OxaPresenceState>): void {
     const { state } = this.room
     if (!state?.assistant) return
     const participantUserIds = this.#listReaders(state, state.assistant)
@@ -196,11 +196,11 @@ export class Presence {
     if (readers.join() !== visit.participantUserIds.join()) this.change({})
   }
 
-  #listReaders = (state: RoomState, { participantUserIds }: LiveVisit): string[] =>
+  #listReaders = (state: RoomState, { participantUserIds }: OxaPresenceState): string[] =>
     readersOf(this.room, state, participantUserIds, this.platform.clock.now())
 
   /** What she keeps, as somebody in the room reads it: guests what is from their own time. */
-  workspaceFor(participantId: string, visit: LiveVisit): OxaWorkspace {
+  workspaceFor(participantId: string, visit: OxaPresenceState): OxaWorkspace {
     const { state } = this.room
     const stays = state && staysToRead(this.room, state, participantId)
     return !stays || wasThereSince(stays, visit) ? visit.workspace : pickItems(visit.workspace, stays)
@@ -307,19 +307,19 @@ export class Presence {
   /**
    * What she keeps is for those who may ask things of her: a webinar's audience is in the room, too, by the Studio's door.
    */
-  #tellWorkspace(visit: LiveVisit): void {
+  #tellWorkspace(visit: OxaPresenceState): void {
     const { room } = this
     const { state } = room
     if (!state) return
     const notice = { meetingId: room.key, oxaSessionId: visit.id, workspace: visit.workspace }
-    const isWholeFor = ({ person }: Place) =>
+    const isWholeFor = ({ person }: Participant) =>
       this.workspaceFor(person.participantId, visit) === visit.workspace
-    if (state.sessionType === 'meeting' && [...room.places.values()].every(isWholeFor))
+    if (state.sessionType === 'meeting' && [...room.participants.values()].every(isWholeFor))
       return room.tell('oxa:workspace', notice)
-    for (const place of room.places.values()) {
-      const { participantId } = place.person
+    for (const participant of room.participants.values()) {
+      const { participantId } = participant.person
       if (canCommand(state, participantId))
-        room.tellOne(place, 'oxa:workspace', {
+        room.tellOne(participant, 'oxa:workspace', {
           ...notice,
           workspace: this.workspaceFor(participantId, visit),
         })

@@ -7,15 +7,15 @@ import { text } from '@/lib/language/text'
 import { idMadeAt } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
 import { translateWords } from '../../services/translation/translateWords'
-import { areGuestsApart } from '../breakouts/breakoutPlaces'
+import { areGuestsApart } from '../breakouts/breakoutAssignments'
 import { isForAll, mayRead } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { type Asked, Errand } from './Errand'
 import { GoAheads } from './GoAheads'
 import { Presence } from './Presence'
-import { canCommand } from './visit'
+import { canCommand } from './oxaPresence'
 import { NoteTaker } from './words/NoteTaker'
 import { type Surroundings, understandAction } from './words/understandAction'
 import { workOnRequest } from './words/workspaceWords'
@@ -43,7 +43,7 @@ function bareRequest(words: string): string {
   return (keepsQuestion ? request : request.replace(/\?+$/, '')).replace(POLITE_ENDING, '')
 }
 
-const personOf = ({ person: { participantId, agoraUid, name, role } }: Place): OxaPerson => ({
+const personOf = ({ person: { participantId, agoraUid, name, role } }: Participant): OxaPerson => ({
   participantId,
   agoraUid,
   name,
@@ -51,7 +51,7 @@ const personOf = ({ person: { participantId, agoraUid, name, role } }: Place): O
 })
 
 /** The messages that somebody can mean who asks for something. */
-const messagesBefore = (room: LiveRoom, { person }: Place): Surroundings['messages'] =>
+const messagesBefore = (room: LiveRoom, { person }: Participant): Surroundings['messages'] =>
   (room.state?.messages ?? [])
     .filter((one) => isForAll(one) && !one.isDeleted && !one.oxa && mayRead(room, one, person.participantId))
     .filter(({ message }) => !OXA_MENTION.test(message))
@@ -67,9 +67,9 @@ export class RoomAssistant {
   readonly presence: Presence
   readonly goAheads: GoAheads
   /** The zone of each person's page. */
-  readonly timeZones = new WeakMap<Place, string>()
+  readonly timeZones = new WeakMap<Participant, string>()
   #notes = new NoteTaker()
-  #called: { place: Place; at: number } | null = null
+  #called: { participant: Participant; at: number } | null = null
 
   constructor(platform: Platform, room: LiveRoom) {
     this.presence = new Presence(platform, room)
@@ -92,21 +92,21 @@ export class RoomAssistant {
   }
 
   /** A finished sentence is a request to her, or something for her notes. While she is paused it is neither: then people type. */
-  hear(place: Place, sentence: string, startMs: number): void {
+  hear(participant: Participant, sentence: string, startMs: number): void {
     const { presence } = this
     const { visit, room, platform } = presence
     if (!visit || visit.paused || !room.state) return
     const now = platform.clock.now()
-    const wasCalled = this.#called?.place === place && now - this.#called.at < FOLLOW_UP_MS
+    const wasCalled = this.#called?.participant === participant && now - this.#called.at < FOLLOW_UP_MS
     const words = wordsToOxa(sentence) ?? (wasCalled ? sentence : null)
-    if (words === null || !canCommand(room.state, place.person.participantId))
-      return this.#takeNote(place, sentence, startMs)
-    this.#called = words ? null : { place, at: now }
+    if (words === null || !canCommand(room.state, participant.person.participantId))
+      return this.#takeNote(participant, sentence, startMs)
+    this.#called = words ? null : { participant, at: now }
     if (!words) return presence.listen()
     // Each request puts an answer into the chat, as one that was typed.
-    if (room.chatLimit.waitSeconds(place.personKey) > 0) return
-    room.chatLimit.failed(place.personKey)
-    this.request({ place, words, source: 'voice' })
+    if (room.chatLimit.waitSeconds(participant.personKey) > 0) return
+    room.chatLimit.failed(participant.personKey)
+    this.request({ participant, words, source: 'voice' })
   }
 
   /** Takes a request of somebody who may command her. The answer comes as a chat message. */
@@ -114,17 +114,17 @@ export class RoomAssistant {
     const { visit, room } = this.presence
     const { state } = room
     if (!visit || !state) return
-    if (state.shadowBannedParticipants.includes(asked.place.person.participantId)) return
+    if (state.shadowBannedParticipants.includes(asked.participant.person.participantId)) return
     const errand = new Errand(this.presence, { ...asked, words: cutText(words, OXA_LONGEST_REQUEST) })
     if (!this.#workOn(errand)) this.#actOn(errand, state)
   }
 
-  #takeNote({ person }: Place, sentence: string, startMs: number): void {
+  #takeNote({ person }: Participant, sentence: string, startMs: number): void {
     const { visit, editor, room, guestsBackAt } = this.presence
     // Everybody reads her notes at once, and a host may have sent somebody out to talk without them.
     if (areGuestsApart(room) || startMs <= guestsBackAt) return
     // People read notes from their own time, and hosts may have begun to speak about whoever was let in meanwhile.
-    const hasComeMeanwhile = [...room.places.values()].some(({ cameAt = 0 }) => cameAt > startMs)
+    const hasComeMeanwhile = [...room.participants.values()].some(({ cameAt = 0 }) => cameAt > startMs)
     const noteId = hasComeMeanwhile ? idMadeAt(startMs, editor.newId()) : editor.newId()
     const quote = this.#notes.hear(person.name, sentence, noteId)
     if (!quote || !visit) return
@@ -141,13 +141,15 @@ export class RoomAssistant {
   #workOn(errand: Errand): boolean {
     const { visit, editor, room } = this.presence
     if (!visit) return false
-    const { place } = errand.asked
+    const { participant } = errand.asked
     const work = workOnRequest(bareRequest(inEnglish(errand.asked)), {
       workspace: visit.workspace,
       editor,
-      people: [...room.places.values()].map(personOf),
+      people: [...room.participants.values()].map(personOf),
       isManager: errand.isFromManager,
-      today: new Date(editor.now).toLocaleDateString('sv', { timeZone: this.timeZones.get(place) ?? 'UTC' }),
+      today: new Date(editor.now).toLocaleDateString('sv', {
+        timeZone: this.timeZones.get(participant) ?? 'UTC',
+      }),
     })
     if (!work) return false
     if (work.workspace) this.presence.setWorkspace(work.workspace)
@@ -158,9 +160,9 @@ export class RoomAssistant {
   #actOn(errand: Errand, state: RoomState): void {
     const { wish, problem } =
       understandAction(bareRequest(inEnglish(errand.asked)), {
-        asker: personOf(errand.asked.place),
-        people: [...this.presence.room.places.values()].map(personOf),
-        messages: messagesBefore(this.presence.room, errand.asked.place),
+        asker: personOf(errand.asked.participant),
+        people: [...this.presence.room.participants.values()].map(personOf),
+        messages: messagesBefore(this.presence.room, errand.asked.participant),
       }) ?? {}
     const notUnderstood = text(
       "I don't know how to do that yet. Try “add a to-do …”, “brainstorm ideas for …” or “mute everyone”.",

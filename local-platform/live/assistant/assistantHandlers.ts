@@ -8,96 +8,96 @@ import { normalizeTimeZone } from '@/lib/time/timeZones'
 import { isAutoJoinOn } from '../../assistant/oxaSessions'
 import { viewerSeatOf } from '../audience/viewerSocket'
 import { chatRefusal } from '../chat/chatHandlers'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { seatOf } from '../socket/roomSocket'
-import type { Handlers, Seat } from '../socket/seat'
+import type { Handlers, RoomCaller } from '../socket/roomCaller'
 import { speechOf } from '../speech/speech'
 import { assistantOf, OXA_MENTION } from './RoomAssistant'
-import { canCommand, forAudience } from './visit'
+import { canCommand, forAudience } from './oxaPresence'
 
 /** Her screens read the reason from `code` or from `error`. */
 const refusal = (reason: string, message?: string) => new Denied(reason, reason, { message })
 
-function needVisit({ live, room }: Seat) {
+function needVisit({ live, room }: RoomCaller) {
   const assistant = assistantOf(live.platform, room)
   const { visit } = assistant.presence
   if (!visit) throw refusal('oxa_left', text('Oxa has left the room.'))
   return { assistant, visit }
 }
 
-function needHost({ state, place }: Seat) {
-  if (!runsRoom(state, place))
+function needHost({ state, participant }: RoomCaller) {
+  if (!runsRoom(state, participant))
     throw refusal('not_allowed', text('Only the host or a co-host can decide this.'))
 }
 
-function setPaused(seat: Seat, isPaused: boolean) {
-  needHost(seat)
-  const { assistant } = needVisit(seat)
+function setPaused(caller: RoomCaller, isPaused: boolean) {
+  needHost(caller)
+  const { assistant } = needVisit(caller)
   if (isPaused) assistant.goAheads.withdraw('cancelled')
-  else speechOf(seat.live.platform).startAgent(seat.room)
+  else speechOf(caller.live.platform).startAgent(caller.room)
   assistant.presence.setPaused(isPaused)
   return { ok: true }
 }
 
 /** What people in a room ask of the assistant. */
 export const assistantHandlers: Handlers = {
-  'oxa:invite': (_, seat) => {
-    if (!seat.state.oxa) throw refusal('disabled')
-    needHost(seat)
-    assistantOf(seat.live.platform, seat.room).presence.join(seat.place.person.name)
+  'oxa:invite': (_, caller) => {
+    if (!caller.state.oxa) throw refusal('disabled')
+    needHost(caller)
+    assistantOf(caller.live.platform, caller.room).presence.join(caller.participant.person.name)
     return { ok: true }
   },
 
-  'oxa:dismiss': (_, seat) => {
-    needHost(seat)
-    assistantOf(seat.live.platform, seat.room).leave('dismissed')
+  'oxa:dismiss': (_, caller) => {
+    needHost(caller)
+    assistantOf(caller.live.platform, caller.room).leave('dismissed')
     return { ok: true }
   },
 
-  'oxa:pause': (_, seat) => setPaused(seat, true),
-  'oxa:resume': (_, seat) => setPaused(seat, false),
+  'oxa:pause': (_, caller) => setPaused(caller, true),
+  'oxa:resume': (_, caller) => setPaused(caller, false),
 
   'oxa:hearing': (_, { live, room, state, id }) => {
     if (canCommand(state, id)) assistantOf(live.platform, room).presence.listen()
   },
 
-  'oxa:command': (payload, seat) => {
-    const { state, room, id, place } = seat
-    const { assistant } = needVisit(seat)
+  'oxa:command': (payload, caller) => {
+    const { state, room, id, participant } = caller
+    const { assistant } = needVisit(caller)
     const words = trimmedTextOf(payload.text).replace(OXA_MENTION, '')
     const reason = canCommand(state, id) ? chatRefusal(state, id) : 'not_allowed'
     if (reason || !words) throw refusal(reason ?? 'empty')
     // Each request puts an answer into the chat.
-    if (room.chatLimit.waitSeconds(place.personKey) > 0) throw refusal('throttled')
-    room.chatLimit.failed(place.personKey)
-    assistant.request({ place, words, source: 'pill' })
+    if (room.chatLimit.waitSeconds(participant.personKey) > 0) throw refusal('throttled')
+    room.chatLimit.failed(participant.personKey)
+    assistant.request({ participant, words, source: 'pill' })
     return { ok: true }
   },
 
-  'oxa:confirm': (payload, seat) => {
-    needHost(seat)
+  'oxa:confirm': (payload, caller) => {
+    needHost(caller)
     const decision = choiceOf(payload.decision, ['confirm', 'cancel'], null)
     if (!decision) throw refusal('invalid')
-    if (!needVisit(seat).assistant.goAheads.decide(payload.confirmId, decision, seat.id))
+    if (!needVisit(caller).assistant.goAheads.decide(payload.confirmId, decision, caller.id))
       throw refusal('not_waiting', text("That request isn't waiting anymore."))
     return { ok: true }
   },
 
-  'oxa:edit': ({ op, args }, seat) => {
-    const { live, room, state, place, id } = seat
-    const { assistant, visit } = needVisit(seat)
+  'oxa:edit': ({ op, args }, caller) => {
+    const { live, room, state, participant, id } = caller
+    const { assistant, visit } = needVisit(caller)
     const isVoteOnStage = op === 'board_vote' && visit.workspace.presented?.view === 'board'
     if (!canCommand(state, id) || (isViewerId(id) && !isVoteOnStage)) throw refusal('not_allowed')
-    if (op === 'present' && !runsRoom(state, place)) throw refusal('hosts_only')
+    if (op === 'present' && !runsRoom(state, participant)) throw refusal('hosts_only')
     // Everybody gets the whole workspace anew.
-    if (room.reactionLimit.waitSeconds(place.personKey) > 0) throw refusal('throttled')
-    room.reactionLimit.failed(place.personKey)
+    if (room.reactionLimit.waitSeconds(participant.personKey) > 0) throw refusal('throttled')
+    room.reactionLimit.failed(participant.personKey)
     const { clock, records } = live.platform
-    const editor = { id, name: place.person.name, now: clock.now(), newId: () => records.nextId() }
+    const editor = { id, name: participant.person.name, now: clock.now(), newId: () => records.nextId() }
     const result = applyWorkspaceEdit(visit.workspace, { op, args }, editor)
     if (!result.ok) throw refusal(result.error)
     assistant.presence.setWorkspace(result.workspace)
@@ -106,58 +106,68 @@ export const assistantHandlers: Handlers = {
 }
 
 /** Without a seat the reader is the recorder, which sees what the room sees and may do nothing. */
-function describeAssistant({ platform }: Live, room: LiveRoom, seat: Seat | null): OxaSyncResult {
+function describeAssistant(
+  { platform }: LivePlatform,
+  room: LiveRoom,
+  caller: RoomCaller | null,
+): OxaSyncResult {
   if (!room.state?.oxa) return refusal('disabled').answer()
   const { presence, goAheads } = assistantOf(platform, room)
   const { visit } = presence
-  const standing = { ok: true, available: true, canCommand: !!seat && canCommand(seat.state, seat.id) }
+  const standing = { ok: true, available: true, canCommand: !!caller && canCommand(caller.state, caller.id) }
   if (!visit) return { ...standing, active: false }
   // The platform may have been restarted under her.
   if (!visit.paused) speechOf(platform).startAgent(room)
   const { presented } = presence
-  if (seat && isViewerId(seat.id))
+  if (caller && isViewerId(caller.id))
     return {
       ...standing,
       active: true,
       state: presence.stateFor('audience'),
       presented: forAudience(presented),
     }
-  const ask = seat && runsRoom(seat.state, seat.place) ? goAheads.card : null
+  const ask = caller && runsRoom(caller.state, caller.participant) ? goAheads.card : null
   return {
     ...standing,
     active: true,
     state: presence.stateFor('room'),
     presented,
     ask,
-    ...(seat && canCommand(room.state, seat.id) && { workspace: presence.workspaceFor(seat.id, visit) }),
+    ...(caller &&
+      canCommand(room.state, caller.id) && { workspace: presence.workspaceFor(caller.id, visit) }),
   }
 }
 
 /** Tells a page where the assistant stands. The recorder may ask too, though it has no seat. */
-export function answerOxaSync(live: Live, socket: Socket) {
+export function answerOxaSync(live: LivePlatform, socket: Socket) {
   socket.on('oxa:sync', (payload: unknown, answer?: unknown) => {
     if (typeof answer !== 'function') return
     const { meetingId, timezone } = recordOf(payload)
-    const seat = seatOf(live, socket, meetingId) ?? viewerSeatOf(live, socket, 'oxa:sync')
-    const room = seat?.room ?? live.rooms.all().find((one) => one.isHeardBy(socket))
-    if (seat)
-      assistantOf(live.platform, seat.room).timeZones.set(seat.place, normalizeTimeZone(timezone, 'UTC'))
-    answer(room && !live.isPaused ? describeAssistant(live, room, seat) : refusal('oxa_sync_retry').answer())
+    const caller = seatOf(live, socket, meetingId) ?? viewerSeatOf(live, socket, 'oxa:sync')
+    const room = caller?.room ?? live.rooms.all().find((one) => one.isHeardBy(socket))
+    if (caller)
+      assistantOf(live.platform, caller.room).timeZones.set(
+        caller.participant,
+        normalizeTimeZone(timezone, 'UTC'),
+      )
+    answer(
+      room && !live.isPaused ? describeAssistant(live, room, caller) : refusal('oxa_sync_retry').answer(),
+    )
   })
 }
 
-function readChat({ live, room, state, place, id }: Seat, { message, recipientId }: KeptMessage) {
+function readChat({ live, room, state, participant, id }: RoomCaller, { message, recipientId }: KeptMessage) {
   const isToHer = recipientId ? recipientId === OXA_PARTICIPANT_ID : OXA_MENTION.test(message)
   const words = isToHer ? message.replace(OXA_MENTION, '').trim() : ''
   if (words && !isViewerId(id) && canCommand(state, id))
-    assistantOf(live.platform, room).request({ place, words, source: recipientId ? 'dm' : 'chat' })
+    assistantOf(live.platform, room).request({ participant, words, source: recipientId ? 'dm' : 'chat' })
 }
 
 /** Lets the assistant hear the rooms, read their chats, and come and go with their sessions. */
-export function followRoomsAsAssistant(live: Live) {
+export function followRoomsAsAssistant(live: LivePlatform) {
   const { platform } = live
-  speechOf(platform).heard.subscribe(({ room, place, text: sentence, isFinal, startMs }) => {
-    if (isFinal) assistantOf(platform, room).hear(place, sentence, startMs)
+  speechOf(platform).heard.subscribe(({ room, participant, text: sentence, isFinal, startMs }) => {
+    if (isFinal) assistantOf(platform, room).hear(participant, sentence, startMs)
   })
   live.messageAccepted.subscribe(readChat)
   live.nextTalkBegins.subscribe((room) => assistantOf(platform, room).beginNextTalk())

@@ -1,9 +1,9 @@
 import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
 import type { OxaActionResult, OxaToolRequest } from '@protocol/oxa/tools'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
-import { shortText } from '../socket/seat'
+import { shortText } from '../socket/roomCaller'
 import type { Presence } from './Presence'
 
 const LOOK_WAIT_MS = 10_000
@@ -45,24 +45,28 @@ function readResult(answer: unknown): OxaActionResult {
   }
 }
 
-const isHostPage = ({ state }: LiveRoom, place: Place | null): boolean =>
-  state !== null && place?.socket?.connected === true && runsRoom(state, place)
+const isHostPage = ({ state }: LiveRoom, participant: Participant | null): boolean =>
+  state !== null && participant?.socket?.connected === true && runsRoom(state, participant)
 
 /** The page that acts for somebody who runs the room. No other one: the host may do what a co-host may not. */
-export function ownPageOf({ room }: Presence, participantId: string): Place | null {
-  const place = room.placeOf(participantId)
-  return isHostPage(room, place) ? place : null
+export function ownPageOf({ room }: Presence, participantId: string): Participant | null {
+  const participant = room.placeOf(participantId)
+  return isHostPage(room, participant) ? participant : null
 }
 
 /** A page that can look something up: of this person if they run the room, else the host's, else any co-host's. */
-export function hostPageOf({ room }: Presence, preferredId: string): Place | null {
-  const candidates = [room.placeOf(preferredId), room.placeOf(room.state?.hostId), ...room.places.values()]
-  return candidates.find((place) => isHostPage(room, place)) ?? null
+export function hostPageOf({ room }: Presence, preferredId: string): Participant | null {
+  const candidates = [
+    room.placeOf(preferredId),
+    room.placeOf(room.state?.hostId),
+    ...room.participants.values(),
+  ]
+  return candidates.find((participant) => isHostPage(room, participant)) ?? null
 }
 
 function askPage(
   { platform, room }: Presence,
-  page: Place,
+  page: Participant,
   event: 'oxa:look' | 'oxa:execute',
   request: Omit<OxaToolRequest, 'meetingId'>,
 ): Promise<OxaActionResult | null> {
@@ -78,7 +82,7 @@ function askPage(
 }
 
 /** Asks a page what an action would touch; null when it does not answer. */
-export const lookThrough = (presence: Presence, page: Place, action: string, args: AnyRecord) =>
+export const lookThrough = (presence: Presence, page: Participant, action: string, args: AnyRecord) =>
   askPage(presence, page, 'oxa:look', { action, args })
 
 /**
@@ -86,7 +90,7 @@ export const lookThrough = (presence: Presence, page: Place, action: string, arg
  * under the same id, which it answers without acting twice. Once it has left no other one is: a co-host would act by the
  * host's page.
  */
-export async function executeThrough(presence: Presence, page: Place, action: string, args: AnyRecord) {
+export async function executeThrough(presence: Presence, page: Participant, action: string, args: AnyRecord) {
   const request = { requestId: presence.platform.records.nextId(), action, args }
   const { participantId } = page.person
   const { clientSessionId } = page

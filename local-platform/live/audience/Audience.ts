@@ -4,7 +4,7 @@ import type { RoomNoticeName } from '@protocol/room/events'
 import type { ViewerState } from '@protocol/room/viewers'
 import type { Server as SocketServer, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 
 /** One attendee's seat. It is kept in memory: after a restart the page's next heartbeat takes it again. */
 export interface ViewerSeat {
@@ -14,7 +14,7 @@ export interface ViewerSeat {
   /** The id that the room's door knows; a removal must name it. */
   readonly doorId: string
   /** Lets the room's handlers treat an attendee as anybody else. */
-  readonly place: Place
+  readonly participant: Participant
   /** Of the latest admission token. */
   serial: string
   source: 'channel' | 'stream'
@@ -105,19 +105,19 @@ export class Audience {
   isPresent = (id: string): boolean => {
     const seat = this.seats.get(id)
     if (seat?.isAway !== false) return false
-    return seat.place.standing !== null || !(this.#isOffAir() || this.#isApart(id))
+    return seat.participant.standing !== null || !(this.#isOffAir() || this.#isApart(id))
   }
 
   listen(seat: ViewerSeat, socket: Socket) {
-    if (seat.place.socket !== socket) this.deafen(seat)
-    seat.place.socket = socket
+    if (seat.participant.socket !== socket) this.deafen(seat)
+    seat.participant.socket = socket
     seat.expectedUntil = null
     void socket.join(this.#group)
     // The newcomer has read the state as it is now, which may not be what was pushed last.
     if (this.#push || this.seats.size === 1) this.#pushed.clear()
   }
 
-  deafen({ place }: ViewerSeat) {
+  deafen({ participant: place }: ViewerSeat) {
     void place.socket?.leave(this.#group)
     place.socket = null
   }
@@ -128,7 +128,7 @@ export class Audience {
   }
 
   /** Follows what the room tells its people. */
-  hear(name: RoomNoticeName, notice: unknown, except?: Place) {
+  hear(name: RoomNoticeName, notice: unknown, except?: Participant) {
     if (this.seats.size === 0 || recordOf(notice)._stageScope) return
     if (isOnContract(recordOf(notice))) return
     if (!PASSED_ON.has(name)) {
@@ -144,7 +144,7 @@ export class Audience {
 
   clear() {
     for (const seat of this.seats.values()) {
-      seat.place.stay?.()
+      seat.participant.stay?.()
       this.deafen(seat)
     }
     this.seats.clear()

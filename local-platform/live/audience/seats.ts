@@ -2,14 +2,14 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import type { Fields } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import { noteAbsence } from '../doors/forgetAbsentGuests'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { staySilenced } from '../people/carryDecisions'
 import type { PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import type { Standing } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
-import type { Seat } from '../socket/seat'
+import type { RoomCaller } from '../socket/roomCaller'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 import type { ViewerSeat } from './Audience'
 
@@ -31,7 +31,7 @@ export interface Attendee extends Pick<ViewerSeat, 'id' | 'doorId' | 'viewerType
   personKeys: readonly [PersonKey, ...PersonKey[]]
 }
 
-function placeFor({ id, email, accountUserId, signInId, standing, personKeys }: Attendee): Place {
+function placeFor({ id, email, accountUserId, signInId, standing, personKeys }: Attendee): Participant {
   return {
     person: {
       participantId: id,
@@ -60,7 +60,13 @@ function placeFor({ id, email, accountUserId, signInId, standing, personKeys }: 
   }
 }
 
-function announce(live: Live, room: LiveRoom, name: 'joined' | 'left', { place }: ViewerSeat, more = {}) {
+function announce(
+  live: LivePlatform,
+  room: LiveRoom,
+  name: 'joined' | 'left',
+  { participant: place }: ViewerSeat,
+  more = {},
+) {
   live.platform.events.announce(`participant.${name}`, room.ownerId, {
     roomId: room.id,
     channel: room.key,
@@ -73,28 +79,33 @@ function announce(live: Live, room: LiveRoom, name: 'joined' | 'left', { place }
   })
 }
 
-function keepSeat(live: Live, room: LiveRoom, seat: ViewerSeat) {
-  seat.place.stay?.()
-  seat.place.stay = live.platform.clock.after(SEAT_LIFETIME_MS, () =>
-    seat.place.socket ? keepSeat(live, room, seat) : releaseSeat(live, room, seat, 'connection_lost'),
+function keepSeat(live: LivePlatform, room: LiveRoom, seat: ViewerSeat) {
+  seat.participant.stay?.()
+  seat.participant.stay = live.platform.clock.after(SEAT_LIFETIME_MS, () =>
+    seat.participant.socket ? keepSeat(live, room, seat) : releaseSeat(live, room, seat, 'connection_lost'),
   )
 }
 
 /** Seats an attendee, or keeps the seat that they have for another while. */
-export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, attendee: Attendee): ViewerSeat {
+export function seatAttendee(
+  live: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  attendee: Attendee,
+): ViewerSeat {
   const { id, doorId, viewerType } = attendee
   const known = room.audience.seats.get(id)
   const seat: ViewerSeat = known ?? {
     id,
     doorId,
     viewerType,
-    place: { ...placeFor(attendee), cameAt: live.platform.clock.now() },
+    participant: { ...placeFor(attendee), cameAt: live.platform.clock.now() },
     serial: '',
     source: 'channel',
     isAway: false,
     expectedUntil: live.platform.clock.now() + ARRIVAL_MS,
   }
-  const { person } = seat.place
+  const { person } = seat.participant
   person.name = person.displayName = cleanDisplayName(attendee.name) || 'Viewer'
   comeBack(room, seat)
   keepSeat(live, room, seat)
@@ -125,26 +136,26 @@ export function comeBack(room: LiveRoom, seat: ViewerSeat) {
 }
 
 /** Frees a seat at once, with its media. */
-export function releaseSeat(live: Live, room: LiveRoom, seat: ViewerSeat, reason: string) {
+export function releaseSeat(live: LivePlatform, room: LiveRoom, seat: ViewerSeat, reason: string) {
   if (room.audience.seats.get(seat.id) !== seat) return
-  seat.place.stay?.()
+  seat.participant.stay?.()
   room.audience.deafen(seat)
   room.audience.seats.delete(seat.id)
   if (room.state)
-    noteAbsence(room.state, seat.doorId, seat.place, live.platform.clock.now() - SEAT_LIFETIME_MS)
+    noteAbsence(room.state, seat.doorId, seat.participant, live.platform.clock.now() - SEAT_LIFETIME_MS)
   room.changed()
   announce(live, room, 'left', seat, { reason })
 }
 
 /** Somebody watches no longer, and has to ask the door anew. */
-export function putOffViewer(live: Live, room: LiveRoom, state: RoomState, seat: ViewerSeat) {
-  room.tellOne(seat.place, 'meeting-state:ended', undefined)
+export function putOffViewer(live: LivePlatform, room: LiveRoom, state: RoomState, seat: ViewerSeat) {
+  room.tellOne(seat.participant, 'meeting-state:ended', undefined)
   releaseSeat(live, room, seat, 'left')
   state.admittedIds = state.admittedIds.filter((id) => id !== seat.doorId)
 }
 
 /** Frees the seats to which nobody has come, or a script could fill a session with people who are not there. */
-export function releaseUnusedSeats(live: Live, room: LiveRoom) {
+export function releaseUnusedSeats(live: LivePlatform, room: LiveRoom) {
   const now = live.platform.clock.now()
   for (const seat of room.audience.seats.values())
     if (seat.expectedUntil !== null && seat.expectedUntil <= now)
@@ -152,16 +163,21 @@ export function releaseUnusedSeats(live: Live, room: LiveRoom) {
 }
 
 /** An attendee as the room's handlers know whoever asks. */
-export const asSeat = (live: Live, room: LiveRoom, state: RoomState, { id, place }: ViewerSeat): Seat => ({
+export const asSeat = (
+  live: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  { id, participant }: ViewerSeat,
+): RoomCaller => ({
   live,
   room,
   state,
-  place,
+  participant,
   id,
 })
 
 /** The attendee behind a request. A webinar's seat is proven by its token, that of a meeting by the secret session id. */
-export function needViewer(live: Live, roomName: string, fields: Fields): Seat {
+export function needViewer(live: LivePlatform, roomName: string, fields: Fields): RoomCaller {
   const room = live.rooms.find(roomName)?.room
   if (!room?.state) throw new Refusal(404, 'Meeting not found', { error: 'Meeting not found' })
   const seat = room.audience.seats.get(viewerIdOf(live.platform, fields.text('viewerSessionId')))

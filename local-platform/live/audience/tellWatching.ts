@@ -1,4 +1,4 @@
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 
 /** How many see and hear a meeting from the Viewer. They are on no stage, and nobody in it would notice them. */
@@ -6,7 +6,7 @@ export const countWatching = ({ state, audience }: LiveRoom): number =>
   state?.sessionType === 'meeting' ? audience.present().length : 0
 
 /** Tells everybody in a meeting how many watch it. */
-export function tellWatching(live: Live) {
+export function tellWatching(live: LivePlatform) {
   const told = new WeakMap<LiveRoom, number>()
   live.rooms.followChanges((room) => {
     const watching = countWatching(room)

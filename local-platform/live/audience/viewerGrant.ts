@@ -3,12 +3,12 @@ import type { Fields } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { giveUid } from '../doors/mediaUidOwners'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 
 /** The grant of an attendee who has a seat: the room's door was passed when it was given. */
-export function grantForSeat(live: Live, room: LiveRoom, body: Fields): AdmissionGrant {
+export function grantForSeat(live: LivePlatform, room: LiveRoom, body: Fields): AdmissionGrant {
   const { platform } = live
   const seat = room.audience.seats.get(viewerIdOf(platform, body.text('participantId')))
   if (!seat || !readAdmissionToken(platform, room, seat.id, body.text('viewerAdmissionToken'))) {
@@ -16,7 +16,7 @@ export function grantForSeat(live: Live, room: LiveRoom, body: Fields): Admissio
     const error = 'You have no seat in this session.'
     throw new Refusal(409, error, { code: 'VIEWER_ADMISSION_REQUIRED', error })
   }
-  const { person } = seat.place
+  const { person } = seat.participant
   person.agoraUid = giveUid(room, seat.id, idText(body.all.uid))
   return {
     id: platform.records.nextId(),

@@ -7,9 +7,9 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { badRequest, forbidden, notFound, notSignedIn } from '../../ground/refusal'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn } from '../doors/tokenRoutes'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { Denied } from '../socket/denied'
-import type { Handlers } from '../socket/seat'
+import type { Handlers } from '../socket/roomCaller'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 import { asSeat, goAway, needViewer, noSeat, releaseSeat } from './seats'
 import { viewerStateOf } from './viewerState'
@@ -30,7 +30,7 @@ const VIEWS: Record<string, (state: ViewerState, types: string[]) => object> = {
   spotlight: ({ spotlight }) => spotlight,
 }
 
-function stateRoutes(api: FastifyInstance, live: Live) {
+function stateRoutes(api: FastifyInstance, live: LivePlatform) {
   for (const [kind, view] of Object.entries(VIEWS)) {
     api.get(`${STATE_PATH}/${kind}`, (request: RoomRequest) => {
       const query = queryOf(request)
@@ -58,7 +58,7 @@ async function carryOut(run: () => unknown) {
   }
 }
 
-function elementRoutes(api: FastifyInstance, live: Live, handlers: Handlers) {
+function elementRoutes(api: FastifyInstance, live: LivePlatform, handlers: Handlers) {
   api.post('/polls/:name/vote', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)
     const room = live.rooms.find(body.text('meetingId'))?.room
@@ -76,22 +76,22 @@ function elementRoutes(api: FastifyInstance, live: Live, handlers: Handlers) {
   for (const click of ['cta-click', 'product-click'] as const) {
     api.post(`${STATE_PATH}/${click}`, OPEN_TO_VISITORS, (request) => {
       const body = bodyOf(request)
-      const seat = needViewer(live, (request as RoomRequest).params.name, body)
-      const on = { meetingId: seat.room.key, elementId: body.text('elementId') }
+      const caller = needViewer(live, (request as RoomRequest).params.name, body)
+      const on = { meetingId: caller.room.key, elementId: body.text('elementId') }
       const clicked = { ...on, productId: body.text('productId') }
-      return carryOut(() => handlers[`meeting-state:${click}`]?.(clicked, seat))
+      return carryOut(() => handlers[`meeting-state:${click}`]?.(clicked, caller))
     })
   }
 }
 
-function listViewers(live: Live, request: RoomRequest) {
+function listViewers(live: LivePlatform, request: RoomRequest) {
   const { platform, rooms } = live
   const found = rooms.find(request.params.name)
   if (!found) throw notFound()
   const sentGrant = grantIn(request)
   const { caller, runsRoom, standing } = identifyAsker(live, found, platform.callers.find(request), sentGrant)
   if (!runsRoom) throw caller || sentGrant ? forbidden() : notSignedIn()
-  return found.room.audience.present().map(({ id, place }) => ({
+  return found.room.audience.present().map(({ id, participant: place }) => ({
     sessionId: id.slice(VIEWER_ID_PREFIX.length),
     name: place.person.name,
     // A guest who was made co-host reads no addresses.
@@ -100,7 +100,7 @@ function listViewers(live: Live, request: RoomRequest) {
 }
 
 /** A leave counts for the latest admission only: it may have been overtaken by the page's next visit. */
-function leave(live: Live, request: RoomRequest) {
+function leave(live: LivePlatform, request: RoomRequest) {
   const body = bodyOf(request)
   const room = live.rooms.find(request.params.name)?.room
   const seat = room?.audience.seats.get(viewerIdOf(live.platform, body.text('viewerSessionId')))
@@ -112,7 +112,7 @@ function leave(live: Live, request: RoomRequest) {
 }
 
 /** What attendees read and do beside their socket, and the list of them for those who run the room. */
-export function viewerRoutes(api: FastifyInstance, live: Live, handlers: Handlers) {
+export function viewerRoutes(api: FastifyInstance, live: LivePlatform, handlers: Handlers) {
   stateRoutes(api, live)
   elementRoutes(api, live, handlers)
   api.get('/webinar-viewer/:name/viewers', (request: RoomRequest) => ({

@@ -2,19 +2,19 @@ import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { RoomRequestName } from '@protocol/room/events'
 import { isViewerId, type ViewerJoinAck } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
-import { isSentAway } from '../breakouts/breakoutPlaces'
+import { isSentAway } from '../breakouts/breakoutAssignments'
 import { readableMessages, shownOnStage } from '../chat/readableMessages'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
 import { standingIn } from '../doors/identifyAsker'
 import { isGrantGood } from '../doors/isGrantGood'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { callerOfGrant } from '../people/identifyEntrant'
 import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, type Standing } from '../rooms/roomRecords'
 import { emptySurface, type RoomState, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { type Seat, shortText } from '../socket/seat'
+import { type RoomCaller, shortText } from '../socket/roomCaller'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 import { isOnContract, type ViewerSeat } from './Audience'
 import { asSeat, comeBack, goAway, MOST_SEATS, releaseSeat, seatAttendee } from './seats'
@@ -38,9 +38,13 @@ const LINK_KEPT_MS = 10_000
 const watchers = new WeakMap<Socket, { room: LiveRoom; seat: ViewerSeat }>()
 
 /** The attendee behind a socket, for a request that attendees may send. */
-export function viewerSeatOf(live: Live, socket: Socket, request: RoomRequestName): Seat | null {
+export function viewerSeatOf(
+  live: LivePlatform,
+  socket: Socket,
+  request: RoomRequestName,
+): RoomCaller | null {
   const { room, seat } = watchers.get(socket) ?? {}
-  const isSeated = room?.state && seat?.place.socket === socket && OPEN_TO_VIEWERS.has(request)
+  const isSeated = room?.state && seat?.participant.socket === socket && OPEN_TO_VIEWERS.has(request)
   return isSeated && room.state ? asSeat(live, room, room.state, seat) : null
 }
 
@@ -52,7 +56,11 @@ interface Joining {
 }
 
 /** A meeting has no admission of its own for attendees: the grant of its door seats them. */
-function seatByGrant(live: Live, { room, state, payload, standingOf }: Joining, id: string): ViewerSeat {
+function seatByGrant(
+  live: LivePlatform,
+  { room, state, payload, standingOf }: Joining,
+  id: string,
+): ViewerSeat {
   const grant = readGrant(live.platform, payload.admissionGrant)
   // A seat's own grant is for its media. It knows no sign-in, and would outlast the seat.
   const isOfSeat = grant !== null && isViewerId(grant.participantId)
@@ -67,11 +75,11 @@ function seatByGrant(live: Live, { room, state, payload, standingOf }: Joining, 
   const account = { accountUserId, signInId, standing }
   const attendee = { id, doorId, ...account, personKeys, name: payload.name, email: null }
   const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'meeting' })
-  seat.place.person.agoraUid = grant.agoraUid
+  seat.participant.person.agoraUid = grant.agoraUid
   return seat
 }
 
-function findSeat(live: Live, joining: Joining): ViewerSeat {
+function findSeat(live: LivePlatform, joining: Joining): ViewerSeat {
   const { room, payload } = joining
   const id = viewerIdOf(live.platform, shortText(payload.viewerSessionId, 128))
   if (!readAdmissionToken(live.platform, room, id, payload.admissionToken))
@@ -93,7 +101,7 @@ function describeRoom({ room, state }: Joining, seat: ViewerSeat): ViewerJoinAck
     sessionType: state.sessionType,
     isLaunchedStream: state.isLaunchedStream,
     webinarLaunchedAt: state.webinarLaunchedAt,
-    canModerateChat: seat.place.standing !== null,
+    canModerateChat: seat.participant.standing !== null,
     oxa: state.oxa,
     stageLayout: state.stageLayout,
     featuredComment: featured ? shownOnStage(featured) : null,
@@ -108,7 +116,7 @@ function describeRoom({ room, state }: Joining, seat: ViewerSeat): ViewerJoinAck
   }
 }
 
-function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: ViewerJoinAck) => void) {
+function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (ack: ViewerJoinAck) => void) {
   if (live.isPaused) throw new Denied('admission_unavailable')
   const found = live.rooms.find(payload.meetingId)
   const state = found?.room.state
@@ -120,20 +128,20 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
     standingIn(live, found, callerOfGrant(live, known, signedIn))
   const joining = { room, state, payload, standingOf }
   const seat = findSeat(live, joining)
-  const { signInId, person } = seat.place
+  const { signInId, person } = seat.participant
   const standing = standingOf({ accountUserId: person.accountUserId ?? null, signInId })
   if (!standing && isSentAway(room, state.personKeys[seat.id])) {
     goAway(room, seat)
     // The page asks again, and is in once its person is back.
     throw new Denied('admission_unavailable')
   }
-  if (room.joinsTooOften(seat.place.personKey)) throw new Denied('admission_unavailable')
+  if (room.joinsTooOften(seat.participant.personKey)) throw new Denied('admission_unavailable')
 
   if (watchers.get(socket)?.seat !== seat) stopWatching(socket)
   // A copied tab has the session id of the first one. A page that only lost its link does not hear this.
-  if (seat.place.socket !== socket)
-    seat.place.socket?.emit('viewer:seat-revoked', { reason: 'opened-elsewhere' })
-  seat.place.standing = standing
+  if (seat.participant.socket !== socket)
+    seat.participant.socket?.emit('viewer:seat-revoked', { reason: 'opened-elsewhere' })
+  seat.participant.standing = standing
   comeBack(room, seat)
   room.audience.listen(seat, socket)
   watchers.set(socket, { room, seat })
@@ -143,9 +151,9 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
 }
 
 /** Nobody reads on a second page what is shown in the main room while they sit in a breakout room. */
-export function followThoseSentAway(live: Live) {
+export function followThoseSentAway(live: LivePlatform) {
   live.rooms.followChanges((room) => {
-    for (const { id, place } of room.audience.seats.values())
+    for (const { id, participant: place } of room.audience.seats.values())
       if (place.socket && !place.standing && isSentAway(room, room.state?.personKeys[id]))
         // Not a farewell: the page comes back by itself.
         place.socket.conn.close()
@@ -155,13 +163,13 @@ export function followThoseSentAway(live: Live) {
 function stopWatching(socket: Socket) {
   const watching = watchers.get(socket)
   watchers.delete(socket)
-  if (watching?.seat.place.socket !== socket) return null
+  if (watching?.seat.participant.socket !== socket) return null
   watching.room.audience.deafen(watching.seat)
   return watching
 }
 
 /** Answers the Viewer's own events. */
-export function answerViewers(live: Live, socket: Socket) {
+export function answerViewers(live: LivePlatform, socket: Socket) {
   socket.on('meeting-state:viewer-join', (payload: unknown, answer?: unknown) => {
     if (typeof answer !== 'function') return
     try {
@@ -186,7 +194,7 @@ export function answerViewers(live: Live, socket: Socket) {
     if (left?.seat.viewerType !== 'meeting') return
     const { room, seat } = left
     live.platform.clock.after(LINK_KEPT_MS, () => {
-      if (room.audience.seats.get(seat.id) === seat && !seat.place.socket) goAway(room, seat)
+      if (room.audience.seats.get(seat.id) === seat && !seat.participant.socket) goAway(room, seat)
     })
   })
 }

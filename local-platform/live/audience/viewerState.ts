@@ -8,7 +8,7 @@ import { type RoomState, stageOf } from '../rooms/roomState'
 /** Those who may be seen and heard, without their accounts. */
 function peopleOnStage(room: LiveRoom, state: RoomState): ViewerState['people'] {
   const { hostId, hostAgoraUid, cohostIds } = room.roster()
-  const people = [...room.places]
+  const people = [...room.participants]
     .filter(([, { person }]) => maySend(state, person.participantId))
     .filter(([, { person }]) => !state.greenRoomParticipants.includes(person.participantId))
     .map(([uid, { person }]) => [uid, { ...person, accountUserId: null }] as const)

@@ -1,12 +1,12 @@
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { Denied, notThere } from '../socket/denied'
-import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, needSize, type RoomCaller } from '../socket/roomCaller'
 import { rightsOf } from '../rooms/snapshot'
-import { breakoutOf, breakoutsFor, pagesOf, tellOfBreakouts } from './breakoutPlaces'
+import { breakoutOf, breakoutsFor, pagesOf, tellOfBreakouts } from './breakoutAssignments'
 import { closeBreakouts, closeStage, runTimers } from './breakoutTimers'
 
 const MOST_ROOMS = 100
@@ -26,17 +26,17 @@ function tellBreakouts(room: LiveRoom) {
   room.changed()
 }
 
-const breakoutsOf = ({ state, room }: Pick<Seat, 'state' | 'room'>) =>
+const breakoutsOf = ({ state, room }: Pick<RoomCaller, 'state' | 'room'>) =>
   (state.breakouts ??= emptySession(room.key))
 
-function needRoom({ state }: Seat, roomId: unknown): BreakoutRoom {
+function needRoom({ state }: RoomCaller, roomId: unknown): BreakoutRoom {
   const found = state.breakouts?.rooms.find((one) => one.roomId === roomId)
   if (!found) throw notThere()
   return found
 }
 
-function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoom {
-  const session = breakoutsOf(seat)
+function addRoom(caller: RoomCaller, name: unknown, timerMinutes?: unknown): BreakoutRoom {
+  const session = breakoutsOf(caller)
   if (session.rooms.length >= MOST_ROOMS) {
     throw new Denied('BREAKOUT_ROOM_LIMIT', `You can create up to ${MOST_ROOMS} breakout rooms.`, {
       limit: MOST_ROOMS,
@@ -44,7 +44,7 @@ function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoo
   }
   const minutes = numberOrNull(timerMinutes)
   const room: BreakoutRoom = {
-    roomId: seat.live.platform.records.nextId(),
+    roomId: caller.live.platform.records.nextId(),
     roomName: shortText(name, 100).trim() || `Room ${session.rooms.length + 1}`,
     isActive: true,
     endsAt: null,
@@ -60,7 +60,7 @@ function addRoom(seat: Seat, name: unknown, timerMinutes?: unknown): BreakoutRoo
 
 /** Everybody is in one room at most. */
 function seatMember(
-  seat: Pick<Seat, 'live' | 'state' | 'room'>,
+  seat: Pick<RoomCaller, 'live' | 'state' | 'room'>,
   target: BreakoutRoom | null,
   member: unknown,
 ) {
@@ -85,7 +85,12 @@ function seatMember(
 }
 
 /** Seats somebody in the open breakout room of that name, in any letter case; nothing happens when there is none. */
-export function moveToOpenBreakout(live: Live, room: LiveRoom, { person }: Place, name: string) {
+export function moveToOpenBreakout(
+  live: LivePlatform,
+  room: LiveRoom,
+  { person }: Participant,
+  name: string,
+) {
   const { state } = room
   if (state?.breakouts?.status !== 'active') return
   const target = state.breakouts.rooms.find(
@@ -96,130 +101,132 @@ export function moveToOpenBreakout(live: Live, room: LiveRoom, { person }: Place
   tellBreakouts(room)
 }
 
-const isVisiting = ({ state, place }: Seat) =>
-  state.breakouts?.rooms.some(({ visitingHostUids }) => visitingHostUids.includes(place.person.agoraUid))
+const isVisiting = ({ state, participant }: RoomCaller) =>
+  state.breakouts?.rooms.some(({ visitingHostUids }) =>
+    visitingHostUids.includes(participant.person.agoraUid),
+  )
 
-function leaveVisit(seat: Seat) {
-  const { agoraUid } = seat.place.person
-  for (const room of seat.state.breakouts?.rooms ?? []) {
+function leaveVisit(caller: RoomCaller) {
+  const { agoraUid } = caller.participant.person
+  for (const room of caller.state.breakouts?.rooms ?? []) {
     room.visitingHostUids = room.visitingHostUids.filter((uid) => uid !== agoraUid)
   }
 }
 
 /** Whoever visits no room changes nothing by leaving one, and nobody hears of it. */
-function endVisit(seat: Seat) {
-  if (!isVisiting(seat)) return
-  leaveVisit(seat)
-  tellBreakouts(seat.room)
+function endVisit(caller: RoomCaller) {
+  if (!isVisiting(caller)) return
+  leaveVisit(caller)
+  tellBreakouts(caller.room)
 }
 
-function visit(seat: Seat, roomId: unknown) {
-  needManager(seat)
-  const target = needRoom(seat, roomId)
-  leaveVisit(seat)
-  target.visitingHostUids.push(seat.place.person.agoraUid)
-  tellBreakouts(seat.room)
+function visit(caller: RoomCaller, roomId: unknown) {
+  needManager(caller)
+  const target = needRoom(caller, roomId)
+  leaveVisit(caller)
+  target.visitingHostUids.push(caller.participant.person.agoraUid)
+  tellBreakouts(caller.room)
 }
 
 export const breakoutHandlers: Handlers = {
-  'breakout:register-host': ({ visitingRoomId }, seat) => {
-    needManager(seat)
-    if (visitingRoomId && seat.state.breakouts?.rooms.some(({ roomId }) => roomId === visitingRoomId)) {
-      visit(seat, visitingRoomId)
+  'breakout:register-host': ({ visitingRoomId }, caller) => {
+    needManager(caller)
+    if (visitingRoomId && caller.state.breakouts?.rooms.some(({ roomId }) => roomId === visitingRoomId)) {
+      visit(caller, visitingRoomId)
     } else {
       // A page that was loaded anew starts in the main room.
-      endVisit(seat)
+      endVisit(caller)
     }
   },
 
-  'breakout:create-session': (_, seat) => {
-    needManager(seat)
-    if (seat.state.breakouts?.status !== 'active') seat.state.breakouts = emptySession(seat.room.key)
-    tellBreakouts(seat.room)
+  'breakout:create-session': (_, caller) => {
+    needManager(caller)
+    if (caller.state.breakouts?.status !== 'active') caller.state.breakouts = emptySession(caller.room.key)
+    tellBreakouts(caller.room)
   },
 
-  'breakout:clear-rooms': (_, seat) => {
-    needManager(seat)
-    closeBreakouts(seat)
-    seat.state.breakouts = emptySession(seat.room.key)
-    tellBreakouts(seat.room)
+  'breakout:clear-rooms': (_, caller) => {
+    needManager(caller)
+    closeBreakouts(caller)
+    caller.state.breakouts = emptySession(caller.room.key)
+    tellBreakouts(caller.room)
   },
 
-  'breakout:get-session': (_, { room, state, place }) => {
-    const shown = breakoutsFor(room, state.breakouts ?? emptySession(room.key), rightsOf(state, place))
-    room.tellOne(place, 'breakout:session-updated', shown)
+  'breakout:get-session': (_, { room, state, participant }) => {
+    const shown = breakoutsFor(room, state.breakouts ?? emptySession(room.key), rightsOf(state, participant))
+    room.tellOne(participant, 'breakout:session-updated', shown)
   },
 
-  'breakout:update-settings': ({ settings }, seat) => {
-    needManager(seat)
-    breakoutsOf(seat).settings = needSize(recordOf(settings), LARGEST_SETTINGS)
-    tellBreakouts(seat.room)
+  'breakout:update-settings': ({ settings }, caller) => {
+    needManager(caller)
+    breakoutsOf(caller).settings = needSize(recordOf(settings), LARGEST_SETTINGS)
+    tellBreakouts(caller.room)
   },
 
-  'breakout:add-rooms': ({ rooms }, seat) => {
-    needManager(seat)
+  'breakout:add-rooms': ({ rooms }, caller) => {
+    needManager(caller)
     const planned = Array.isArray(rooms) ? rooms : []
-    if (breakoutsOf(seat).rooms.length + planned.length > MOST_ROOMS) {
+    if (breakoutsOf(caller).rooms.length + planned.length > MOST_ROOMS) {
       throw new Denied('BREAKOUT_ROOM_LIMIT', '', { limit: MOST_ROOMS })
     }
     const added = planned.map((plan) => {
       const { name, timerMinutes, participants } = recordOf(plan)
-      const room = addRoom(seat, name, timerMinutes)
-      for (const member of Array.isArray(participants) ? participants : []) seatMember(seat, room, member)
+      const room = addRoom(caller, name, timerMinutes)
+      for (const member of Array.isArray(participants) ? participants : []) seatMember(caller, room, member)
       return room
     })
-    tellBreakouts(seat.room)
+    tellBreakouts(caller.room)
     return { success: true, rooms: added }
   },
 
-  'breakout:add-room': ({ roomName }, seat) => {
-    needManager(seat)
-    const { roomId } = addRoom(seat, roomName)
-    tellBreakouts(seat.room)
+  'breakout:add-room': ({ roomName }, caller) => {
+    needManager(caller)
+    const { roomId } = addRoom(caller, roomName)
+    tellBreakouts(caller.room)
     return { success: true, roomId }
   },
 
-  'breakout:remove-room': ({ roomId }, seat) => {
-    needManager(seat)
-    const removed = needRoom(seat, roomId)
-    const session = breakoutsOf(seat)
+  'breakout:remove-room': ({ roomId }, caller) => {
+    needManager(caller)
+    const removed = needRoom(caller, roomId)
+    const session = breakoutsOf(caller)
     session.rooms = session.rooms.filter((one) => one !== removed)
-    closeStage(seat, removed.roomId)
+    closeStage(caller, removed.roomId)
     // Rooms whose time is up may remain, and nobody can enter those.
     const isAnyOpen = session.rooms.some(({ isActive }) => isActive)
-    if (session.status === 'active' && !isAnyOpen) closeBreakouts(seat)
-    tellBreakouts(seat.room)
+    if (session.status === 'active' && !isAnyOpen) closeBreakouts(caller)
+    tellBreakouts(caller.room)
     return { success: true }
   },
 
-  'breakout:open-rooms': (_, seat) => {
-    needManager(seat)
-    const session = breakoutsOf(seat)
+  'breakout:open-rooms': (_, caller) => {
+    needManager(caller)
+    const session = breakoutsOf(caller)
     if (session.rooms.length === 0) throw new Denied('BREAKOUT_UNAVAILABLE', 'There are no rooms to open.')
     session.status = 'active'
-    const now = seat.live.platform.clock.now()
+    const now = caller.live.platform.clock.now()
     session.startedAt = now
-    runTimers(seat.live, seat.room, session, now)
-    tellBreakouts(seat.room)
+    runTimers(caller.live, caller.room, session, now)
+    tellBreakouts(caller.room)
     return { success: true }
   },
 
-  'breakout:close-rooms': (_, seat) => {
-    needManager(seat)
-    closeBreakouts(seat)
-    tellBreakouts(seat.room)
+  'breakout:close-rooms': (_, caller) => {
+    needManager(caller)
+    closeBreakouts(caller)
+    tellBreakouts(caller.room)
     return { success: true }
   },
 
   'breakout:get-limit': () => ({ limit: MOST_ROOMS }),
 
-  'breakout:broadcast-message': ({ message, roomIds }, seat) => {
-    needManager(seat)
-    const { state, room, place, live } = seat
+  'breakout:broadcast-message': ({ message, roomIds }, caller) => {
+    needManager(caller)
+    const { state, room, participant, live } = caller
     const text = shortText(message, 2000)
     if (!text.trim()) throw new Denied('invalid', 'Please write a message.')
-    const notice = { message: text, senderName: place.person.name, sentAt: live.platform.clock.now() }
-    for (const other of room.places.values()) {
+    const notice = { message: text, senderName: participant.person.name, sentAt: live.platform.clock.now() }
+    for (const other of room.participants.values()) {
       const breakout = breakoutOf(state, other)
       const isMeant = breakout && (!Array.isArray(roomIds) || roomIds.includes(breakout.roomId))
       if (isMeant) room.tellOne(other, 'breakout:broadcast-message', notice)
@@ -227,66 +234,66 @@ export const breakoutHandlers: Handlers = {
     return { success: true }
   },
 
-  'breakout:set-room-timer': ({ roomId, durationMinutes }, seat) => {
-    needManager(seat)
-    const breakout = needRoom(seat, roomId)
+  'breakout:set-room-timer': ({ roomId, durationMinutes }, caller) => {
+    needManager(caller)
+    const breakout = needRoom(caller, roomId)
     breakout.timerDuration = Math.max(1, numberOrNull(durationMinutes) ?? 1) * 60
-    const session = breakoutsOf(seat)
+    const session = breakoutsOf(caller)
     if (session.status === 'active') {
-      breakout.endsAt = seat.live.platform.clock.now() + breakout.timerDuration * 1000
-      runTimers(seat.live, seat.room, session)
+      breakout.endsAt = caller.live.platform.clock.now() + breakout.timerDuration * 1000
+      runTimers(caller.live, caller.room, session)
     }
-    tellBreakouts(seat.room)
+    tellBreakouts(caller.room)
   },
 
-  'breakout:assign-participant': ({ roomId, sessionStartedAt, ...member }, seat) => {
-    needManager(seat)
-    const session = breakoutsOf(seat)
+  'breakout:assign-participant': ({ roomId, sessionStartedAt, ...member }, caller) => {
+    needManager(caller)
+    const session = breakoutsOf(caller)
     if (sessionStartedAt !== undefined && sessionStartedAt !== session.startedAt) {
       throw new Denied('session_changed', 'These breakout rooms have been closed.')
     }
-    seatMember(seat, roomId === null ? null : needRoom(seat, roomId), member)
-    tellBreakouts(seat.room)
+    seatMember(caller, roomId === null ? null : needRoom(caller, roomId), member)
+    tellBreakouts(caller.room)
     return { ok: true }
   },
 
-  'breakout:host-joined-room': ({ roomId }, seat) => visit(seat, roomId),
-  'breakout:host-left-room': (_, seat) => endVisit(seat),
+  'breakout:host-joined-room': ({ roomId }, caller) => visit(caller, roomId),
+  'breakout:host-left-room': (_, caller) => endVisit(caller),
 
-  'breakout:request-help': ({ roomId, joinedAt }, seat) => {
-    const { room, place, live } = seat
-    const { agoraUid } = place.person
-    const member = needRoom(seat, roomId).participants.find(({ odId }) => odId === agoraUid)
+  'breakout:request-help': ({ roomId, joinedAt }, caller) => {
+    const { room, participant, live } = caller
+    const { agoraUid } = participant.person
+    const member = needRoom(caller, roomId).participants.find(({ odId }) => odId === agoraUid)
     if (!member || member.joinedAt !== joinedAt) throw notThere()
     if (member.helpRequestedAt !== null) return { success: true }
     // Everybody gets all rooms with their people each time.
-    if (room.chatLimit.waitSeconds(place.personKey) > 0)
+    if (room.chatLimit.waitSeconds(participant.personKey) > 0)
       throw new Denied('throttled', '', { retryable: true })
-    room.chatLimit.failed(place.personKey)
+    room.chatLimit.failed(participant.personKey)
     member.helpRequestedAt = live.platform.clock.now()
     tellBreakouts(room)
     return { success: true }
   },
 
-  'breakout:cancel-help': (_, seat) => {
-    const { agoraUid } = seat.place.person
-    const members = (seat.state.breakouts?.rooms ?? []).flatMap(({ participants }) => participants)
+  'breakout:cancel-help': (_, caller) => {
+    const { agoraUid } = caller.participant.person
+    const members = (caller.state.breakouts?.rooms ?? []).flatMap(({ participants }) => participants)
     const asking = members.filter(
       ({ odId, helpRequestedAt }) => odId === agoraUid && helpRequestedAt !== null,
     )
     for (const member of asking) member.helpRequestedAt = null
-    if (asking.length > 0) tellBreakouts(seat.room)
+    if (asking.length > 0) tellBreakouts(caller.room)
     return { success: true }
   },
 
-  'breakout:respond-help': ({ roomId, odId }, seat) => {
-    needManager(seat)
-    const member = needRoom(seat, roomId).participants.find((one) => one.odId === odId)
+  'breakout:respond-help': ({ roomId, odId }, caller) => {
+    needManager(caller)
+    const member = needRoom(caller, roomId).participants.find((one) => one.odId === odId)
     if (!member) throw notThere()
     member.helpRequestedAt = null
-    const asking = seat.room.places.get(member.odId)
-    if (asking) seat.room.tellOne(asking, 'breakout:help-resolved', { roomId, odId })
-    tellBreakouts(seat.room)
+    const asking = caller.room.participants.get(member.odId)
+    if (asking) caller.room.tellOne(asking, 'breakout:help-resolved', { roomId, odId })
+    tellBreakouts(caller.room)
     return { success: true }
   },
 }

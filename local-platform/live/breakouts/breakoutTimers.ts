@@ -1,16 +1,16 @@
 import { numberOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import { pauseRuns } from '../../commerce/auctions/auctionRuns'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Seat } from '../socket/seat'
-import { tellOfBreakouts } from './breakoutPlaces'
+import type { RoomCaller } from '../socket/roomCaller'
+import { tellOfBreakouts } from './breakoutAssignments'
 
-type Held = Pick<Seat, 'live' | 'room' | 'state'>
+type Held = Pick<RoomCaller, 'live' | 'room' | 'state'>
 
 /** Starts the clocks of open breakout rooms, and closes them in time when the host wants that. */
 export function runTimers(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   session: BreakoutSession,
   now = live.platform.clock.now(),
@@ -31,7 +31,7 @@ export function runTimers(
   }
 }
 
-function closeDue(live: Live, room: LiveRoom, { startedAt }: BreakoutSession) {
+function closeDue(live: LivePlatform, room: LiveRoom, { startedAt }: BreakoutSession) {
   const { state } = room
   const now = live.platform.clock.now()
   const session = state?.breakouts

@@ -4,9 +4,9 @@ import { receiveUpload } from '../../services/files/receiveUpload'
 import { placeOf } from '../../ground/effort'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, forbidden } from '../../ground/refusal'
-import { placeByGrant } from '../audience/placeByGrant'
+import { participantByGrant } from '../audience/participantByGrant'
 import { needGrant } from '../doors/tokenRoutes'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { personKeysOf } from '../people/personKey'
 import { chatRefusal } from './chatHandlers'
 
@@ -15,7 +15,7 @@ const MEGABYTE = 2 ** 20
 const MEGABYTES_FROM_ONE_PLACE = 4_000
 
 /** Files for the chat: from people who are in the room and may write there. */
-export function attachmentRoute(api: FastifyInstance, live: Live) {
+export function attachmentRoute(api: FastifyInstance, live: LivePlatform) {
   const { clock, events } = live.platform
   // Far more than anybody shares in a meeting, and too little to fill the host's disk.
   const limit = new TryLimit(clock.now, { allowed: 100, windowMs: 3_600_000 })
@@ -25,7 +25,7 @@ export function attachmentRoute(api: FastifyInstance, live: Live) {
 
   api.post('/upload/chat', async (request) => {
     const { room, grant } = needGrant(live, request)
-    if (!placeByGrant(live, room, grant)) throw forbidden('You are not in this room.')
+    if (!participantByGrant(live, room, grant)) throw forbidden('You are not in this room.')
     countTry(limit, `${room.id} ${personKeysOf(grant)[0]}`)
     const place = placeOf(request.ip)
     countTry(megabytes, place)

@@ -5,14 +5,14 @@ import type { ChatMessage } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import type { TryLimit } from '../../ground/http/tryLimit'
 import { noteEngagement } from '../people/noteEngagement'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { isAccountDemoted, mayAsGuest } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
 import { featureComment } from './featureComment'
 import { findOneTooMany } from './findOneTooMany'
 import { findAttached, LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
@@ -38,7 +38,7 @@ export function chatRefusal(state: RoomState, participantId: string): string | n
 }
 
 /** What somebody has sent by mistake opens at its address no more, unless another message shows it, too. */
-function removeFileOf({ live, room, state }: Seat, kept: KeptMessage) {
+function removeFileOf({ live, room, state }: RoomCaller, kept: KeptMessage) {
   const addressOf = ({ image, file }: KeptMessage) => textOf(image || recordOf(file).url)
   const address = addressOf(kept)
   const isElsewhere = state.messages.some((one) => one.id !== kept.id && addressOf(one) === address)
@@ -59,22 +59,27 @@ export function tellMessage(
   if (isForAll && isQuoteForAll(room, kept))
     return room.tell(event, { meetingId: room.key, message: shownMessage(kept) })
   // Who only watches is spoken to in a meeting, and hears nothing of how a show is prepared.
-  const isForWatching = ({ person: { participantId } }: Place) =>
+  const isForWatching = ({ person: { participantId } }: Participant) =>
     isForAll ||
     room.state?.sessionType === 'meeting' ||
     isWrittenBy(room, kept, participantId) ||
     isWrittenTo(room, kept, participantId)
-  const watching = Array.from(room.audience.seats.values(), ({ place }) => place).filter(isForWatching)
-  for (const place of [...room.places.values(), ...watching]) {
-    const { participantId } = place.person
+  const watching = Array.from(room.audience.seats.values(), ({ participant: place }) => place).filter(
+    isForWatching,
+  )
+  for (const participant of [...room.participants.values(), ...watching]) {
+    const { participantId } = participant.person
     if (isForAll || mayRead(room, kept, participantId))
-      room.tellOne(place, event, { meetingId: room.key, message: messageFor(room, kept, participantId) })
+      room.tellOne(participant, event, {
+        meetingId: room.key,
+        message: messageFor(room, kept, participantId),
+      })
   }
 }
 
 /** Adds a message to the chat, and tells those who may read it. */
 export function keepMessage(
-  { messageDropped }: Live,
+  { messageDropped }: LivePlatform,
   room: LiveRoom,
   state: RoomState,
   written: KeptMessage,
@@ -91,24 +96,24 @@ export function keepMessage(
 }
 
 /** Takes a new message into the room's chat. */
-export function acceptMessage(seat: Seat, sent: ChatMessage): KeptMessage {
-  const { live, state, room, id } = seat
-  const kept = readMessage(sent, seat)
+export function acceptMessage(caller: RoomCaller, sent: ChatMessage): KeptMessage {
+  const { live, state, room, id } = caller
+  const kept = readMessage(sent, caller)
   room.acceptedMessages.set(`${id} ${kept.id}`, kept.serverTs)
   keepMessage(live, room, state, kept)
-  live.messageAccepted.emit(seat, kept)
-  noteEngagement(seat)
+  live.messageAccepted.emit(caller, kept)
+  noteEngagement(caller)
   return kept
 }
 
-function needMessage({ room, state, id }: Seat, messageId: unknown): KeptMessage {
+function needMessage({ room, state, id }: RoomCaller, messageId: unknown): KeptMessage {
   const message = state.messages.find((one) => one.id === messageId)
   if (!message || !mayRead(room, message, id)) throw notThere()
   return message
 }
 
 function changeMessage(
-  { live, room, state }: Seat,
+  { live, room, state }: RoomCaller,
   before: KeptMessage,
   changes: Partial<KeptMessage>,
 ): ChatChangeAnswer {
@@ -121,12 +126,16 @@ function changeMessage(
 }
 
 /** The same for what people write: of somebody who was silenced, only they see that it has changed. */
-function rewriteMessage(seat: Seat, before: KeptMessage, changes: Partial<KeptMessage>): ChatChangeAnswer {
-  const { state, room, place, id } = seat
+function rewriteMessage(
+  caller: RoomCaller,
+  before: KeptMessage,
+  changes: Partial<KeptMessage>,
+): ChatChangeAnswer {
+  const { state, room, participant, id } = caller
   if (before.isHidden || !state.shadowBannedParticipants.includes(id))
-    return changeMessage(seat, before, changes)
+    return changeMessage(caller, before, changes)
   const message = shownMessage({ ...before, ...changes })
-  room.tellOne(place, 'meeting-state:message-updated', { meetingId: room.key, message })
+  room.tellOne(participant, 'meeting-state:message-updated', { meetingId: room.key, message })
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }
 
@@ -136,21 +145,27 @@ const USUAL_MESSAGE = 500
 const USUAL_DOTS = 4_000_000
 
 /** Everybody gets each change. The page sends it again in a moment: nobody who is only fast loses anything. */
-function keepPace({ place: { personKey } }: Seat, limit: TryLimit, messageId: string, words = '', dots = 0) {
+function keepPace(
+  { participant: { personKey } }: RoomCaller,
+  limit: TryLimit,
+  messageId: string,
+  words = '',
+  dots = 0,
+) {
   if (limit.waitSeconds(personKey) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
   const weight = 1 + Math.floor(words.length / USUAL_MESSAGE) + Math.floor(dots / USUAL_DOTS)
   for (let counted = 0; counted < weight; counted += 1) limit.failed(personKey)
 }
 
 /** The room's own people also moderate while they only watch, unless a host has taken the controls from them. */
-const moderatesFromViewer = ({ state, place: { standing, person } }: Seat): boolean =>
+const moderatesFromViewer = ({ state, participant: { standing, person } }: RoomCaller): boolean =>
   standing === 'owner' || (standing !== null && !isAccountDemoted(state, person.accountUserId ?? ''))
 
 const next = (revision: number | undefined) => (revision ?? 0) + 1
 
 export const chatHandlers: Handlers = {
-  'meeting-state:chat-message': ({ message, delivery }, seat) => {
-    const { state, room, id } = seat
+  'meeting-state:chat-message': ({ message, delivery }, caller) => {
+    const { state, room, id } = caller
     const sent = recordOf(message) as ChatMessage
     const messageId = shortText(sent.id, 128)
     const known = state.messages.find((one) => one.id === messageId)
@@ -166,43 +181,47 @@ export const chatHandlers: Handlers = {
     const isDisguised = messageId !== idText(messageId)
     if (known || !messageId || isDisguised) throw new Denied('invalid', '', { messageId })
     const words = shortText(sent.message, LONGEST_MESSAGE)
-    keepPace(seat, room.chatLimit, messageId, words, findAttached(seat, sent)?.dots)
-    return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
+    keepPace(caller, room.chatLimit, messageId, words, findAttached(caller, sent)?.dots)
+    return { ok: true, serverTs: acceptMessage(caller, sent).serverTs }
   },
 
-  'meeting-state:message-edit': ({ messageId, message, mentions }, seat) => {
-    const kept = needMessage(seat, messageId)
-    const reason = isWrittenBy(seat.room, kept, seat.id) ? chatRefusal(seat.state, seat.id) : 'not_allowed'
+  'meeting-state:message-edit': ({ messageId, message, mentions }, caller) => {
+    const kept = needMessage(caller, messageId)
+    const reason = isWrittenBy(caller.room, kept, caller.id)
+      ? chatRefusal(caller.state, caller.id)
+      : 'not_allowed'
     if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
     const words = shortText(message, LONGEST_MESSAGE)
-    keepPace(seat, seat.room.chatLimit, kept.id, words)
-    const answer = rewriteMessage(seat, kept, {
+    keepPace(caller, caller.room.chatLimit, kept.id, words)
+    const answer = rewriteMessage(caller, kept, {
       message: words,
       mentions: Array.isArray(mentions) ? readMentions(mentions) : kept.mentions,
       edited: true,
-      editedAt: seat.live.platform.clock.now(),
+      editedAt: caller.live.platform.clock.now(),
       revision: next(kept.revision),
     })
-    const featured = seat.state.messages.find(({ id }) => id === seat.state.featuredMessageId)
+    const featured = caller.state.messages.find(({ id }) => id === caller.state.featuredMessageId)
     // On stage stands what a host has chosen, and nothing that a guest has made of it since.
     if (featured?.id === kept.id && featured !== kept)
-      featureComment(seat, runsRoom(seat.state, seat.place) ? featured : null)
+      featureComment(caller, runsRoom(caller.state, caller.participant) ? featured : null)
     return answer
   },
 
-  'meeting-state:message-delete': ({ messageId }, seat) => {
-    const kept = needMessage(seat, messageId)
-    const moderates = isViewerId(seat.id) ? moderatesFromViewer(seat) : runsRoom(seat.state, seat.place)
-    if (!moderates && !isWrittenBy(seat.room, kept, seat.id)) throw notAllowed()
-    if (seat.state.featuredMessageId === kept.id) featureComment(seat, null)
+  'meeting-state:message-delete': ({ messageId }, caller) => {
+    const kept = needMessage(caller, messageId)
+    const moderates = isViewerId(caller.id)
+      ? moderatesFromViewer(caller)
+      : runsRoom(caller.state, caller.participant)
+    if (!moderates && !isWrittenBy(caller.room, kept, caller.id)) throw notAllowed()
+    if (caller.state.featuredMessageId === kept.id) featureComment(caller, null)
     // Pages do the same with the answers that they show.
-    seat.state.messages = seat.state.messages.map((one) =>
+    caller.state.messages = caller.state.messages.map((one) =>
       one !== kept && one.replyTo?.id === kept.id
         ? { ...one, replyTo: { ...one.replyTo, message: '', isDeleted: true } }
         : one,
     )
-    removeFileOf(seat, kept)
-    return changeMessage(seat, kept, {
+    removeFileOf(caller, kept)
+    return changeMessage(caller, kept, {
       message: '',
       image: undefined,
       file: undefined,
@@ -213,44 +232,44 @@ export const chatHandlers: Handlers = {
     })
   },
 
-  'meeting-state:message-pin': ({ messageId, isPinned }, seat) => {
-    needManager(seat)
-    const kept = needMessage(seat, messageId)
+  'meeting-state:message-pin': ({ messageId, isPinned }, caller) => {
+    needManager(caller)
+    const kept = needMessage(caller, messageId)
     if (kept.isDeleted) throw notThere()
-    return changeMessage(seat, kept, { isPinned: isPinned === true, revision: next(kept.revision) })
+    return changeMessage(caller, kept, { isPinned: isPinned === true, revision: next(kept.revision) })
   },
 
-  'meeting-state:message-reaction': ({ messageId, emoji, action }, seat) => {
-    if (!mayAsGuest(seat.state, seat.id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
-    const kept = needMessage(seat, messageId)
+  'meeting-state:message-reaction': ({ messageId, emoji, action }, caller) => {
+    if (!mayAsGuest(caller.state, caller.id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
+    const kept = needMessage(caller, messageId)
     if (kept.isDeleted || !shortText(emoji, 32)) throw notThere()
     // Whoever may not write here writes no words this way either.
     if (action !== 'remove' && /\p{L}/u.test(shortText(emoji, 32))) throw new Denied('invalid')
-    keepPace(seat, seat.room.reactionLimit, kept.id)
-    const { message, changed } = toggleChatReaction(kept, shortText(emoji, 32), seat.id, action)
+    keepPace(caller, caller.room.reactionLimit, kept.id)
+    const { message, changed } = toggleChatReaction(kept, shortText(emoji, 32), caller.id, action)
     if (!changed) return { ok: true, revision: kept.revision, reactionRevision: kept.reactionRevision }
     if ((message.reactions?.length ?? 0) > MOST_EMOJIS) throw new Denied('too_many')
-    return rewriteMessage(seat, kept, {
+    return rewriteMessage(caller, kept, {
       reactions: message.reactions,
       reactionRevision: next(kept.reactionRevision),
     })
   },
 
-  'meeting-state:comment-feature': ({ messageId }, seat) => {
-    needManager(seat)
-    const kept = messageId === null ? null : needMessage(seat, messageId)
+  'meeting-state:comment-feature': ({ messageId }, caller) => {
+    needManager(caller)
+    const kept = messageId === null ? null : needMessage(caller, messageId)
     if (kept && (kept.isDeleted || kept.recipientId || kept.isHidden)) throw notThere()
-    featureComment(seat, kept)
+    featureComment(caller, kept)
     return { ok: true }
   },
 
-  'meeting-state:chat-clear': (_, seat) => {
-    needManager(seat)
-    const { state, room, live } = seat
+  'meeting-state:chat-clear': (_, caller) => {
+    needManager(caller)
+    const { state, room, live } = caller
     const clearedAt = live.platform.clock.now()
     state.messages = []
     state.chatClearedAt = clearedAt
-    featureComment(seat, null)
+    featureComment(caller, null)
     room.tell('meeting-state:chat-cleared', { clearedAt })
     return { ok: true }
   },

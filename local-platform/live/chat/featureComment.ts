@@ -1,10 +1,10 @@
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { shownOnStage } from './readableMessages'
 
 interface On {
-  live: Live
+  live: LivePlatform
   room: LiveRoom
   state: RoomState
 }

@@ -7,7 +7,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
-import { shortText, type Seat } from '../socket/seat'
+import { shortText, type RoomCaller } from '../socket/roomCaller'
 import { mayRead, wasOnAir } from './readableMessages'
 
 export const LONGEST_MESSAGE = 10_000
@@ -26,15 +26,15 @@ export const readMentions = (mentions: unknown) =>
 
 const attachedUrl = ({ image, file }: ChatMessage) => shortText(image || recordOf(file).url, 2000)
 
-export const findAttached = ({ live }: Seat, sent: ChatMessage) =>
+export const findAttached = ({ live }: RoomCaller, sent: ChatMessage) =>
   live.platform.files.findByUrl(attachedUrl(sent))
 
 /** Pages load what a message shows by themselves, so it is always a file that was uploaded for this room's chat. */
-function readAttachment(seat: Seat, sent: ChatMessage): Pick<KeptMessage, 'image' | 'file'> {
+function readAttachment(caller: RoomCaller, sent: ChatMessage): Pick<KeptMessage, 'image' | 'file'> {
   const url = attachedUrl(sent)
   if (!url) return { image: null, file: null }
-  const uploaded = findAttached(seat, sent)
-  if (uploaded?.chatRoomId !== seat.room.id) throw new Denied('invalid')
+  const uploaded = findAttached(caller, sent)
+  if (uploaded?.chatRoomId !== caller.room.id) throw new Denied('invalid')
   const { name, size } = uploaded
   if (isChatImage(name)) return { image: url, file: null }
   return { image: null, file: { url, name, size, type: chatFileTypeOf(name) } }
@@ -42,7 +42,7 @@ function readAttachment(seat: Seat, sent: ChatMessage): Pick<KeptMessage, 'image
 
 /** The quoted words are the room's own: nobody is quoted with what they have not written, or in front of others. */
 function readQuote(
-  { room, state, id }: Seat,
+  { room, state, id }: RoomCaller,
   sent: unknown,
   recipientId: string | null,
 ): Pick<KeptMessage, 'replyTo' | 'quotedAt'> {
@@ -59,14 +59,14 @@ const nameIn = (room: LiveRoom, participantId: string): string | undefined =>
   room.placeOfAnybody(participantId)?.person.name ?? room.state?.attendance?.[participantId]?.names.at(-1)
 
 /** What a page says of its message, as far as that is its own to say; everything else is the room's to know. */
-export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
-  const { state, place, id, live, room } = seat
-  const { avatar, name, accountUserId } = place.person
+export function readMessage(sent: ChatMessage, caller: RoomCaller): KeptMessage {
+  const { state, participant, id, live, room } = caller
+  const { avatar, name, accountUserId } = participant.person
   const recipientId = shortText(sent.recipientId, 128) || null
   const isToAssistant = recipientId === OXA_PARTICIPANT_ID && !!state.assistant
   if (recipientId && !isToAssistant && !Object.hasOwn(state.identities, recipientId))
     throw new Denied('recipient_gone')
-  const isFromHost = runsRoom(state, place)
+  const isFromHost = runsRoom(state, participant)
   // In the Viewer, private words are a host's answer: their page says so by nothing but that.
   if (recipientId && isViewerId(recipientId) && !isFromHost) throw notAllowed()
   const last = state.messages.at(-1)?.serverTs ?? 0
@@ -84,8 +84,8 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
     avatar,
     message: shortText(sent.message, LONGEST_MESSAGE),
     mentions: readMentions(sent.mentions),
-    ...readAttachment(seat, sent),
-    ...readQuote(seat, sent.replyTo, recipientId),
+    ...readAttachment(caller, sent),
+    ...readQuote(caller, sent.replyTo, recipientId),
     qaQuestion: (isFromHost && shortText(sent.qaQuestion, 2000)) || undefined,
     recipientId,
     recipientName: recipientId && (nameIn(room, recipientId) ?? shortText(sent.recipientName, 100)),

@@ -1,12 +1,12 @@
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { tellSession } from '../session/tellSession'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { findPatientAfter, goOnWithout, shutOutFormerPatients } from './currentVisit'
 
 /** A session is called after the appointment by whose link the doctor came: other patients don't read whose it is. */
-export function callAfterRoom({ rooms }: Live, room: LiveRoom) {
+export function callAfterRoom({ rooms }: LivePlatform, room: LiveRoom) {
   const record = rooms.find(room.id)?.record
   if (!room.state || !record) return
   room.state.sessionName = record.name
@@ -14,7 +14,7 @@ export function callAfterRoom({ rooms }: Live, room: LiveRoom) {
 }
 
 /** The doctor sees the next patient: nothing that everybody in the room is shown names the one before. */
-export function beginNextVisit(live: Live, room: LiveRoom, patient: Place) {
+export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Participant) {
   const { platform } = live
   if (!room.state) return
   live.nextPatientCame.emit(room, patient)
@@ -27,7 +27,7 @@ export function beginNextVisit(live: Live, room: LiveRoom, patient: Place) {
 const OUT_FOR_A_MOMENT_MS = 2 * 60_000
 
 /** A patient has gone. The visit goes on with those who came along, and ends before those who came after. */
-export function endVisitOf(live: Live, room: LiveRoom, gone: Place, isLost: boolean) {
+export function endVisitOf(live: LivePlatform, room: LiveRoom, gone: Participant, isLost: boolean) {
   const { platform } = live
   const { state } = room
   const end = () => {

@@ -5,7 +5,7 @@ import type { Family } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { readGrant } from '../doors/admissionGrants'
 import { grantIn } from '../doors/tokenRoutes'
-import { type Live, liveOf } from '../live'
+import { type LivePlatform, liveOf } from '../live'
 import { handoffRoutes, needDoctor, refuse, type VisitRequest } from './handoffRoutes'
 import { handoffHistoryRoutes } from './historyRoutes'
 import { followVisits } from './runHandoff'
@@ -13,7 +13,7 @@ import { checkVisitInvite, describeAppointment, issueVisitInvite } from './visit
 
 const PATH = '/telehealth/visits/:name'
 
-function visitRoutes(api: FastifyInstance, live: Live) {
+function visitRoutes(api: FastifyInstance, live: LivePlatform) {
   const { platform, rooms } = live
 
   api.post(`${PATH}/invite`, (request: VisitRequest, reply) => {

@@ -4,7 +4,7 @@ import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { dropRole } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
@@ -62,8 +62,8 @@ const knockOf = (room: LiveRoom, participantId: string) =>
  */
 export function earlierSelves(
   room: LiveRoom,
-  { person: { participantId } }: Place,
-  { before, appointmentId, now }: { before: Place | null; appointmentId?: string; now: number },
+  { person: { participantId } }: Participant,
+  { before, appointmentId, now }: { before: Participant | null; appointmentId?: string; now: number },
 ): (id: string) => boolean {
   const { currentVisit, attendance = {}, awayUntil = {}, removals = [] } = room.state ?? {}
   const knock = knockOf(room, participantId)
@@ -123,15 +123,19 @@ export function noteVisitor(
   platform: Platform,
   room: LiveRoom,
   state: RoomState,
-  { place, appointmentId, mayBe }: { place: Place; appointmentId?: string; mayBe: (id: string) => boolean },
-): Place[] {
+  {
+    participant,
+    appointmentId,
+    mayBe,
+  }: { participant: Participant; appointmentId?: string; mayBe: (id: string) => boolean },
+): Participant[] {
   const patients = listPatients(platform, room)
-  if (!patients.includes(place)) return []
+  if (!patients.includes(participant)) return []
   holdThoseWaiting(room)
   const { currentVisit: before } = state
-  const { participantId, name } = place.person
+  const { participantId, name } = participant.person
   const keysOf = (id: string) => state.personKeys[id] ?? []
-  const others = patients.filter((other) => other !== place)
+  const others = patients.filter((other) => other !== participant)
   const staying = others.filter(({ socket }) => socket).map(({ person }) => person)
   const known = before?.memberIds ?? []
   const isStaying = (id: string) =>
@@ -153,12 +157,16 @@ export function noteVisitor(
     }
     return []
   }
-  state.currentVisit = { ...beginVisit(platform, state, [place.person, ...staying]), appointmentId }
+  state.currentVisit = { ...beginVisit(platform, state, [participant.person, ...staying]), appointmentId }
   if (!before) state.currentVisit.since = 0
   return before ? others.filter(({ socket }) => !socket) : []
 }
 
-function beginVisit({ clock }: Platform, state: RoomState, people: readonly Place['person'][]): CurrentVisit {
+function beginVisit(
+  { clock }: Platform,
+  state: RoomState,
+  people: readonly Participant['person'][],
+): CurrentVisit {
   return {
     since: Math.max(clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1),
     personKeys: people.flatMap(({ participantId }) => state.personKeys[participantId] ?? []),
@@ -171,7 +179,7 @@ function beginVisit({ clock }: Platform, state: RoomState, people: readonly Plac
  * Who stays, and came after a patient who has gone: perhaps the next one, who was let in while they said goodbye. A husband
  * pays for that with what was drawn.
  */
-export function findPatientAfter(platform: Platform, room: LiveRoom, gone: Place): Place | null {
+export function findPatientAfter(platform: Platform, room: LiveRoom, gone: Participant): Participant | null {
   const { currentVisit, attendance = {}, personKeys = {} } = room.state ?? {}
   const { participantId: goneId } = gone.person
   const known = currentVisit?.memberIds ?? []
@@ -186,8 +194,16 @@ export function findPatientAfter(platform: Platform, room: LiveRoom, gone: Place
 }
 
 /** A visit begins for those who have stayed. */
-export function goOnWithout(platform: Platform, room: LiveRoom, state: RoomState, gone: Place, next: Place) {
-  const others = listPatients(platform, room).filter((place) => place.socket && place !== next)
+export function goOnWithout(
+  platform: Platform,
+  room: LiveRoom,
+  state: RoomState,
+  gone: Participant,
+  next: Participant,
+) {
+  const others = listPatients(platform, room).filter(
+    (participant) => participant.socket && participant !== next,
+  )
   const visit = beginVisit(
     platform,
     state,
@@ -203,7 +219,7 @@ export function goOnWithout(platform: Platform, room: LiveRoom, state: RoomState
 }
 
 /** Whoever has another name from now on is no other patient when they come back. */
-export function noteNewName(state: RoomState, { person, standing }: Place) {
+export function noteNewName(state: RoomState, { person, standing }: Participant) {
   const { [person.participantId]: known } = state.attendance ?? {}
   if (known)
     state.attendance = {

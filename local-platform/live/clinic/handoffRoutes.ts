@@ -9,7 +9,7 @@ import { Refusal } from '../../ground/refusal'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { standingIn } from '../doors/identifyAsker'
 import { needGrant } from '../doors/tokenRoutes'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roomKeyOf } from '../rooms/roomRecords'
@@ -34,7 +34,7 @@ const CLAIM_PATH = '/telehealth/warm-handoff-claims/:id'
 export const refuse = (status: number, code: string) => new Refusal(status, code, { code })
 
 /** The visit room of a request, and the doctor who asks: nobody whom a host has put out of the visit. */
-export function needDoctor(live: Live, request: VisitRequest) {
+export function needDoctor(live: LivePlatform, request: VisitRequest) {
   const caller = live.platform.callers.need(request)
   const found = live.rooms.find(request.params.name)
   if (!found) throw refuse(404, 'room_not_found')
@@ -42,16 +42,16 @@ export function needDoctor(live: Live, request: VisitRequest) {
   return { ...found, doctor: caller.user }
 }
 
-function needDoctorInCall(live: Live, request: VisitRequest) {
+function needDoctorInCall(live: LivePlatform, request: VisitRequest) {
   const { room, record, doctor } = needDoctor(live, request)
   if (record.kind !== 'visit') throw refuse(400, 'not_a_visit_room')
   if (!room.state) throw refuse(409, 'room_not_live')
-  const place = [...room.places.values()].find(({ person }) => person.accountUserId === doctor.id)
-  if (!place) throw refuse(409, 'doctor_not_present')
-  return { room, record, state: room.state, doctorId: doctor.id, doctorName: place.person.name }
+  const participant = [...room.participants.values()].find(({ person }) => person.accountUserId === doctor.id)
+  if (!participant) throw refuse(409, 'doctor_not_present')
+  return { room, record, state: room.state, doctorId: doctor.id, doctorName: participant.person.name }
 }
 
-function showPatients({ platform }: Live, room: LiveRoom): HandoffPatient[] {
+function showPatients({ platform }: LivePlatform, room: LiveRoom): HandoffPatient[] {
   const guests = listPatients(platform, room)
   return guests.map(({ person: { participantId, name }, socket }) => {
     const hasTwin = guests.filter(({ person }) => person.name.toLowerCase() === name.toLowerCase()).length > 1
@@ -78,7 +78,7 @@ function needConfirmedPatient(
   return patient
 }
 
-function requestSpecialist(live: Live, request: VisitRequest) {
+function requestSpecialist(live: LivePlatform, request: VisitRequest) {
   const { records, clock } = live.platform
   const { room, record, state, doctorId, doctorName } = needDoctorInCall(live, request)
   const { sittingId, sessionId } = state
@@ -122,7 +122,7 @@ function requestSpecialist(live: Live, request: VisitRequest) {
   return notifySpecialists(live, handoff)
 }
 
-function claimRoutes(api: FastifyInstance, live: Live) {
+function claimRoutes(api: FastifyInstance, live: LivePlatform) {
   const { platform } = live
 
   api.get(CLAIM_PATH, (request: VisitRequest) => {
@@ -158,7 +158,7 @@ function claimRoutes(api: FastifyInstance, live: Live) {
 }
 
 /** A doctor asks for a specialist and can take that back; a specialist claims the request. */
-export function handoffRoutes(api: FastifyInstance, live: Live) {
+export function handoffRoutes(api: FastifyInstance, live: LivePlatform) {
   const { platform } = live
   claimRoutes(api, live)
 

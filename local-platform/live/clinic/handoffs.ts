@@ -6,7 +6,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 
 /** One specialist's right to a request, and so to the visit. */
 export interface Claim {
@@ -57,9 +57,9 @@ export const currentHandoffOf = ({ records }: Platform, { state }: LiveRoom): St
   state && records.of(HANDOFFS).find({ sittingId: state.sittingId }, { descending: true })
 
 /** The patient, and whoever came along: all but the doctors and the specialist. */
-export function listPatients(platform: Platform, room: LiveRoom): Place[] {
+export function listPatients(platform: Platform, room: LiveRoom): Participant[] {
   const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
-  return [...room.places.values()].filter(
+  return [...room.participants.values()].filter(
     ({ standing, person }) => !standing && person.participantId !== specialistId,
   )
 }

@@ -1,11 +1,11 @@
 import { Denied } from '../socket/denied'
-import { type Handlers, type Seat, shortText } from '../socket/seat'
+import { type Handlers, type RoomCaller, shortText } from '../socket/roomCaller'
 import type { HandoffStep } from './handoffLife'
 import { currentHandoffOf } from './handoffs'
 import { takeStep } from './runHandoff'
 import { isDoctorPresent } from './visitDoor'
 
-function choose({ live, room, id, place }: Seat, handoffId: unknown, step: HandoffStep) {
+function choose({ live, room, id, participant }: RoomCaller, handoffId: unknown, step: HandoffStep) {
   const handoff = currentHandoffOf(live.platform, room)
   if (handoff?.id !== shortText(handoffId)) throw new Denied('handoff_changed')
   if (handoff.patientId !== id) throw new Denied('not_allowed')
@@ -15,7 +15,7 @@ function choose({ live, room, id, place }: Seat, handoffId: unknown, step: Hando
   if (isDoctorPresent(room)) throw new Denied('doctor_returned')
   if (handoff.status !== 'patient_choice') throw new Denied('handoff_changed')
   takeStep(live, handoff, step, {
-    details: { actorName: place.person.name },
+    details: { actorName: participant.person.name },
     changes: { patientRequested: wantsAnother },
   })
   return { ok: true }
@@ -26,8 +26,8 @@ export const patientHandlers: Handlers = {
   'telehealth:patient-eligibility': (_, { live, room, id }) => ({
     eligible: currentHandoffOf(live.platform, room)?.patientId === id,
   }),
-  'telehealth:patient-request-specialist': ({ handoffId }, seat) =>
-    choose(seat, handoffId, ['pending', 'patient_requested']),
-  'telehealth:patient-end-visit': ({ handoffId }, seat) =>
-    choose(seat, handoffId, ['ended', 'patient_ended']),
+  'telehealth:patient-request-specialist': ({ handoffId }, caller) =>
+    choose(caller, handoffId, ['pending', 'patient_requested']),
+  'telehealth:patient-end-visit': ({ handoffId }, caller) =>
+    choose(caller, handoffId, ['ended', 'patient_ended']),
 }

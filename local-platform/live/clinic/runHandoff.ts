@@ -6,7 +6,7 @@ import { brandNameOf, findAgency, findAgencyAbove } from '../../partners/agency/
 import type { Platform } from '../../platform'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { keepSession } from '../../workspace/history/savedSessions'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
 import { isSamePerson, type PersonKey, personKeysOf } from '../people/personKey'
 import { isOneGuest } from '../people/talks'
@@ -43,7 +43,7 @@ const OF_SPECIALIST = /claim|admission|joined|connected|specialist|reopened$|^pa
 
 /** Writes an event into a request's history, with what it changes, and tells the room. */
 function noteEvent(
-  live: Live,
+  live: LivePlatform,
   { id }: StoredHandoff,
   event: EventDetails,
   changes: Partial<Handoff> = {},
@@ -61,7 +61,7 @@ function noteEvent(
 }
 
 /** Mails the link by which a specialist claims the call. It names no patient: many people read that mailbox. */
-export function notifySpecialists(live: Live, handoff: StoredHandoff): StoredHandoff {
+export function notifySpecialists(live: LivePlatform, handoff: StoredHandoff): StoredHandoff {
   const { platform } = live
   const ownerId = handoff.ownerId ?? ''
   const sender = (findAgency(platform, ownerId) ?? findAgencyAbove(platform, ownerId))?.handoffSender
@@ -89,19 +89,19 @@ export function notifySpecialists(live: Live, handoff: StoredHandoff): StoredHan
 /** The specialist runs the visit beside the doctor, and alone once the doctor has left. */
 function promote(room: LiveRoom, participantId = '') {
   const { state } = room
-  const place = room.placeOf(participantId)
-  if (!state || !place) return
+  const participant = room.placeOf(participantId)
+  if (!state || !participant) return
   if (!state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
-  if (!room.placeOf(state.hostId)) changeHost(room, place)
-  applyRole(state, place)
-  room.listen(place)
-  for (const everybody of room.places.values()) room.sendRoster(everybody)
+  if (!room.placeOf(state.hostId)) changeHost(room, participant)
+  applyRole(state, participant)
+  room.listen(participant)
+  for (const everybody of room.participants.values()) room.sendRoster(everybody)
   room.changed()
 }
 
 /** Moves a request into a status, and does what belongs to that. */
 export function takeStep(
-  live: Live,
+  live: LivePlatform,
   before: StoredHandoff,
   [status, type]: HandoffStep,
   { details, changes }: { details?: Omit<EventDetails, 'type'>; changes?: Partial<Handoff> } = {},
@@ -154,7 +154,7 @@ function mayComeBack({ state }: LiveRoom, known: readonly PersonKey[], name: str
 }
 
 /** The patient comes back on another page, and nobody is there who could let them in. */
-function letPatientBackIn(live: Live, room: LiveRoom) {
+function letPatientBackIn(live: LivePlatform, room: LiveRoom) {
   for (const entry of waitingRoomOf(room).entries.values()) {
     const { guest, decision, proofs } = entry
     const personKeys = personKeysOf(personOfGuest(live.platform, guest.odId, proofs))
@@ -165,7 +165,7 @@ function letPatientBackIn(live: Live, room: LiveRoom) {
 }
 
 /** On whichever page. */
-function isPatientPresent({ platform }: Live, room: LiveRoom, { patientId }: Handoff): boolean {
+function isPatientPresent({ platform }: LivePlatform, room: LiveRoom, { patientId }: Handoff): boolean {
   const { personKeys = {} } = room.state ?? {}
   return listPatients(platform, room).some(
     ({ person: { participantId: id } }) =>
@@ -181,7 +181,7 @@ function wasLostBeforeNext(room: LiveRoom, { claim, createdAt }: StoredHandoff):
 }
 
 /** Holds a room's request against who is there now. */
-function review(live: Live, room: LiveRoom) {
+function review(live: LivePlatform, room: LiveRoom) {
   const handoff = currentHandoffOf(live.platform, room)
   if (!handoff || !isActive(handoff)) return
   const { claim, dueAt, status, doctorName } = handoff
@@ -217,7 +217,7 @@ function review(live: Live, room: LiveRoom) {
   if (step) takeStep(live, handoff, step)
 }
 
-export function reviewWhenDue(live: Live, { roomId, dueAt }: Handoff) {
+export function reviewWhenDue(live: LivePlatform, { roomId, dueAt }: Handoff) {
   const { clock } = live.platform
   if (dueAt === null) return
   clock.after(dueAt - clock.now(), () => {
@@ -230,7 +230,7 @@ const listActive = ({ records }: Platform) =>
   records.of(HANDOFFS).list({ status: oneOf(SPECIALIST_ACTIVE_STATUSES) })
 
 /** Lets requests follow their visits: people who come and go, time that runs out, and the end of the call. */
-export function followVisits(live: Live) {
+export function followVisits(live: LivePlatform) {
   const { platform } = live
   // Afterwards: whoever is moving people is not done with them yet.
   live.peopleChanged.subscribe((room) => platform.clock.after(0, () => review(live, room)))

@@ -1,5 +1,5 @@
 import { withdrawUids } from '../doors/mediaUidOwners'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { passHostOn } from '../people/changeHost'
 import { leaveRoom } from '../people/leaveRoom'
 import type { PersonKey } from '../people/personKey'
@@ -22,7 +22,7 @@ export const listWaitingSpecialists = (room: LiveRoom): WaitingEntry[] =>
   [...waitingRoomOf(room).entries.values()].filter(({ guest }) => guest.isHandoffClaimant)
 
 /** A claim is one place in the visit: whoever comes in on it takes the place of the page before. */
-export function seatSpecialist(live: Live, room: LiveRoom, { handoffId, ...specialist }: Specialist) {
+export function seatSpecialist(live: LivePlatform, room: LiveRoom, { handoffId, ...specialist }: Specialist) {
   const handoffs = live.platform.records.of(HANDOFFS)
   const { claim } = handoffs.need(handoffId)
   const { participantId } = specialist
@@ -39,7 +39,7 @@ export function seatSpecialist(live: Live, room: LiveRoom, { handoffId, ...speci
 }
 
 /** Takes back all that a claim has given: the wait in the lobby, the place in the room, and every way back. */
-export function unseatSpecialist(live: Live, room: LiveRoom, claim: Claim) {
+export function unseatSpecialist(live: LivePlatform, room: LiveRoom, claim: Claim) {
   for (const entry of listWaitingSpecialists(room)) {
     // Whoever was denied has heard why, and may claim again.
     if (entry.decision?.admitted !== false)
@@ -51,7 +51,7 @@ export function unseatSpecialist(live: Live, room: LiveRoom, claim: Claim) {
 }
 
 function putOut(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   participantId: string,
   reason: 'handoff_changed' | 'joined-from-another-device',
@@ -59,10 +59,13 @@ function putOut(
   const { state } = room
   if (!state) return
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-  const place = room.placeOf(participantId)
-  if (place) {
-    room.tellOne(place, 'meeting-state:force-disconnect', { reason, targetParticipantId: participantId })
-    leaveRoom(live, room, place, reason === 'handoff_changed' ? 'left' : 'joined_elsewhere')
+  const participant = room.placeOf(participantId)
+  if (participant) {
+    room.tellOne(participant, 'meeting-state:force-disconnect', {
+      reason,
+      targetParticipantId: participantId,
+    })
+    leaveRoom(live, room, participant, reason === 'handoff_changed' ? 'left' : 'joined_elsewhere')
   }
   if (state.hostId === participantId) passHostOn(room)
   // After that, for whoever was the host is left as a co-host.

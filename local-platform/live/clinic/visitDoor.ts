@@ -90,8 +90,8 @@ export function checkVisitInvite(
   return isOpen ? 'valid' : 'over'
 }
 
-export const isDoctorPresent = ({ places }: LiveRoom): boolean =>
-  [...places.values()].some(({ standing }) => standing !== null)
+export const isDoctorPresent = ({ participants }: LiveRoom): boolean =>
+  [...participants.values()].some(({ standing }) => standing !== null)
 
 /** Who waits for a doctor is told to the clinic's own alone, not to a specialist or another guest who runs the visit. */
 export const managesDoor = (

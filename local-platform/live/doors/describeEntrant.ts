@@ -1,6 +1,6 @@
 import { patientOf } from '../clinic/handoffs'
 import { isWithAnother } from '../clinic/visitDoor'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
 import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -50,7 +50,7 @@ export function isMeantBy(
 
 /** The host's decisions that keep somebody out now. */
 export function listRemovals(
-  { platform }: Live,
+  { platform }: LivePlatform,
   { state }: LiveRoom,
   { standing, ...known }: Person,
 ): Removal[] {
@@ -66,7 +66,7 @@ const wasInsideElsewhere = ({ state }: LiveRoom, keys: readonly PersonKey[]) =>
 
 /** The person as the room knows them, whichever way they come: media token or room socket. */
 export function describeEntrant(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   person: Person,
 ): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> & { hasSeat: boolean } {
@@ -89,12 +89,12 @@ export function describeEntrant(
 }
 
 /** Whether all have left a meeting. A host who was alone in it has only gone to pass the link on. */
-export function isDeserted({ state, places, audience }: LiveRoom): boolean {
+export function isDeserted({ state, participants, audience }: LiveRoom): boolean {
   // A live stream's audience may be at other places.
   const isBroadcast =
     state?.sessionType === 'livestream' ? state.isLiveStreaming : state?.webinarLaunchedAt !== null
   if (!state || isBroadcast || audience.present().length > 0) return false
-  const isSomebodyThere = [...places.values()].some(({ socket }) => socket !== null)
+  const isSomebodyThere = [...participants.values()].some(({ socket }) => socket !== null)
   return !isSomebodyThere && new Set(peopleOf(state).values()).size > 1
 }
 
@@ -103,7 +103,7 @@ export function isDeserted({ state, places, audience }: LiveRoom): boolean {
  * specialist whom the doctor has called waits before a locked visit, where the doctor sees them.
  */
 export function describeDoor(
-  { platform }: Live,
+  { platform }: LivePlatform,
   room: LiveRoom,
   { mustWait = false, specialist = null }: { mustWait?: boolean; specialist?: object | null } = {},
 ): Door {
@@ -123,15 +123,15 @@ export function describeDoor(
  * Whether the room takes one more; its hosts and those who were inside always fit. So do speakers and registrants: their event
  * has counted them, and its room may have the preset of smaller meetings. Asked again as they join, for many may knock at once.
  */
-export const hasPlaceFor = (
-  { state, places }: LiveRoom,
+export const isInRoomFor = (
+  { state, participants }: LiveRoom,
   { isManager, hasSeat, isAdmitted }: Pick<Entrant, 'isManager' | 'isAdmitted'> & { hasSeat: boolean },
 ): boolean =>
-  isManager || hasSeat || isAdmitted || places.size < (state?.hostControls.maxParticipants ?? Infinity)
+  isManager || hasSeat || isAdmitted || participants.size < (state?.hostControls.maxParticipants ?? Infinity)
 
 /** Why the door would turn away somebody whom it has let in before; null while they may stay. */
 export function refusalSinceEntry(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   { passwordMark = '', ...person }: Person & Pick<AdmissionGrant, 'passwordMark'>,
 ): EntryRefusal | null {

@@ -1,14 +1,14 @@
 import type { FastifyInstance } from 'fastify'
 import { forbidden, notSignedIn, Refusal } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { endMeeting, endWebinar } from '../session/endMeeting'
 import { Denied } from '../socket/denied'
 import { identifyAsker } from './identifyAsker'
 import { grantIn, needRoom } from './tokenRoutes'
 
 /** The way to end a meeting for a page whose room socket does not answer. */
-export function endMeetingRoute(api: FastifyInstance, live: Live) {
+export function endMeetingRoute(api: FastifyInstance, live: LivePlatform) {
   api.post<{ Params: { name: string } }>('/agora/force-end-meeting/:name', (request) => {
     const found = needRoom(live, request.params.name)
     const { room } = found

@@ -2,7 +2,7 @@ import type { Platform } from '../../platform'
 import { attendeeIdOf } from '../audience/admissionTokens'
 import { type Stay, staysOf } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { isEventOverForAll } from '../session/eventProgress'
@@ -22,8 +22,10 @@ function timeTogether(ofOne: readonly Stay[], ofOther: readonly Stay[]): number 
 /** How long a page may take to come in once a host has let it. */
 const ON_THEIR_WAY_MS = 5 * 60_000
 
-const guestsIn = ({ clock }: Platform, { places }: LiveRoom): Place[] =>
-  [...places.values()].filter((place) => !place.standing && isExpected(place, clock.now()))
+const guestsIn = ({ clock }: Platform, { participants }: LiveRoom): Participant[] =>
+  [...participants.values()].filter(
+    (participant) => !participant.standing && isExpected(participant, clock.now()),
+  )
 
 /** Whether somebody whom a host has let in has not come in time: hosts may see others by then, or be about to. */
 export const hasMissedEntry = ({ clock }: Platform, { state }: LiveRoom, letInAt: number): boolean =>
@@ -39,7 +41,7 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   // A clinic's visits have no talks, and rules of their own.
   if (state?.sessionType !== 'meeting' || !state.talks || !isDoorShut(state)) return false
   // Without a host, nobody could let them in.
-  if (![...room.places.values()].some((place) => runsRoom(state, place))) return false
+  if (![...room.participants.values()].some((participant) => runsRoom(state, participant))) return false
   const guests = guestsIn(platform, room)
   if (guests.length === 0 || room.audience.seats.has(attendeeIdOf(platform, participantId))) return false
   const stays = staysOf(state, participantId)

@@ -1,9 +1,9 @@
 import { canPresentRole, isManagerRole } from '@protocol/roles'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { isSamePerson } from '../people/personKey'
 import { isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { forgetGuest } from '../waiting-room/keptGuests'
@@ -13,7 +13,7 @@ import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 export function noteAbsence(
   state: RoomState,
   id: string,
-  { cameAt, standing }: Pick<Place, 'cameAt' | 'standing'>,
+  { cameAt, standing }: Pick<Participant, 'cameAt' | 'standing'>,
   lastSeenAt: number | null,
 ) {
   if (lastSeenAt !== null && standing === null) state.guestLostAt = lastSeenAt
@@ -26,9 +26,9 @@ export function noteAbsence(
 }
 
 /** The ids by which the door knows those who are there, or have their place kept for them. */
-const listPresent = ({ places, audience }: LiveRoom) =>
+const listPresent = ({ participants, audience }: LiveRoom) =>
   new Set([
-    ...[...places.values()].map(({ person }) => person.participantId),
+    ...[...participants.values()].map(({ person }) => person.participantId),
     ...[...audience.seats.values()].map(({ doorId }) => doorId),
   ])
 
@@ -63,7 +63,7 @@ export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
  * nothing but a browser can be made up and kept ready for the time after a ban; but a phone may sleep for as long as its
  * owner was here.
  */
-export function forgetAbsentGuests({ platform }: Live, room: LiveRoom) {
+export function forgetAbsentGuests({ platform }: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
   const { meetingLocked, waitingRoomEnabled } = state.hostControls

@@ -2,7 +2,7 @@ import { isManagerRole, type PermissionRole } from '@protocol/roles'
 import type { Caller } from '../../accounts/users/callers'
 import type { Stored } from '../../ground/storage/records'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isAccountDemoted } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
@@ -24,12 +24,12 @@ const personOf = ({ user, signIn }: Caller) => ({
 })
 
 /** Whether a host has put somebody out of the running room, or taken the controls that their account gives them. */
-const hasLostControls = (live: Live, room: LiveRoom, person: Person): boolean =>
+const hasLostControls = (live: LivePlatform, room: LiveRoom, person: Person): boolean =>
   listRemovals(live, room, person).length > 0 ||
   (person.standing === 'admin' && !!room.state && isAccountDemoted(room.state, person.accountUserId ?? ''))
 
 /** What an account is in a running room: no co-host any more, once the host has decided so. */
-export function standingIn(live: Live, { room, record }: FoundRoom, caller: Caller | null): Standing {
+export function standingIn(live: LivePlatform, { room, record }: FoundRoom, caller: Caller | null): Standing {
   const standing = standingOf(caller, record)
   if (!caller || standing !== 'admin') return standing
   const person = { ...personOf(caller), standing }
@@ -51,7 +51,7 @@ export interface Asker {
 
 /** The one answer to who sends a request about a room, and whether they run it: by their account, or by their place in it. */
 export function identifyAsker(
-  live: Live,
+  live: LivePlatform,
   found: FoundRoom,
   caller: Caller | null,
   sealedGrant: unknown,
@@ -69,7 +69,7 @@ export function identifyAsker(
 }
 
 /** Whether somebody who ran the room still may, also after they have left it or lost their sign-in. */
-export function stillRunsRoom(live: Live, room: LiveRoom, person: Person): boolean {
+export function stillRunsRoom(live: LivePlatform, room: LiveRoom, person: Person): boolean {
   const runsRoom = !room.state || person.standing || isManagerRole(roleOf(room.state, person.participantId))
   return !!runsRoom && !hasLostControls(live, room, person)
 }

@@ -1,6 +1,6 @@
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { isLeftToSpecialist } from '../clinic/visitDoor'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
@@ -15,7 +15,7 @@ import { hasUid } from './mediaUidOwners'
  * for the same, once its person has come in by the new one.
  */
 export function hasSignedOut(
-  { platform }: Live,
+  { platform }: LivePlatform,
   { state }: LiveRoom,
   { signInId, signInRenewals = 0, device }: Pick<AdmissionGrant, 'signInId' | 'signInRenewals' | 'device'>,
 ): boolean {
@@ -29,7 +29,7 @@ export function hasSignedOut(
 
 /** Why a grant opens the room no more; null while it does. */
 export function grantFault(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   grant: AdmissionGrant,
   standing: Standing,
@@ -43,5 +43,9 @@ export function grantFault(
 }
 
 /** Whether a grant still opens the room: its person may have been put out since, or the door shut before they came in. */
-export const isGrantGood = (live: Live, room: LiveRoom, grant: AdmissionGrant, standing: Standing): boolean =>
-  grantFault(live, room, grant, standing) === null
+export const isGrantGood = (
+  live: LivePlatform,
+  room: LiveRoom,
+  grant: AdmissionGrant,
+  standing: Standing,
+): boolean => grantFault(live, room, grant, standing) === null

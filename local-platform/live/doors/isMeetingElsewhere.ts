@@ -1,14 +1,14 @@
 import { hasLeftRoom, sessionsIn } from '../../events/eventRecords'
 import type { Stored } from '../../ground/storage/records'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 
 /**
  * Whether the event of a personal link was moved to another room. Its host may still open the earlier one, and then is in a call
  * there without an event: that is where its people find them.
  */
 export function isMeetingElsewhere(
-  { platform, rooms }: Live,
+  { platform, rooms }: LivePlatform,
   record: Stored<Room>,
   eventId: string,
 ): boolean {

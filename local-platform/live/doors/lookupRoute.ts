@@ -23,7 +23,7 @@ import {
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { isOfClinic } from '../clinic/isForPatients'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { whiteLabelOf } from '../../partners/agency/agencies'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
@@ -66,18 +66,18 @@ function pickFields(room: object, names: readonly string[]) {
 }
 
 /** An attendee's link may name nothing but its webinar. */
-function findRoom({ platform, rooms }: Live, query: Fields) {
+function findRoom({ platform, rooms }: LivePlatform, query: Fields) {
   const name = query.text('name')
   const webinar = name === query.text('webinarId') ? sessionsIn(platform).get(name) : null
   return rooms.find(webinar ? firstText(webinar, 'room_id') : name)
 }
 
 /** Pages send a grant of each room that their tab has been in. */
-const readGrants = ({ platform }: Live, sent: string): AdmissionGrant[] =>
+const readGrants = ({ platform }: LivePlatform, sent: string): AdmissionGrant[] =>
   sent.split(',').flatMap((grant) => readGrant(platform, grant) ?? [])
 
 /** The background of the session that runs here, or that the link names. Whether it is recorded, its own controls say. */
-function settingsOfSession({ platform }: Live, room: LiveRoom, askedId: string) {
+function settingsOfSession({ platform }: LivePlatform, room: LiveRoom, askedId: string) {
   const session = sessionsIn(platform).get(room.state?.eventId ?? askedId)
   if (!session || !isSessionOf(platform, session, room.id)) return {}
   const { allow_custom_background, custom_background_url } = readWebinarSettings(session)
@@ -92,7 +92,7 @@ function settingsOfSession({ platform }: Live, room: LiveRoom, askedId: string) 
 }
 
 /** The hosts of a webinar's room are in a call, as after their event: whoever comes takes part in it. */
-function isCallOfBroadcaster({ platform }: Live, room: LiveRoom, { sessionType }: Room): boolean {
+function isCallOfBroadcaster({ platform }: LivePlatform, room: LiveRoom, { sessionType }: Room): boolean {
   const isCall = room.state?.sessionType === 'meeting' || isEventOver(platform, room)
   return isCall && chooseKind(null, sessionType, null) !== 'meeting'
 }
@@ -116,7 +116,7 @@ const titledAs = (record: Stored<Room>, title: string): Match<AnyRecord> | null 
 const MOST_OF_ONE_TITLE = 20
 
 /** The planned meetings that a link with a title may mean now. */
-function listTitled({ platform }: Live, meant: Match<AnyRecord>): EventRecord[] {
+function listTitled({ platform }: LivePlatform, meant: Match<AnyRecord>): EventRecord[] {
   const open = startingWithin({ from: platform.clock.now() - MEANT_FOR_MS })
   const latest = { orderBy: 'scheduledStart', limit: MOST_OF_ONE_TITLE } as const
   return open.flatMap((time) => sessionsIn(platform).list({ ...meant, ...time }, latest))
@@ -138,7 +138,7 @@ function isDone(session: EventRecord, now: number): boolean {
 }
 
 /** Whether a guest's link was made for a meeting that was held, and that nobody holds again. */
-function isOfPastMeeting(live: Live, record: Stored<Room>, title: string): boolean {
+function isOfPastMeeting(live: LivePlatform, record: Stored<Room>, title: string): boolean {
   const meant = titledAs(record, title)
   if (!meant) return false
   const now = live.platform.clock.now()
@@ -148,7 +148,7 @@ function isOfPastMeeting(live: Live, record: Stored<Room>, title: string): boole
 }
 
 /** The meetings that a guest's link was made for, as far as they are not over. */
-function listMeant(live: Live, record: Stored<Room>, query: Fields): EventRecord[] {
+function listMeant(live: LivePlatform, record: Stored<Room>, query: Fields): EventRecord[] {
   const { platform } = live
   const named = record.kind === 'visit' ? null : sessionsIn(platform).get(query.text('webinarId'))
   if (named) return isSessionOf(platform, named, record.id) ? [named] : []
@@ -161,7 +161,7 @@ const isOpen = ({ status, recurringEvent }: EventRecord) =>
   status !== 'draft' && (status !== 'completed' || recurringEvent === true)
 
 /** The other event that a guest's link was made for, if it is about to begin: its people are no audience of what is on now. */
-function findOwnEvent(live: Live, record: Stored<Room>, heldId: string | null, query: Fields) {
+function findOwnEvent(live: LivePlatform, record: Stored<Room>, heldId: string | null, query: Fields) {
   const now = live.platform.clock.now()
   const meant = listMeant(live, record, query)
   // One that takes longer may have the title of the next.
@@ -171,7 +171,7 @@ function findOwnEvent(live: Live, record: Stored<Room>, heldId: string | null, q
 }
 
 /** Where those belong who come while an event has the room: first at its registration, and a webinar's audience on a page of its own. */
-function leadAudienceOn(live: Live, record: Stored<Room>, room: LiveRoom, query: Fields) {
+function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom, query: Fields) {
   const { platform } = live
   const { key, state } = room
   // It is a meeting still while the guests of the call before are there.
@@ -198,7 +198,7 @@ function leadAudienceOn(live: Live, record: Stored<Room>, room: LiveRoom, query:
  * Whether the meeting of a guest's link is in another room by now: they would wait for it here, or come into somebody else's.
  * The link leads no further, for hosts also move away from people who have it.
  */
-function hasMoved(live: Live, record: Stored<Room>, query: Fields): boolean {
+function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): boolean {
   const { platform } = live
   const eventId = query.text('webinarId')
   if (eventId) return isMeetingElsewhere(live, record, eventId)
@@ -216,7 +216,13 @@ function hasMoved(live: Live, record: Stored<Room>, query: Fields): boolean {
 }
 
 /** What a host finds in the room who comes for another of its meetings: a colleague is with guests, and goes on. */
-function findHeldInstead(live: Live, record: Stored<Room>, room: LiveRoom, host: EventHost, query: Fields) {
+function findHeldInstead(
+  live: LivePlatform,
+  record: Stored<Room>,
+  room: LiveRoom,
+  host: EventHost,
+  query: Fields,
+) {
   const [held, asked] = [room.state?.eventId, query.text('webinarId')].map((id) =>
     sessionsIn(live.platform).get(id ?? ''),
   )
@@ -225,7 +231,7 @@ function findHeldInstead(live: Live, record: Stored<Room>, room: LiveRoom, host:
 }
 
 /** When the meeting begins that somebody was invited to, or that it was called off: they would wait for it. */
-function describePlan(live: Live, record: Stored<Room>, query: Fields) {
+function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
   const meant = listMeant(live, record, query).filter(isOpen)
   const planned = meant.filter(({ status }) => status !== 'cancelled')
   if (planned.length < meant.length && planned.length === 0) return { isCancelled: true }
@@ -240,7 +246,7 @@ function describePlan(live: Live, record: Stored<Room>, query: Fields) {
 }
 
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
-export function lookupRoute(api: FastifyInstance, live: Live) {
+export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
   api.get('/element/meeting-by-name', (request) => {
     const { platform } = live
     const query = queryOf(request)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { Receipts } from '../rooms/receipts'
 import { giveUid, hasUid } from './mediaUidOwners'
@@ -11,7 +11,9 @@ function openRoom() {
     uidOwners: new Receipts<string>(3),
     changed() {},
   } as unknown as LiveRoom
-  const live = { platform: { seals: { fingerprint: (_: string, id: string) => id } } } as unknown as Live
+  const live = {
+    platform: { seals: { fingerprint: (_: string, id: string) => id } },
+  } as unknown as LivePlatform
   const has = (participantId: string, agoraUid: string) => hasUid(live, room, { participantId, agoraUid })
   const watch = (id: string, agoraUid: string) =>
     room.audience.seats.set(id, { doorId: id, place: { person: { agoraUid } } } as never)
@@ -32,7 +34,7 @@ it('leaves everybody who is there their uid, and no former uid any use, when tho
   const former = giveUid(room, 'gus', '1000001')
   const gus = giveUid(room, 'gus', '1000002')
   const vic = giveUid(room, 'wv:vic', '1000003')
-  room.places.set(gus, { person: { participantId: 'gus', agoraUid: gus } } as never)
+  room.participants.set(gus, { person: { participantId: 'gus', agoraUid: gus } } as never)
   watch('wv:vic', vic)
   for (let count = 0; count < 5; count += 1) giveUid(room, `eve-${count}`, String(2_000_000 + count))
 

@@ -1,6 +1,6 @@
 import { isServiceUid, personUidFor, screenShareUidFor } from '@protocol/mediaUids'
 import { attendeeIdOf } from '../audience/admissionTokens'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { AdmissionGrant } from './admissionGrants'
 
@@ -12,15 +12,15 @@ const WITHDRAWN = ''
  * knocked since and the room has forgotten to whom it gave which.
  */
 export function hasUid(
-  { platform }: Live,
-  { places, audience, uidOwners }: LiveRoom,
+  { platform }: LivePlatform,
+  { participants, audience, uidOwners }: LiveRoom,
   { agoraUid, participantId }: Pick<AdmissionGrant, 'agoraUid' | 'participantId'>,
 ): boolean {
   const owner = uidOwners.get(agoraUid)
   if (owner !== undefined) return owner === participantId
-  const place = places.get(agoraUid)
-  if (place) return place.person.participantId === participantId
-  return audience.seats.get(attendeeIdOf(platform, participantId))?.place.person.agoraUid === agoraUid
+  const participant = participants.get(agoraUid)
+  if (participant) return participant.person.participantId === participantId
+  return audience.seats.get(attendeeIdOf(platform, participantId))?.participant.person.agoraUid === agoraUid
 }
 
 /**
@@ -37,10 +37,15 @@ export function giveUid(room: LiveRoom, participantId: string, wished: string): 
   return uid
 }
 
-function isTaken({ places, audience, uidOwners }: LiveRoom, uid: string, participantId: string): boolean {
+function isTaken(
+  { participants, audience, uidOwners }: LiveRoom,
+  uid: string,
+  participantId: string,
+): boolean {
   const owners = new Map(uidOwners.entries())
-  for (const { place, doorId } of audience.seats.values()) owners.set(place.person.agoraUid, doorId)
-  for (const [one, { person }] of places) owners.set(one, person.participantId)
+  for (const { participant: place, doorId } of audience.seats.values())
+    owners.set(place.person.agoraUid, doorId)
+  for (const [one, { person }] of participants) owners.set(one, person.participantId)
   if ((owners.get(uid) ?? participantId) !== participantId) return true
   const shareUid = screenShareUidFor(uid)
   return [...owners].some(
@@ -54,7 +59,7 @@ function isTaken({ places, audience, uidOwners }: LiveRoom, uid: string, partici
  */
 export function withdrawUids(room: LiveRoom, participantId: string, kept?: string) {
   for (const [uid, owner] of room.uidOwners.entries()) {
-    if (owner !== participantId || uid === kept || room.places.has(uid)) continue
+    if (owner !== participantId || uid === kept || room.participants.has(uid)) continue
     room.uidOwners.set(uid, WITHDRAWN)
     room.changed()
   }
@@ -62,8 +67,8 @@ export function withdrawUids(room: LiveRoom, participantId: string, kept?: strin
 
 /** Whoever is not there comes by the door again: what it asks has changed, and pages do so by themselves. */
 export function withdrawUnusedUids(room: LiveRoom, isKept: (participantId: string) => boolean) {
-  const { places, audience, uidOwners } = room
-  const present = new Set([...places.values()].map(({ person }) => person.participantId))
+  const { participants, audience, uidOwners } = room
+  const present = new Set([...participants.values()].map(({ person }) => person.participantId))
   for (const [uid, owner] of uidOwners.entries())
     if (owner !== WITHDRAWN && !present.has(owner) && !audience.seats.has(owner) && !isKept(owner))
       uidOwners.set(uid, WITHDRAWN)

@@ -1,8 +1,8 @@
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
 import { moveRole } from '../people/moveRole'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import type { AdmissionGrant } from './admissionGrants'
 
 /** A registration is one seat in the room: a link that was passed on lets nobody in beside its owner. */
@@ -33,13 +33,15 @@ function asksToMove(seat: RegistrationSeat, wish: SeatWish): boolean {
 }
 
 /** The pages of whoever the door has let in under an id. Those who watch have another one inside. */
-export const pagesLetInAs = ({ places, audience }: LiveRoom, doorId: string): Place[] => [
-  ...[...places.values()].filter(({ person }) => person.participantId === doorId),
-  ...[...audience.seats.values()].filter((seat) => seat.doorId === doorId).map(({ place }) => place),
+export const pagesLetInAs = ({ participants, audience }: LiveRoom, doorId: string): Participant[] => [
+  ...[...participants.values()].filter(({ person }) => person.participantId === doorId),
+  ...[...audience.seats.values()]
+    .filter((seat) => seat.doorId === doorId)
+    .map(({ participant: place }) => place),
 ]
 
 /** Seats somebody on their registration; false while another device sits there and nobody asked to move. */
-export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish): boolean {
+export function takeRegistrationSeat(live: LivePlatform, room: LiveRoom, wish: SeatWish): boolean {
   const { state } = room
   if (!state) return true
   const { registrationId, participantId, device, switchBackPress } = wish
@@ -48,7 +50,7 @@ export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish)
   const isInUse = others.some(({ person }) => !room.audience.seats.get(person.participantId)?.isAway)
   if (isInUse && seat.device !== device && !asksToMove(seat, wish)) return false
   if (others.length > 0) moveRole(state, seat.participantId, participantId)
-  for (const place of others) moveAway(live, room, place)
+  for (const participant of others) moveAway(live, room, participant)
   state.seats[registrationId] = {
     participantId,
     device,
@@ -59,12 +61,16 @@ export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish)
   return true
 }
 
-function moveAway(live: Live, room: LiveRoom, place: Place) {
-  const { participantId } = place.person
+function moveAway(live: LivePlatform, room: LiveRoom, participant: Participant) {
+  const { participantId } = participant.person
   const reason = 'joined-from-another-device'
-  if (room.audience.seats.has(participantId)) place.socket?.emit('viewer:seat-revoked', { reason })
-  else room.tellOne(place, 'meeting-state:force-disconnect', { reason, targetParticipantId: participantId })
-  leaveRoom(live, room, place, 'joined_elsewhere')
+  if (room.audience.seats.has(participantId)) participant.socket?.emit('viewer:seat-revoked', { reason })
+  else
+    room.tellOne(participant, 'meeting-state:force-disconnect', {
+      reason,
+      targetParticipantId: participantId,
+    })
+  leaveRoom(live, room, participant, 'joined_elsewhere')
 }
 
 /** Whether a page that was let in has lost its seat since, perhaps while it had no connection. */

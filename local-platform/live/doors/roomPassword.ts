@@ -5,7 +5,7 @@ import { bodyOf } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { findRoomRecord } from '../rooms/roomRecords'
 
 interface PasswordToken {
@@ -31,7 +31,7 @@ export function opensWithPassword(platform: Platform, room: Stored<Room>, token:
 
 const WRONG = { valid: false, message: 'That password is not right. Check it and try again.' }
 
-export function roomPasswordRoutes(api: FastifyInstance, { platform }: Live) {
+export function roomPasswordRoutes(api: FastifyInstance, { platform }: LivePlatform) {
   const isRightPassword = openSharedPasswords(platform, { allowed: 10, windowMs: 60_000 })
 
   api.post('/element/verify-room-password', async (request) => {

@@ -3,7 +3,7 @@ import type { SnapshotReply } from '@protocol/room/records'
 import { forbidden, notFound } from '../../ground/refusal'
 import { queryOf } from '../../ground/http/fields'
 import { isKeptFromVisits, mayLookInto } from '../../workspace/rooms/pastMeetings'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { roleOf } from '../rooms/roles'
 import { snapshotFor } from '../rooms/snapshot'
@@ -12,7 +12,7 @@ import { identifyAsker } from './identifyAsker'
 import { grantIn } from './tokenRoutes'
 
 /** The whole state, as whoever asks may see it: who they are is proven by grant or account, never by a query. */
-export function snapshotRoute(api: FastifyInstance, live: Live) {
+export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
   api.get<{ Params: { name: string } }>('/agora/meeting-state/:name', (request): SnapshotReply => {
     const { platform, rooms } = live
     const found = rooms.find(request.params.name)
@@ -27,7 +27,7 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
     if (isOver && !standing) return { exists: false, serverNow, controlEvent: { type: 'meeting_ended' } }
 
     const asked = queryOf(request).text('participantId')
-    const own = [...room.places.values()].find(
+    const own = [...room.participants.values()].find(
       ({ person }) =>
         (grant !== null && person.participantId === grant.participantId) ||
         (caller !== null && person.participantId === asked && person.accountUserId === caller.user.id),

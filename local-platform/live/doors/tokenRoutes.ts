@@ -9,7 +9,7 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
 import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
-import type { Live, Visitor } from '../live'
+import type { LivePlatform, Visitor } from '../live'
 import { deviceMarkOf } from '../people/personKey'
 import { accountNamedIn, isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
@@ -18,7 +18,7 @@ import { endDesertedMeeting } from '../session/endDesertedMeeting'
 import { findAdmission } from '../waiting-room/findAdmission'
 import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
-import { describeDoor, describeEntrant, hasPlaceFor } from './describeEntrant'
+import { describeDoor, describeEntrant, isInRoomFor } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
 import { hasSignedOut, isGrantGood } from './isGrantGood'
 import { isSwitchedOff } from './isSwitchedOff'
@@ -34,7 +34,7 @@ export const doorRefusal = (code: string, error: string, more: Record<string, un
   new Refusal(status, error, { code, error, ...more })
 
 /** The doors into a room's media: a first token with the admission, its renewals, and the phone's voice. */
-export function tokenRoutes(api: FastifyInstance, live: Live) {
+export function tokenRoutes(api: FastifyInstance, live: LivePlatform) {
   api.post('/agora/rtc-token', (request) => {
     const body = bodyOf(request)
     needService(live)
@@ -72,12 +72,12 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
 }
 
 /** While the room service is down the door keeps people asking instead of turning them away. */
-function needService({ isPaused }: Live) {
+function needService({ isPaused }: LivePlatform) {
   if (!isPaused) return
   throw doorRefusal('ROOM_DOOR_UNAVAILABLE', 'The room is not available right now.', {}, 503)
 }
 
-export function needRoom(live: Live, name: string): { room: LiveRoom; record: Stored<Room> } {
+export function needRoom(live: LivePlatform, name: string): { room: LiveRoom; record: Stored<Room> } {
   const found = live.rooms.find(name)
   if (!found) throw doorRefusal('ROOM_DELETED', 'This room no longer exists.', {}, 404)
   return found
@@ -91,7 +91,7 @@ const LONGEST_PARTICIPANT_ID = 128
 
 /** Lets a person in, or says why not. A grant that still holds is enough. */
 function admit(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   found: Stored<Room>,
   request: FastifyRequest,
@@ -178,7 +178,7 @@ function admit(
     throw doorRefusal(refusal, REFUSAL_TEXTS[refusal], more)
   }
   const isKnown = isAdmitted || entrant.isAdmitted
-  if (!hasPlaceFor(room, { ...entrant, isAdmitted: isKnown }))
+  if (!isInRoomFor(room, { ...entrant, isAdmitted: isKnown }))
     throw doorRefusal('capacity-reached', 'This session is full.')
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
   if (registrationId && live.isSpeaker(room, registrationId)) bringOnStage(room, participantId)
@@ -208,7 +208,7 @@ function bringOnStage(room: LiveRoom, participantId: string) {
 }
 
 const readRegistration = (
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   known: Pick<Visitor, 'wasInside' | 'accountUserId'>,
   body: Fields,
@@ -220,7 +220,7 @@ const readRegistration = (
   })
 
 function needSeat(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   owner: { registrationId: string; participantId: string },
   body: Fields,
@@ -254,7 +254,7 @@ const isReadAsAnother = (participantId: string): boolean =>
 
 /** The grant that a page came with, if it still holds for this person. */
 function checkHeldGrant(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   {
     participantId,
@@ -289,10 +289,10 @@ const grantRefusal = (reason: 'place_expired' | 'meeting_ended') =>
   )
 
 /** Renewals and everything after the door need a grant of the running sitting. */
-export const needGrant = (live: Live, request: FastifyRequest, body?: Fields) =>
+export const needGrant = (live: LivePlatform, request: FastifyRequest, body?: Fields) =>
   needGoodGrant(live, request, grantIn(request, body))
 
-function needGoodGrant(live: Live, request: FastifyRequest, sent: string) {
+function needGoodGrant(live: LivePlatform, request: FastifyRequest, sent: string) {
   const grant = readGrant(live.platform, sent)
   const found = grant && live.rooms.find(grant.roomId)
   if (!grant || !found) throw grantRefusal('place_expired')
@@ -319,7 +319,7 @@ function needOwnUid(room: LiveRoom, { agoraUid, participantId }: AdmissionGrant,
 
 const BREAKOUT = /^(.+)-breakout-(.+)$/
 
-function channelFor({ rooms }: Live, room: LiveRoom, grant: AdmissionGrant, body: Fields): string {
+function channelFor({ rooms }: LivePlatform, room: LiveRoom, grant: AdmissionGrant, body: Fields): string {
   const name = body.text('channelName')
   const [, , breakoutId] = BREAKOUT.exec(name) ?? []
   // A room's own name may read like that of a breakout room.
@@ -328,7 +328,7 @@ function channelFor({ rooms }: Live, room: LiveRoom, grant: AdmissionGrant, body
   return `${room.key}-breakout-${breakoutId}`
 }
 
-function enterBreakout(live: Live, request: FastifyRequest, body: Fields) {
+function enterBreakout(live: LivePlatform, request: FastifyRequest, body: Fields) {
   const { room, grant } = needGoodGrant(live, request, body.text('parentAdmissionGrant'))
   return answerWith(live, room, grant, {
     channel: channelFor(live, room, grant, body),
@@ -340,13 +340,14 @@ function enterBreakout(live: Live, request: FastifyRequest, body: Fields) {
 function needBreakoutPlace(room: LiveRoom, { agoraUid, participantId }: AdmissionGrant, breakoutId: string) {
   const breakout = room.state?.breakouts?.rooms.find(({ roomId }) => roomId === breakoutId)
   const isThere = breakout?.participants.some(({ odId }) => odId === agoraUid)
-  const place = room.placeOf(participantId)
-  if (breakout && (isThere || place?.person.role === 'owner' || place?.person.role === 'admin')) return
+  const participant = room.placeOf(participantId)
+  if (breakout && (isThere || participant?.person.role === 'owner' || participant?.person.role === 'admin'))
+    return
   throw doorRefusal('BREAKOUT_ROOM_CLOSED', 'This breakout room is not open to you.')
 }
 
 function answerWith(
-  live: Live,
+  live: LivePlatform,
   { state }: LiveRoom,
   grant: AdmissionGrant,
   {

@@ -1,10 +1,10 @@
 import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignalling'
 import { isSameUid, type MediaUid } from '@protocol/mediaUids'
 import { hearsMore, isSameRights, limitTo, type MediaRights, mayReceive } from './MediaRights'
-import type { Seat } from './Seat'
+import type { ChannelClient } from './ChannelClient'
 
 /** A test holds this medium back, while everybody believes that it flows. */
-type IsHeldBack = (sender: Seat, media: 'audio' | 'video') => boolean
+type IsHeldBack = (sender: ChannelClient, media: 'audio' | 'video') => boolean
 
 type LeaveReason = 'Quit' | 'ServerTimeOut' | 'BecomeAudience'
 
@@ -13,7 +13,7 @@ export class MediaChannel {
   /** Empty for a channel of tests, which has no room around it. */
   readonly roomId: string
   readonly name: string
-  readonly seats = new Map<string, Seat>()
+  readonly clients = new Map<string, ChannelClient>()
   readonly #isHeldBack: IsHeldBack
   readonly #now: () => number
 
@@ -24,15 +24,15 @@ export class MediaChannel {
     this.#isHeldBack = isHeldBack
   }
 
-  seatOf = (uid: MediaUid) => [...this.seats.values()].find((seat) => isSameUid(seat.uid, uid))
+  seatOf = (uid: MediaUid) => [...this.clients.values()].find((client) => isSameUid(client.uid, uid))
 
   /** Sends a message to everybody who is there and meant, as the service with that uid. */
   say(
     uid: MediaUid,
     message: Uint8Array,
-    isMeant = (_listener: Pick<Seat, 'hearsSince'> & { rights: MediaRights }) => true,
+    isMeant = (_listener: Pick<ChannelClient, 'hearsSince'> & { rights: MediaRights }) => true,
   ) {
-    for (const { socket, rights, hearsSince } of this.seats.values()) {
+    for (const { socket, rights, hearsSince } of this.clients.values()) {
       if (!rights || !isMeant({ rights, hearsSince })) continue
       // Pages expect a buffer of its own, not a view into a larger one.
       socket?.emit('stream-message', uid, new Uint8Array(message).buffer)
@@ -40,75 +40,79 @@ export class MediaChannel {
   }
 
   /** Everybody whom this client may know of. */
-  membersFor(viewer: Seat): ChannelMember[] {
-    return this.#othersOf(viewer).flatMap((seat) => (isOnStage(seat) && this.#memberFor(viewer, seat)) || [])
+  membersFor(viewer: ChannelClient): ChannelMember[] {
+    return this.#othersOf(viewer).flatMap(
+      (client) => (isOnStage(client) && this.#memberFor(viewer, client)) || [],
+    )
   }
 
-  remove(seat: Seat, reason: LeaveReason) {
-    if (!this.seats.delete(seat.stay)) return
-    seat.dropLostSeat?.()
-    seat.dropTokenDates?.()
-    for (const other of this.seats.values()) if (seat.rights && other.rights) this.#part(other, seat, reason)
+  remove(client: ChannelClient, reason: LeaveReason) {
+    if (!this.clients.delete(client.stay)) return
+    client.dropLostSeat?.()
+    client.dropTokenDates?.()
+    for (const other of this.clients.values())
+      if (client.rights && other.rights) this.#part(other, client, reason)
   }
 
   /** Tells the others how this client stands now, and the client what is still wanted of it. */
-  tellAbout(seat: Seat) {
-    for (const viewer of this.#othersOf(seat)) this.#tell(viewer, seat)
+  tellAbout(client: ChannelClient) {
+    for (const viewer of this.#othersOf(client)) this.#tell(viewer, client)
   }
 
   /** What a client may do has changed, or whether its person is in the room. */
-  setRights(seat: Seat, rights: MediaRights | null) {
-    if (isSameRights(seat.rights, rights)) return
-    const wasThere = seat.rights !== null
-    const wasOnStage = isOnStage(seat)
-    if (hearsMore(seat.rights, rights)) seat.hearsSince = this.#now()
-    seat.rights = rights
-    if (rights && wasThere && wasOnStage && !isOnStage(seat)) this.#leaveStage(seat)
-    for (const other of this.#othersOf(seat)) {
+  setRights(client: ChannelClient, rights: MediaRights | null) {
+    if (isSameRights(client.rights, rights)) return
+    const wasThere = client.rights !== null
+    const wasOnStage = isOnStage(client)
+    if (hearsMore(client.rights, rights)) client.hearsSince = this.#now()
+    client.rights = rights
+    if (rights && wasThere && wasOnStage && !isOnStage(client)) this.#leaveStage(client)
+    for (const other of this.#othersOf(client)) {
       if (rights) {
-        this.#tell(other, seat)
-        this.#tell(seat, other)
+        this.#tell(other, client)
+        this.#tell(client, other)
       } else if (wasThere && other.rights) {
-        this.#part(other, seat, 'Quit')
-        this.#part(seat, other, 'Quit')
+        this.#part(other, client, 'Quit')
+        this.#part(client, other, 'Quit')
       }
     }
   }
 
   /** To the others, somebody who joins the audience is gone. */
-  setRole(seat: Seat, role: Seat['role']) {
-    const wasOnStage = isOnStage(seat)
-    seat.role = role
-    if (isOnStage(seat)) return this.tellAbout(seat)
-    if (wasOnStage) this.#leaveStage(seat)
+  setRole(client: ChannelClient, role: ChannelClient['role']) {
+    const wasOnStage = isOnStage(client)
+    client.role = role
+    if (isOnStage(client)) return this.tellAbout(client)
+    if (wasOnStage) this.#leaveStage(client)
   }
 
-  #leaveStage(seat: Seat) {
-    for (const other of this.#othersOf(seat)) {
-      other.socket?.emit('left', seat.stay, 'BecomeAudience')
-      if (other.wishes.has(seat.stay)) other.wishes.set(seat.stay, NO_WISH)
-      this.tellWanted(other, seat)
+  #leaveStage(client: ChannelClient) {
+    for (const other of this.#othersOf(client)) {
+      other.socket?.emit('left', client.stay, 'BecomeAudience')
+      if (other.wishes.has(client.stay)) other.wishes.set(client.stay, NO_WISH)
+      this.tellWanted(other, client)
     }
   }
 
   /** Tells a sender what one of the others gets from it, once they have asked for anything. */
-  tellWanted(viewer: Seat, sender: Seat) {
+  tellWanted(viewer: ChannelClient, sender: ChannelClient) {
     const wish = viewer.wishes.get(sender.stay)
     if (wish) sender.socket?.emit('wanted', viewer.stay, viewer.socket && this.#deliveryOf(wish, sender))
   }
 
   /** The connection of a client broke or came back: all that flowed from and to it starts anew. */
-  tellConnection(seat: Seat) {
-    this.tellAbout(seat)
-    for (const other of this.#othersOf(seat)) this.tellWanted(seat, other)
+  tellConnection(client: ChannelClient) {
+    this.tellAbout(client)
+    for (const other of this.#othersOf(client)) this.tellWanted(client, other)
   }
 
   /** Whether one of the two receives from the other: nobody else needs to connect. */
-  areLinked = (one: Seat, other: Seat) => one.wishes.has(other.stay) || other.wishes.has(one.stay)
+  areLinked = (one: ChannelClient, other: ChannelClient) =>
+    one.wishes.has(other.stay) || other.wishes.has(one.stay)
 
   /** Takes what a client wants of another one, as far as it may have it; false when it cannot know of that one. */
-  setWish(viewer: Seat, from: string, { audio, video }: Wish): boolean {
-    const sender = this.seats.get(from)
+  setWish(viewer: ChannelClient, from: string, { audio, video }: Wish): boolean {
+    const sender = this.clients.get(from)
     const member = sender && this.#memberFor(viewer, sender)
     if (!sender || !member) return false
     // A medium may have stopped while the wish was on its way; the rest of the wish still counts.
@@ -118,10 +122,13 @@ export class MediaChannel {
     return true
   }
 
-  #othersOf = (seat: Seat) => [...this.seats.values()].filter((other) => other !== seat)
+  #othersOf = (client: ChannelClient) => [...this.clients.values()].filter((other) => other !== client)
 
   /** One client as another may know it; null when either has no place in the room. */
-  #memberFor(viewer: Seat, { stay, uid, socket, sent, rights }: Seat): ChannelMember | null {
+  #memberFor(
+    viewer: ChannelClient,
+    { stay, uid, socket, sent, rights }: ChannelClient,
+  ): ChannelMember | null {
     if (!viewer.rights || !rights) return null
     const isReceived = mayReceive(viewer.rights, rights)
     return {
@@ -134,23 +141,23 @@ export class MediaChannel {
     }
   }
 
-  #tell(viewer: Seat, seat: Seat) {
-    const member = this.#memberFor(viewer, seat)
+  #tell(viewer: ChannelClient, client: ChannelClient) {
+    const member = this.#memberFor(viewer, client)
     if (!member) return
     this.#dropVainWishes(viewer, member)
-    if (isOnStage(seat)) viewer.socket?.emit('member', member)
-    this.tellWanted(viewer, seat)
+    if (isOnStage(client)) viewer.socket?.emit('member', member)
+    this.tellWanted(viewer, client)
   }
 
   /** Tells one client that another is gone, and ends the connection between them. */
-  #part(viewer: Seat, gone: Seat, reason: LeaveReason) {
+  #part(viewer: ChannelClient, gone: ChannelClient, reason: LeaveReason) {
     if (isOnStage(gone)) viewer.socket?.emit('left', gone.stay, reason)
     if (viewer.wishes.delete(gone.stay)) gone.socket?.emit('wanted', viewer.stay, null)
     if (gone.wishes.delete(viewer.stay)) viewer.socket?.emit('wanted', gone.stay, null)
   }
 
   /** A subscription ends with what it was for. */
-  #dropVainWishes(viewer: Seat, { stay, audio, video }: ChannelMember) {
+  #dropVainWishes(viewer: ChannelClient, { stay, audio, video }: ChannelMember) {
     const wish = viewer.wishes.get(stay)
     if (!wish) return
     viewer.wishes.set(stay, {
@@ -159,7 +166,7 @@ export class MediaChannel {
     })
   }
 
-  #deliveryOf(wish: Wish, sender: Seat): Wish {
+  #deliveryOf(wish: Wish, sender: ChannelClient): Wish {
     return {
       audio: wish.audio && !this.#isHeldBack(sender, 'audio'),
       video: this.#isHeldBack(sender, 'video') ? 'off' : wish.video,
@@ -168,5 +175,5 @@ export class MediaChannel {
 }
 
 /** The audience of a live channel is not seen by anybody. */
-export const isOnStage = ({ mode, role, rights }: Seat) =>
+export const isOnStage = ({ mode, role, rights }: ChannelClient) =>
   !rights?.isAudience && (mode === 'rtc' || role === 'host')

@@ -14,7 +14,7 @@ import { findExcess } from '../../ground/findExcess'
 import { isOnStage, type MediaChannel } from './MediaChannel'
 import type { MediaNetwork } from './mediaNetwork'
 import type { MediaRights } from './MediaRights'
-import type { MediaSocket, Seat } from './Seat'
+import type { MediaSocket, ChannelClient } from './ChannelClient'
 import { type MediaTokenContent, openMediaToken, roomIdOf } from './tokens'
 
 /** How long somebody whose connection broke keeps the seat. */
@@ -27,9 +27,9 @@ const NO_HOST = refuse('INVALID_OPERATION', 'The audience cannot publish.')
 
 /** Answers one client for as long as it is connected. */
 export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
-  let place: { channel: MediaChannel; seat: Seat } | null = null
+  let place: { channel: MediaChannel; client: ChannelClient } | null = null
   /** The place, as long as no newer connection of the same client has taken it over. */
-  const here = () => (place?.seat.socket === socket ? place : null)
+  const here = () => (place?.client.socket === socket ? place : null)
 
   socket.emit('faults', network.switches.isArmed)
 
@@ -46,14 +46,14 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     if ('ok' in taken) return answer(taken)
     place = taken
     answer({ ok: true, ...welcome(network, taken) })
-    taken.channel.tellConnection(taken.seat)
+    taken.channel.tellConnection(taken.client)
   })
 
   socket.on('leave', (answer) => {
     const left = here()
     if (left) {
-      left.seat.socket = null
-      left.channel.remove(left.seat, 'Quit')
+      left.client.socket = null
+      left.channel.remove(left.client, 'Quit')
       network.forgetIfEmpty(left.channel)
     }
     place = null
@@ -63,70 +63,70 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   on('renew-token', ({ token }, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
-    const { channel, seat } = current
-    const pass = readToken(network, { token, channel: channel.name, uid: seat.uid })
+    const { channel, client } = current
+    const pass = readToken(network, { token, channel: channel.name, uid: client.uid })
     if ('ok' in pass) return answer(pass)
     if (roomIdOf(pass.token) !== channel.roomId)
       return answer(refuse('INVALID_TOKEN', 'The token belongs to another room.'))
-    seat.token = pass.token
-    network.watchToken(channel, seat, pass.token.expiresAt)
-    channel.setRights(seat, pass.rights)
+    client.token = pass.token
+    network.watchToken(channel, client, pass.token.expiresAt)
+    channel.setRights(client, pass.rights)
     answer({ ok: true })
   })
 
   on('set-role', ({ role }, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
-    if (changesTooOften(network, current.seat.token)) return answer(TOO_FAST)
-    current.channel.setRole(current.seat, role === 'host' ? 'host' : 'audience')
+    if (changesTooOften(network, current.client.token)) return answer(TOO_FAST)
+    current.channel.setRole(current.client, role === 'host' ? 'host' : 'audience')
     answer({ ok: true })
   })
 
   on('send', (sent, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
-    const { channel, seat } = current
+    const { channel, client } = current
     const wanted = readSent(sent)
     const sendsInVain = (['audio', 'video'] as const).some(
       (media) =>
         wanted[media] !== 'off' &&
-        seat.sent[media] === 'off' &&
-        (!isOnStage(seat) || seat.rights?.[media] === 'off'),
+        client.sent[media] === 'off' &&
+        (!isOnStage(client) || client.rights?.[media] === 'off'),
     )
     if (sendsInVain) return answer(NO_HOST)
-    if (changesTooOften(network, seat.token)) return answer(TOO_FAST)
-    seat.sent = wanted
-    channel.tellAbout(seat)
+    if (changesTooOften(network, client.token)) return answer(TOO_FAST)
+    client.sent = wanted
+    channel.tellAbout(client)
     answer({ ok: true })
   })
 
   on('receive', ({ from, wish }, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
-    const pair = `${current.seat.uid} ${from}`
+    const pair = `${current.client.uid} ${from}`
     if (network.wishes.waitSeconds(pair) > 0) return answer(TOO_FAST)
-    const isKnown = current.channel.setWish(current.seat, from, readWish(wish))
+    const isKnown = current.channel.setWish(current.client, from, readWish(wish))
     if (isKnown) network.wishes.failed(pair)
     answer(isKnown ? { ok: true } : refuse('INVALID_REMOTE_USER', 'This user is not in the channel.'))
   })
 
   socket.on('handshake', (to, step) => {
     const current = here()
-    const other = current?.channel.seats.get(to)
-    if (!current || !other || !current.channel.areLinked(current.seat, other)) return
-    if (!isAtPace(network, `${current.seat.uid} ${to}`, step)) return
-    other.socket?.emit('handshake', current.seat.stay, step)
+    const other = current?.channel.clients.get(to)
+    if (!current || !other || !current.channel.areLinked(current.client, other)) return
+    if (!isAtPace(network, `${current.client.uid} ${to}`, step)) return
+    other.socket?.emit('handshake', current.client.stay, step)
   })
 
   socket.on('disconnect', () => {
     const lost = here()
     if (!lost) return
-    const { channel, seat } = lost
-    loseLine(channel, seat)
-    seat.dropLostSeat = network.platform.clock.after(SEAT_KEPT_MS, () => {
-      channel.remove(seat, 'ServerTimeOut')
+    const { channel, client } = lost
+    loseLine(channel, client)
+    client.dropLostSeat = network.platform.clock.after(SEAT_KEPT_MS, () => {
+      channel.remove(client, 'ServerTimeOut')
       network.forgetIfEmpty(channel)
-      network.lost.emit(seat)
+      network.lost.emit(client)
     })
   })
 
@@ -144,9 +144,9 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
 }
 
 /** All that flowed from and to a client has ended with its connection, and starts anew once it is back. */
-function loseLine(channel: MediaChannel, seat: Seat) {
-  seat.socket = null
-  channel.tellConnection(seat)
+function loseLine(channel: MediaChannel, client: ChannelClient) {
+  client.socket = null
+  channel.tellConnection(client)
 }
 
 type AnsweredRequest = Exclude<keyof MediaRequests, 'leave' | 'handshake'>
@@ -182,7 +182,7 @@ function takeSeat(
   socket: MediaSocket,
   request: JoinRequest,
   { token, rights }: Pass,
-): { channel: MediaChannel; seat: Seat } | MediaRefusal {
+): { channel: MediaChannel; client: ChannelClient } | MediaRefusal {
   const channel = network.channelOf(token)
   const holder = channel.seatOf(token.uid)
   const isBack = holder !== undefined && holder.stay === request.stay
@@ -193,7 +193,7 @@ function takeSeat(
   }
   // As on a phone that changes the network: nobody has missed the former connection yet, and the others still send over it.
   if (isBack && holder.socket) loseLine(channel, holder)
-  const seat: Seat = isBack
+  const client: ChannelClient = isBack
     ? holder
     : {
         stay: randomUUID(),
@@ -207,15 +207,15 @@ function takeSeat(
         wishes: new Map(),
         socket,
       }
-  seat.dropLostSeat?.()
-  seat.socket = socket
-  seat.role = request.role === 'host' ? 'host' : 'audience'
-  seat.sent = readSent(request)
-  seat.token = token
-  network.watchToken(channel, seat, token.expiresAt)
-  channel.seats.set(seat.stay, seat)
-  channel.setRights(seat, rights)
-  return { channel, seat }
+  client.dropLostSeat?.()
+  client.socket = socket
+  client.role = request.role === 'host' ? 'host' : 'audience'
+  client.sent = readSent(request)
+  client.token = token
+  network.watchToken(channel, client, token.expiresAt)
+  channel.clients.set(client.stay, client)
+  channel.setRights(client, rights)
+  return { channel, client }
 }
 
 /** Each speaker's page opens a connection for whoever is new. */
@@ -258,11 +258,11 @@ function isAtPace({ descriptions, candidates }: MediaNetwork, pair: string, step
 
 const welcome = (
   { platform }: MediaNetwork,
-  { channel, seat }: { channel: MediaChannel; seat: Seat },
+  { channel, client }: { channel: MediaChannel; client: ChannelClient },
 ): JoinedChannel => ({
-  stay: seat.stay,
-  uid: seat.uid,
-  members: channel.membersFor(seat),
+  stay: client.stay,
+  uid: client.uid,
+  members: channel.membersFor(client),
   now: platform.clock.now(),
 })
 

@@ -6,7 +6,7 @@ import type { Platform } from '../../platform'
 import { MediaChannel } from './MediaChannel'
 import type { MediaVerdict } from './MediaRights'
 import { createMediaSwitches, type MediaSwitches } from './mediaSwitches'
-import type { MediaSockets, Seat } from './Seat'
+import type { MediaSockets, ChannelClient } from './ChannelClient'
 import { type MediaTokenContent, roomIdOf } from './tokens'
 import { watchToken } from './watchToken'
 
@@ -19,7 +19,7 @@ export class MediaNetwork {
   readonly switches: MediaSwitches
   readonly #channels = new Map<string, MediaChannel>()
   /** Somebody's connection broke and did not come back in time. */
-  readonly lost = createSignal<[Seat]>()
+  readonly lost = createSignal<[ChannelClient]>()
   /** How often one client describes a connection to another: at its start, and anew whenever it breaks. */
   readonly descriptions: TryLimit
   /** How often it names an address under which it can be reached: a machine has some twenty. */
@@ -65,53 +65,53 @@ export class MediaNetwork {
   review(roomId: string) {
     for (const channel of this.#channels.values()) {
       if (channel.roomId !== roomId) continue
-      for (const seat of channel.seats.values()) this.#settle(channel, seat, this.judge(seat.token))
+      for (const client of channel.clients.values()) this.#settle(channel, client, this.judge(client.token))
     }
   }
 
   /** Puts one client out of a channel. What it may do after that is up to `judge`. */
   putOut(roomId: string, name: string, uid: MediaUid) {
     const channel = this.find(roomId, name)
-    const seat = channel?.seatOf(uid)
-    if (channel && seat) this.removeSeat(channel, seat, 'UID_BANNED')
+    const client = channel?.seatOf(uid)
+    if (channel && client) this.removeSeat(channel, client, 'UID_BANNED')
   }
 
   /** Puts the client out once its token has ended. */
-  watchToken(channel: MediaChannel, seat: Seat, expiresAt: number) {
-    watchToken(this.platform.clock, seat, expiresAt, () => this.removeSeat(channel, seat, 'TOKEN_EXPIRE'))
+  watchToken(channel: MediaChannel, client: ChannelClient, expiresAt: number) {
+    watchToken(this.platform.clock, client, expiresAt, () => this.removeSeat(channel, client, 'TOKEN_EXPIRE'))
   }
 
-  removeSeat(channel: MediaChannel, seat: Seat, reason: PutOutReason) {
-    seat.socket?.emit('put-out', reason)
-    seat.socket = null
-    channel.remove(seat, 'Quit')
+  removeSeat(channel: MediaChannel, client: ChannelClient, reason: PutOutReason) {
+    client.socket?.emit('put-out', reason)
+    client.socket = null
+    channel.remove(client, 'Quit')
   }
 
   /** Whether somebody's microphone or camera is on, whichever of their clients sends it. */
   isOnAir(roomId: string, participantId: string, media: 'audio' | 'video'): boolean {
-    const isTheirs = ({ uid, token: { holder } }: Seat) =>
+    const isTheirs = ({ uid, token: { holder } }: ChannelClient) =>
       holder.is === 'person' &&
       holder.roomId === roomId &&
       holder.participantId === participantId &&
       !isScreenShareUid(uid)
-    return [...this.#channels.values()].some(({ seats }) =>
-      [...seats.values()].some((seat) => isTheirs(seat) && seat.sent[media] === 'on'),
+    return [...this.#channels.values()].some(({ clients }) =>
+      [...clients.values()].some((client) => isTheirs(client) && client.sent[media] === 'on'),
     )
   }
 
   forgetIfEmpty(channel: MediaChannel) {
-    if (channel.seats.size === 0) this.#channels.delete(keyOf(channel))
+    if (channel.clients.size === 0) this.#channels.delete(keyOf(channel))
   }
 
   clear() {
     for (const channel of this.#channels.values())
-      for (const seat of channel.seats.values()) this.removeSeat(channel, seat, 'UID_BANNED')
+      for (const client of channel.clients.values()) this.removeSeat(channel, client, 'UID_BANNED')
     this.#channels.clear()
   }
 
-  #settle(channel: MediaChannel, seat: Seat, verdict: MediaVerdict) {
-    if (verdict === 'out') this.removeSeat(channel, seat, 'UID_BANNED')
-    else channel.setRights(seat, verdict === 'waiting' ? null : verdict)
+  #settle(channel: MediaChannel, client: ChannelClient, verdict: MediaVerdict) {
+    if (verdict === 'out') this.removeSeat(channel, client, 'UID_BANNED')
+    else channel.setRights(client, verdict === 'waiting' ? null : verdict)
   }
 }
 

@@ -4,7 +4,7 @@ import { badRequest } from '../../ground/refusal'
 import type { Fault } from '../../ground/faults'
 import type { MediaChannel } from './MediaChannel'
 import type { MediaNetwork } from './mediaNetwork'
-import type { Seat } from './Seat'
+import type { ChannelClient } from './ChannelClient'
 import { isMeantFor } from './tokens'
 
 /*
@@ -40,7 +40,7 @@ export interface MediaSwitches {
   readonly isArmed: boolean
 }
 
-type Strike = (seat: Seat, fault: Fault, channel: MediaChannel) => void
+type Strike = (client: ChannelClient, fault: Fault, channel: MediaChannel) => void
 
 const PAGE_FAULT = /^media\.(join|publish|unpublish|subscribe|setMuted|setClientRole|renewToken|effect)$/
 const secondsOf = (fault: Fault) => {
@@ -55,12 +55,12 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
   const keyOf = (channel: string, uid: MediaUid) => `${uid}@${channel}`
 
   const strikes: Record<string, Strike> = {
-    'media.cut': (seat, fault, { name }) => {
-      cutUntil.set(keyOf(name, seat.uid), clock.now() + secondsOf(fault) * 1000)
+    'media.cut': (client, fault, { name }) => {
+      cutUntil.set(keyOf(name, client.uid), clock.now() + secondsOf(fault) * 1000)
       // As when a cable is pulled: a farewell would tell the page not to come back.
-      seat.socket?.conn.close()
+      client.socket?.conn.close()
     },
-    'media.putOut': (seat, _, channel) => network.removeSeat(channel, seat, 'UID_BANNED'),
+    'media.putOut': (client, _, channel) => network.removeSeat(channel, client, 'UID_BANNED'),
     'media.exception': ({ socket, uid }, { code, message }) =>
       socket?.emit('exception', { code: Number(code), msg: message ?? '', uid }),
     'media.fallback': ({ socket }, fault) =>
@@ -71,7 +71,7 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
     for (const [name, strike] of Object.entries(strikes)) {
       for (let fault = faults.switched(name); fault; fault = faults.switched(name)) {
         faults.drop(fault)
-        for (const { channel, seat } of seatsOf(network, fault)) strike(seat, fault, channel)
+        for (const { channel, seat: client } of seatsOf(network, fault)) strike(client, fault, channel)
       }
     }
     for (let fault = faults.switched('media.message'); fault; fault = faults.switched('media.message')) {
@@ -107,7 +107,8 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
       if (fault.switch !== 'media.tokenLife' || shortened.has(fault)) continue
       shortened.add(fault)
       const expiresAt = clock.now() + secondsOf(fault) * 1000
-      for (const { channel, seat } of seatsOf(network, fault)) network.watchToken(channel, seat, expiresAt)
+      for (const { channel, seat: client } of seatsOf(network, fault))
+        network.watchToken(channel, client, expiresAt)
     }
   }
 
@@ -115,16 +116,17 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
     strikeNow()
     shortenTokens()
     network.sockets.emit('faults', switches.isArmed)
-    for (const channel of network.channels) for (const seat of channel.seats.values()) channel.tellAbout(seat)
+    for (const channel of network.channels)
+      for (const client of channel.clients.values()) channel.tellAbout(client)
   })
   return switches
 }
 
 function seatsOf(network: MediaNetwork, fault: Fault) {
   return [...network.channels].flatMap((channel) =>
-    [...channel.seats.values()]
-      .filter((seat) => isMeantFor(fault, { channel: channel.name, uid: seat.uid }))
-      .map((seat) => ({ channel, seat })),
+    [...channel.clients.values()]
+      .filter((client) => isMeantFor(fault, { channel: channel.name, uid: client.uid }))
+      .map((client) => ({ channel, seat: client })),
   )
 }
 

@@ -1,7 +1,7 @@
 import { canPresentRole } from '@protocol/roles'
 import type { RoomNotices } from '@protocol/room/events'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { dropRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { moveRole } from './moveRole'
@@ -36,7 +36,7 @@ export function changeList(room: LiveRoom, state: RoomState, list: PeopleList, i
 export function carryDecisions(
   room: LiveRoom,
   state: RoomState,
-  { person: { participantId }, standing }: Place,
+  { person: { participantId }, standing }: Participant,
 ) {
   const ownKeys = ownKeysOf(state.personKeys[participantId])
   const before = listsOf(state, participantId)

@@ -1,10 +1,10 @@
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import type { Standing } from '../rooms/roomRecords'
 import { applyRole, roleOf } from '../rooms/roles'
 
 /** Makes somebody the host, or nobody, and tells the room. */
-export function changeHost(room: LiveRoom, next: Place | null) {
+export function changeHost(room: LiveRoom, next: Participant | null) {
   const { state } = room
   if (!state) return
   const previous = state.hostId
@@ -15,9 +15,9 @@ export function changeHost(room: LiveRoom, next: Place | null) {
     delete state.shareBlocks[id]
     if (!state.cohostIds.includes(id)) state.cohostIds.push(id)
   }
-  for (const place of room.places.values()) {
-    applyRole(state, place)
-    room.listen(place)
+  for (const participant of room.participants.values()) {
+    applyRole(state, participant)
+    room.listen(participant)
   }
   room.tell('meeting-state:host-changed', {
     newHostParticipantId: state.hostId,
@@ -35,7 +35,7 @@ const SUCCESSION: readonly Standing[] = ['owner', 'admin', null]
 /** A co-host stands in, so that the room is never without somebody who can let people in. */
 export function passHostOn(room: LiveRoom) {
   if (room.state) room.state.isHostChosen = false
-  const cohosts = [...room.places.values()].filter(({ person }) => isAdmin(room, person.participantId))
+  const cohosts = [...room.participants.values()].filter(({ person }) => isAdmin(room, person.participantId))
   const [next = null] = SUCCESSION.flatMap((standing) => cohosts.filter((one) => one.standing === standing))
   changeHost(room, next)
 }

@@ -2,9 +2,9 @@ import { isManagerRole } from '@protocol/roles'
 import { putOffViewer } from '../audience/seats'
 import { isForPatients } from '../clinic/isForPatients'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import { isDoorShut } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -17,12 +17,12 @@ import { guestsOfTalks, isOfFormerGuest } from './talks'
  * Whoever has left their talk and only watches from then on would hear the next one, unseen by its guest. Where newcomers have
  * to be let in, that goes for all who have watched the last one.
  */
-function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState) {
+function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: RoomState) {
   if (state.sessionType !== 'meeting') return
   // A show on air has one guest after the other, and all the world may watch.
   const watching = isOnAir(state) ? [] : room.audience.seats.values()
   for (const seat of watching) {
-    const { id, place } = seat
+    const { id, participant: place } = seat
     const mayStay = !isDoorShut(state) || place.standing !== null
     if (!mayStay || isOfFormerGuest(room, id, place.person.name)) putOffViewer(live, room, state, seat)
   }
@@ -33,15 +33,16 @@ function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState)
  * Hosts see the next guest, or begin their webinar: nobody who was there before stays on unseen, or comes back as one who runs
  * the room.
  */
-export function clearFormerGuests(live: Live, room: LiveRoom) {
+export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
   const now = live.platform.clock.now()
   // The next patient reads no name of one who has only shut the laptop.
   const isPatients = isForPatients(live, room)
-  const mayStay = (place: Place) => (isPatients ? place.socket !== null : isExpected(place, now))
-  for (const place of room.places.values())
-    if (!place.standing && !mayStay(place)) leaveRoom(live, room, place, 'connection_lost')
+  const mayStay = (participant: Participant) =>
+    isPatients ? participant.socket !== null : isExpected(participant, now)
+  for (const participant of room.participants.values())
+    if (!participant.standing && !mayStay(participant)) leaveRoom(live, room, participant, 'connection_lost')
   endWatchingOfFormerGuests(live, room, state)
   clearForNextGuest(live, room)
   if (state.sessionType !== 'meeting') return

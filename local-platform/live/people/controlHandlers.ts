@@ -4,12 +4,12 @@ import { canPresentRole } from '@protocol/roles'
 import { assistantOf } from '../assistant/RoomAssistant'
 import { managesDoor } from '../clinic/visitDoor'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { areControlsLocked, maySend } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { type Handlers, needHost, needManager, type RoomCaller } from '../socket/roomCaller'
 import { speechOf } from '../speech/speech'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
@@ -30,7 +30,7 @@ const OF_HOST: readonly string[] = ['recordingOff', 'recordingByHostOnly']
 const OF_WAITING_ROOM: readonly string[] = ['waitingRoomEnabled', 'autoAdmitRegistered', 'meetingLocked']
 
 /** The controls among what was sent that are known and differ from what holds. */
-function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
+function changesIn({ state }: RoomCaller, controls: unknown): HostControlChanges {
   // Transcription that is off stays off for the session.
   const sent = {
     ...recordOf(controls),
@@ -48,7 +48,7 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
 
 /** Applies controls, marks the new copy as the newest, and tells everybody. */
 function applyControls(
-  { live, room, state }: Pick<Seat, 'live' | 'room' | 'state'>,
+  { live, room, state }: Pick<RoomCaller, 'live' | 'room' | 'state'>,
   changes: HostControlChanges,
 ) {
   const { hostControls: before } = state
@@ -75,27 +75,31 @@ function applyControls(
 }
 
 /** What a host changes from within the room. */
-export function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo = false } = {}) {
-  const { state, room, place } = seat
+export function changeControls(
+  caller: RoomCaller,
+  changes: HostControlChanges,
+  { presentersToo = false } = {},
+) {
+  const { state, room, participant } = caller
   if (changes.muteAll) {
-    state.mutedAllBy = seat.id
-    muteUntilLifted(state, othersIn(seat))
+    state.mutedAllBy = caller.id
+    muteUntilLifted(state, othersIn(caller))
   }
-  if (changes.camerasOff) for (const other of room.places.values()) other.mayShowCamera = false
-  applyControls(seat, changes)
+  if (changes.camerasOff) for (const other of room.participants.values()) other.mayShowCamera = false
+  applyControls(caller, changes)
   if (changes.muteAll) {
     const { muteAllVersion = 0 } = state.hostControls
-    const notice = { muteAllVersion, senderName: place.person.name }
-    room.tell('meeting-state:force-mute-all', notice, { except: place })
+    const notice = { muteAllVersion, senderName: participant.person.name }
+    room.tell('meeting-state:force-mute-all', notice, { except: participant })
   }
-  if (changes.muteAttendees) muteAttendees(seat, presentersToo)
+  if (changes.muteAttendees) muteAttendees(caller, presentersToo)
 }
 
 /**
  * The waiting room was switched on in the settings of the room or its event, perhaps because strangers have come: it holds
  * for the running session, too. Switched off, it stays as the hosts there have it.
  */
-export function shutDoor(live: Live, isMeant: (room: LiveRoom) => boolean) {
+export function shutDoor(live: LivePlatform, isMeant: (room: LiveRoom) => boolean) {
   for (const room of live.rooms.all().filter(isMeant)) {
     const { state } = room
     if (state && !state.hostControls.waitingRoomEnabled)
@@ -104,7 +108,11 @@ export function shutDoor(live: Live, isMeant: (room: LiveRoom) => boolean) {
 }
 
 /** Changes the running sessions that are meant, as their own hosts could. */
-export function changeRunning(live: Live, isMeant: (room: LiveRoom) => boolean, changes: HostControlChanges) {
+export function changeRunning(
+  live: LivePlatform,
+  isMeant: (room: LiveRoom) => boolean,
+  changes: HostControlChanges,
+) {
   for (const room of live.rooms.all().filter(isMeant))
     if (room.state) applyControls({ live, room, state: room.state }, changes)
 }
@@ -112,11 +120,12 @@ export function changeRunning(live: Live, isMeant: (room: LiveRoom) => boolean, 
 const count = (version: number | undefined, hasChanged: boolean | undefined) =>
   (version ?? 0) + Number(hasChanged === true)
 
-const othersIn = ({ room, place }: Seat) => [...room.places.values()].filter((other) => other !== place)
+const othersIn = ({ room, participant }: RoomCaller) =>
+  [...room.participants.values()].filter((other) => other !== participant)
 
-function muteAttendees(seat: Seat, presentersToo: boolean) {
-  const { room, state, place } = seat
-  const meant = [...room.places.values()].filter(({ person }) => {
+function muteAttendees(caller: RoomCaller, presentersToo: boolean) {
+  const { room, state, participant } = caller
+  const meant = [...room.participants.values()].filter(({ person }) => {
     const role = roleOf(state, person.participantId)
     return !canPresentRole(role) || (presentersToo && role === 'presenter')
   })
@@ -125,121 +134,139 @@ function muteAttendees(seat: Seat, presentersToo: boolean) {
   room.tell(
     'meeting-state:force-mute-attendees',
     { forceMuteVersion, muteAllVersion, presentersToo },
-    { except: place },
+    { except: participant },
   )
   room.changed()
 }
 
-function needDoorkeeper({ live, room, place: { standing } }: Seat) {
+function needDoorkeeper({ live, room, participant: { standing } }: RoomCaller) {
   const record = live.rooms.find(room.id)?.record
   if (record && !managesDoor(record, { standing, runsRoom: true })) throw notAllowed()
 }
 
-const needTarget = (seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }) => {
-  needManager(seat)
-  const target = seat.room.find(person)
+const needTarget = (caller: RoomCaller, person: { participantId?: unknown; agoraUid?: unknown }) => {
+  needManager(caller)
+  const target = caller.room.find(person)
   if (!target) throw notThere()
   const { participantId: targetParticipantId, agoraUid: targetAgoraUid } = target.person
-  return { target, named: { targetParticipantId, targetAgoraUid, senderName: seat.place.person.name } }
+  return {
+    target,
+    named: { targetParticipantId, targetAgoraUid, senderName: caller.participant.person.name },
+  }
 }
 
 /** The settings of the room, and everybody's microphone and camera as far as hosts decide on them. */
 export const controlHandlers: Handlers = {
-  'meeting-state:host-controls-update': ({ controls, expectedMuteAttendeesVersion }, seat) => {
-    needManager(seat)
-    const { muteAttendeesVersion = 0 } = seat.state.hostControls
+  'meeting-state:host-controls-update': ({ controls, expectedMuteAttendeesVersion }, caller) => {
+    needManager(caller)
+    const { muteAttendeesVersion = 0 } = caller.state.hostControls
     if (expectedMuteAttendeesVersion !== undefined && expectedMuteAttendeesVersion !== muteAttendeesVersion) {
       throw new Denied('superseded', 'Another host has just changed this.')
     }
-    const changes = changesIn(seat, controls)
+    const changes = changesIn(caller, controls)
     if (Object.keys(changes).length === 0) return { ok: true, unchanged: true }
     const isAbout = (names: readonly string[]) => Object.keys(changes).some((name) => names.includes(name))
-    if (isAbout(OF_HOST)) needHost(seat)
-    if (isAbout(OF_WAITING_ROOM)) needDoorkeeper(seat)
-    changeControls(seat, changes)
+    if (isAbout(OF_HOST)) needHost(caller)
+    if (isAbout(OF_WAITING_ROOM)) needDoorkeeper(caller)
+    changeControls(caller, changes)
     return { ok: true }
   },
 
-  'meeting-state:force-mute': (person, seat) => {
-    const { target, named } = needTarget(seat, person)
-    const forceMuteVersion = muteUntilLifted(seat.state, [target])
-    const notice = { ...named, forceMuteVersion, ...muteReason(seat.state, target) }
-    seat.room.tellOne(target, 'meeting-state:force-muted', notice)
-    seat.room.changed()
+  'meeting-state:force-mute': (person, caller) => {
+    const { target, named } = needTarget(caller, person)
+    const forceMuteVersion = muteUntilLifted(caller.state, [target])
+    const notice = { ...named, forceMuteVersion, ...muteReason(caller.state, target) }
+    caller.room.tellOne(target, 'meeting-state:force-muted', notice)
+    caller.room.changed()
     return { ok: true }
   },
 
-  'meeting-state:force-mute-all': (_, seat) => {
-    needManager(seat)
-    changeControls(seat, { muteAll: true })
+  'meeting-state:force-mute-all': (_, caller) => {
+    needManager(caller)
+    changeControls(caller, { muteAll: true })
     return { ok: true }
   },
 
-  'meeting-state:force-mute-attendees': ({ presentersToo }, seat) => {
-    needManager(seat)
+  'meeting-state:force-mute-attendees': ({ presentersToo }, caller) => {
+    needManager(caller)
     // They stay muted until a host allows their microphones again: that is the rule which all hosts see.
-    if (seat.state.hostControls.muteAttendees) muteAttendees(seat, presentersToo === true)
-    else changeControls(seat, { muteAttendees: true }, { presentersToo: presentersToo === true })
+    if (caller.state.hostControls.muteAttendees) muteAttendees(caller, presentersToo === true)
+    else changeControls(caller, { muteAttendees: true }, { presentersToo: presentersToo === true })
     return { ok: true }
   },
 
-  'meeting-state:grant-unmute': (person, seat) => {
-    const { target, named } = needTarget(seat, person)
+  'meeting-state:grant-unmute': (person, caller) => {
+    const { target, named } = needTarget(caller, person)
     const { participantId } = target.person
-    if (!maySend(seat.state, participantId)) needStageAccess(seat, participantId)
+    if (!maySend(caller.state, participantId)) needStageAccess(caller, participantId)
     letUnmute([target])
-    seat.room.tellOne(target, 'meeting-state:unmute-granted', named)
-    seat.room.changed()
+    caller.room.tellOne(target, 'meeting-state:unmute-granted', named)
+    caller.room.changed()
     return { ok: true }
   },
 
-  'meeting-state:grant-unmute-all': (_, seat) => {
-    needManager(seat)
-    const { room, state, place } = seat
-    letUnmute(room.places.values())
+  'meeting-state:grant-unmute-all': (_, caller) => {
+    needManager(caller)
+    const { room, state, participant } = caller
+    letUnmute(room.participants.values())
     const { muteAll, muteAttendees: keepsMuted } = state.hostControls
     if (muteAll || keepsMuted)
-      changeControls(seat, { muteAll: false, ...(keepsMuted && { muteAttendees: false }) })
-    room.tell('meeting-state:unmute-granted-all', { senderName: place.person.name }, { except: place })
+      changeControls(caller, { muteAll: false, ...(keepsMuted && { muteAttendees: false }) })
+    room.tell(
+      'meeting-state:unmute-granted-all',
+      { senderName: participant.person.name },
+      { except: participant },
+    )
     room.changed()
     return { ok: true }
   },
 
-  'meeting-state:camera-control': ({ action, ...person }, seat) => {
-    const { target, named } = needTarget(seat, person)
+  'meeting-state:camera-control': ({ action, ...person }, caller) => {
+    const { target, named } = needTarget(caller, person)
     if (action !== 'force-off' && action !== 'request-on') throw new Denied('invalid')
     // Nothing waits for them: they would come back with the camera as it was.
     if (!target.socket) throw new Denied('disconnected', 'They are reconnecting. Try again in a moment.')
     target.mayShowCamera = action === 'request-on'
     target.isCameraHeld = action === 'force-off'
-    seat.room.tellOne(target, 'meeting-state:camera-control', { ...named, action })
-    seat.room.changed()
+    caller.room.tellOne(target, 'meeting-state:camera-control', { ...named, action })
+    caller.room.changed()
     return { ok: true }
   },
 
-  'meeting-state:cameras-off-all': (_, seat) => {
-    needManager(seat)
-    const { room, place } = seat
-    changeControls(seat, { camerasOff: true })
-    room.tell('meeting-state:cameras-off-all', { senderName: place.person.name }, { except: place })
+  'meeting-state:cameras-off-all': (_, caller) => {
+    needManager(caller)
+    const { room, participant } = caller
+    changeControls(caller, { camerasOff: true })
+    room.tell(
+      'meeting-state:cameras-off-all',
+      { senderName: participant.person.name },
+      { except: participant },
+    )
     return { ok: true }
   },
 
-  'meeting-state:cameras-on-all': (_, seat) => {
-    needManager(seat)
-    const { room, place, state } = seat
-    if (state.hostControls.camerasOff) changeControls(seat, { camerasOff: false })
-    room.tell('meeting-state:cameras-on-all', { senderName: place.person.name }, { except: place })
+  'meeting-state:cameras-on-all': (_, caller) => {
+    needManager(caller)
+    const { room, participant, state } = caller
+    if (state.hostControls.camerasOff) changeControls(caller, { camerasOff: false })
+    room.tell(
+      'meeting-state:cameras-on-all',
+      { senderName: participant.person.name },
+      { except: participant },
+    )
     return { ok: true }
   },
 
-  'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, place, room }) => {
-    const isHeld = muteReason(state, place).reason !== undefined && !place.mayUnmute
-    if (isHeld || areControlsLocked(state, place)) throw new Denied('host_microphone_locked')
-    if (place.forceMuteVersion !== null && place.forceMuteVersion > (numberOrNull(forceMuteVersion) ?? 0)) {
+  'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, participant, room }) => {
+    const isHeld = muteReason(state, participant).reason !== undefined && !participant.mayUnmute
+    if (isHeld || areControlsLocked(state, participant)) throw new Denied('host_microphone_locked')
+    if (
+      participant.forceMuteVersion !== null &&
+      participant.forceMuteVersion > (numberOrNull(forceMuteVersion) ?? 0)
+    ) {
       throw new Denied('mute_superseded')
     }
-    place.forceMuteVersion = null
+    participant.forceMuteVersion = null
     room.changed()
     return { ok: true }
   },

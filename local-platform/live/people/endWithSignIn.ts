@@ -1,6 +1,6 @@
 import { listOf, textOf } from '@protocol/fields'
 import { SIGN_INS } from '../../accounts/users/signIns'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { runsRoom } from '../rooms/roles'
 import type { Giver } from '../rooms/roomState'
 import { changeHost } from './changeHost'
@@ -10,15 +10,18 @@ import { standingOfAccount } from './standingOfAccount'
 import { withdrawGiven } from './withdrawLostStanding'
 
 /** Whose sign-in is ended, as by a new password, is out of the room at once: a thief must not listen on. */
-export function endWithSignIn(live: Live) {
+export function endWithSignIn(live: LivePlatform) {
   const { events, records } = live.platform
   const putOut = (signInIds: readonly unknown[], isMeant: (keys: readonly PersonKey[]) => boolean) => {
     const ended = new Set(signInIds)
     for (const room of live.rooms.all()) {
-      const watching = [...room.audience.seats.values()].map(({ place }) => place)
-      for (const place of [...room.places.values(), ...watching])
-        if (ended.has(place.signInId) && isMeant(room.state?.personKeys[place.person.participantId] ?? []))
-          leaveRoom(live, room, place, 'left')
+      const watching = [...room.audience.seats.values()].map(({ participant: place }) => place)
+      for (const participant of [...room.participants.values(), ...watching])
+        if (
+          ended.has(participant.signInId) &&
+          isMeant(room.state?.personKeys[participant.person.participantId] ?? [])
+        )
+          leaveRoom(live, room, participant, 'left')
     }
   }
   const roomsWith = (userId: string) =>
@@ -33,7 +36,9 @@ export function endWithSignIn(live: Live) {
       const { state } = room
       if (!state || !standingOfAccount(live, room, userId) || room.placeOf(state.hostId)?.standing) continue
       state.isHostChosen = false
-      const own = [...room.places.values()].filter((place) => place.standing && runsRoom(state, place))
+      const own = [...room.participants.values()].filter(
+        (participant) => participant.standing && runsRoom(state, participant),
+      )
       // Without one of them the place stays empty: whoever of them comes first takes it.
       changeHost(room, own.find(({ standing }) => standing === 'owner') ?? own[0] ?? null)
     }

@@ -6,14 +6,14 @@ import type { Caller } from '../../accounts/users/callers'
 import { endIfDead } from '../../ground/sockets/endIfDead'
 import { findCaller } from '../../workspace/recordings/files/videoAddress'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
-import { describeEntrant, hasPlaceFor, heldForMs, listRemovals } from '../doors/describeEntrant'
+import { describeEntrant, isInRoomFor, heldForMs, listRemovals } from '../doors/describeEntrant'
 import { grantFault } from '../doors/isGrantGood'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
 import type { Removal } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { shortText } from '../socket/seat'
+import { shortText } from '../socket/roomCaller'
 import { needNewestPage } from './removeOtherPages'
 
 /** Who a join turns out to be. */
@@ -30,7 +30,7 @@ export interface Entrant {
  * would miss their account.
  */
 export function callerOfGrant(
-  { platform }: Live,
+  { platform }: LivePlatform,
   { accountUserId, signInId }: Pick<AdmissionGrant, 'accountUserId' | 'signInId'>,
   signedIn: Caller | null,
 ): Caller | null {
@@ -39,7 +39,7 @@ export function callerOfGrant(
 }
 
 /** Checks everything that a page says of itself. Throws `Denied` with the reason for the page. */
-export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload): Entrant {
+export function identifyEntrant(live: LivePlatform, socket: Socket, payload: JoinPayload): Entrant {
   if (live.isPaused) throw new Denied('state_unavailable')
   const found = live.rooms.find(payload.meetingId)
   const grant = readGrant(live.platform, payload.admissionGrant)
@@ -70,14 +70,14 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
 
 /** The door may have changed since the grant was given. */
 function needOpenDoor(
-  live: Live,
+  live: LivePlatform,
   { room, grant, standing }: Entrant,
   socket: Socket,
   seenRemovalIds: unknown,
 ) {
   const fault = grantFault(live, room, grant, standing)
   const entrant = describeEntrant(live, room, { ...grant, standing })
-  if (!fault && hasPlaceFor(room, entrant)) return
+  if (!fault && isInRoomFor(room, entrant)) return
   const removal = listRemovals(live, room, { ...grant, standing }).at(-1)
   const hasSeen = Array.isArray(seenRemovalIds) && seenRemovalIds.includes(removal?.id)
   if (removal && !hasSeen)
@@ -90,18 +90,22 @@ function needOpenDoor(
 
 /** A copied tab has the grant of the first one, but only one of them can be in the room. */
 function needFreeIdentity(
-  { platform }: Live,
+  { platform }: LivePlatform,
   { room, grant, caller }: Pick<Entrant, 'room' | 'grant' | 'caller'>,
   payload: JoinPayload,
 ) {
   // The media network knows people by their uid alone: with a new grant comes another one.
-  const holder = room.places.get(grant.agoraUid)
+  const holder = room.participants.get(grant.agoraUid)
   if (holder && holder.person.participantId !== grant.participantId) throw new Denied('door_changed')
-  const place = room.placeOf(grant.participantId)
-  if (!place?.socket?.connected || place.clientSessionId === shortText(payload.clientSessionId, 128)) return
-  if (caller && caller.user.id === place.person.accountUserId) return
+  const participant = room.placeOf(grant.participantId)
+  if (
+    !participant?.socket?.connected ||
+    participant.clientSessionId === shortText(payload.clientSessionId, 128)
+  )
+    return
+  if (caller && caller.user.id === participant.person.accountUserId) return
   // Or it is the same tab, loaded anew because its line had died: it asks again in a moment.
-  endIfDead(place.socket, platform.clock)
+  endIfDead(participant.socket, platform.clock)
   throw new Denied('active_identity_in_use')
 }
 

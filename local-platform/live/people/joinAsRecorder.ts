@@ -1,7 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Platform } from '../../platform'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { Denied } from '../socket/denied'
 
@@ -15,7 +15,7 @@ export const sealRecorderPass = ({ seals }: Platform, { id, sittingId }: LiveRoo
   seals.seal('recorder', { roomId: id, sittingId } satisfies RecorderPass)
 
 /** The running room that a recorder's pass opens; null for any other text. */
-export function roomOfRecorderPass({ platform, rooms }: Live, sealed: unknown): LiveRoom | null {
+export function roomOfRecorderPass({ platform, rooms }: LivePlatform, sealed: unknown): LiveRoom | null {
   const pass = platform.seals.open<RecorderPass>('recorder', sealed)
   const room = pass && rooms.byId(pass.roomId)
   return room?.state && room.sittingId === pass?.sittingId ? room : null
@@ -23,7 +23,7 @@ export function roomOfRecorderPass({ platform, rooms }: Live, sealed: unknown): 
 
 /** The recorder hears what everybody hears. It has no place: nobody sees it, and it can ask for nothing. */
 export function joinAsRecorder(
-  live: Live,
+  live: LivePlatform,
   socket: Socket,
   { recorderReadyToken, joinAttemptId }: JoinPayload,
 ) {

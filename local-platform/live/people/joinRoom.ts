@@ -4,14 +4,14 @@ import type { Socket } from 'socket.io'
 import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
-import { returnToBreakout } from '../breakouts/breakoutPlaces'
+import { returnToBreakout } from '../breakouts/breakoutAssignments'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { earlierSelves, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -21,7 +21,7 @@ import { holdMeetingCalled, planNextEvent } from '../session/nextEvent'
 import { openRoomFor } from '../session/openRoom'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
-import { shortText } from '../socket/seat'
+import { shortText } from '../socket/roomCaller'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
@@ -33,11 +33,15 @@ import { leaveRoom } from './leaveRoom'
 import { isSamePerson, personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
 import { noteArrival } from './stays'
-import { takePlace } from './takePlace'
+import { enterRoom } from './enterRoom'
 import { welcome } from './welcome'
 
 /** Lets a page into the room that its grant is for. Throws `Denied` with the reason for the page. */
-export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { room: LiveRoom; place: Place } {
+export function joinRoom(
+  live: LivePlatform,
+  socket: Socket,
+  payload: JoinPayload,
+): { room: LiveRoom; participant: Participant } {
   const entrant = identifyEntrant(live, socket, payload)
   const { room, grant, standing } = entrant
   // The page asks again in a moment.
@@ -54,13 +58,13 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
 
   const before = room.placeOf(participantId)
   const talkBefore = state.talks?.at(-1)
-  const place = takePlace(live, entrant, payload, before)
+  const participant = enterRoom(live, entrant, payload, before)
   // Whoever was there already may not notice that it has become another session.
-  if (sessionBefore && state.eventId !== eventBefore) place.cameFor = state.eventId ?? undefined
+  if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined
   // Whose link was lost before is back: the others must not go on seeing them as gone.
   const isMove = payload.retainRoomState === true && !!before?.socket
   // First, or the end of the former connection would count as a lost link.
-  place.socket = socket
+  participant.socket = socket
   if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
   // The meeting that begins with them has just withdrawn what was given to people who are not there.
   room.uidOwners.set(grant.agoraUid, participantId)
@@ -69,30 +73,30 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (grant.signInId && grant.signInRenewals)
     state.signInRenewals = { ...state.signInRenewals, [grant.signInId]: grant.signInRenewals }
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (!before) carryDecisions(room, state, place)
+  if (!before) carryDecisions(room, state, participant)
   const { appointmentId } = grant
   const mayBe = isVisit
-    ? earlierSelves(room, place, { before, appointmentId, now: live.platform.clock.now() })
+    ? earlierSelves(room, participant, { before, appointmentId, now: live.platform.clock.now() })
     : () => true
   const calledFor = patientOf(live.platform, room, participantId)
-  noteArrival(live, room, state, { place, before, calledFor, mayBe })
+  noteArrival(live, room, state, { participant, before, calledFor, mayBe })
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
   if (state.letInAt) delete state.letInAt[participantId]
   forgetFormerGuests(room, state)
 
-  const isCohost = entersAsCohost(state, participantId, place.standing)
+  const isCohost = entersAsCohost(state, participantId, participant.standing)
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
-  applyRole(state, place)
-  if (!before && !runsRoom(state, place)) returnToBreakout(room, place, live.platform.clock.now())
+  applyRole(state, participant)
+  if (!before && !runsRoom(state, participant)) returnToBreakout(room, participant, live.platform.clock.now())
   if (!isNewSession && state.eventId !== eventBefore)
-    takeSettings({ live, room, state, place, id: participantId })
-  if (!before) muteOnEntry(state, place)
+    takeSettings({ live, room, state, participant, id: participantId })
+  if (!before) muteOnEntry(state, participant)
   if (isVisit) {
     const visitBefore = state.currentVisit?.since
-    for (const former of noteVisitor(live.platform, room, state, { place, appointmentId, mayBe }))
+    for (const former of noteVisitor(live.platform, room, state, { participant, appointmentId, mayBe }))
       leaveRoom(live, room, former, 'connection_lost')
     const visitNow = state.currentVisit?.since
-    if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, place)
+    if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
     // The patient for whom the doctor has opened the room may not have come.
     const isFirst = visitBefore === undefined && visitNow !== undefined
     if (isFirst && state.eventId && state.eventId !== appointmentId) callAfterRoom(live, room)
@@ -109,27 +113,32 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
     tellSession(room, state)
   }
-  room.listen(place)
+  room.listen(participant)
   // Somebody else may have become the host, because the one before has had to make room for this guest.
   const wasMovedHere = state.hostId === participantId && hostBefore !== participantId
-  if (isHostNow(room, state, place) || wasMovedHere) changeHost(room, place)
+  if (isHostNow(room, state, participant) || wasMovedHere) changeHost(room, participant)
 
   arrived(live, room, participantId)
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)
   planNextEvent(live, room)
   // Under another media uid, the others have just seen them leave, and a new name they would read in the chat alone.
-  const isSeen = before?.person.agoraUid === place.person.agoraUid && before.person.name === place.person.name
-  welcome(live, room, place, { isMove: isMove && isSeen, isNew: before === null, isNewSession })
+  const isSeen =
+    before?.person.agoraUid === participant.person.agoraUid && before.person.name === participant.person.name
+  welcome(live, room, participant, { isMove: isMove && isSeen, isNew: before === null, isNewSession })
   room.changed()
   live.peopleChanged.emit(room)
-  if (place.standing || beginsTalk)
+  if (participant.standing || beginsTalk)
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
-  return { room, place }
+  return { room, participant }
 }
 
 /** Whoever was planned for may not have come: the next client's page names what their own link was for. */
-function isOfOtherLink({ platform, rooms }: Live, room: LiveRoom, { sessionName }: JoinPayload): boolean {
+function isOfOtherLink(
+  { platform, rooms }: LivePlatform,
+  room: LiveRoom,
+  { sessionName }: JoinPayload,
+): boolean {
   const event = sessionsIn(platform).get(room.state?.eventId ?? '')
   const linkedTo = shortText(sessionName, 200)
   const ofNobodyElse = ['', event && shortText(titleOf(event), 200), rooms.find(room.id)?.record.name]
@@ -137,7 +146,11 @@ function isOfOtherLink({ platform, rooms }: Live, room: LiveRoom, { sessionName 
 }
 
 /** An event may name its guest. Who comes to its hosts once it is over is another one. */
-export function nameAfterEvent({ platform, rooms }: Live, room: LiveRoom, state: RoomState): string | null {
+export function nameAfterEvent(
+  { platform, rooms }: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+): string | null {
   const event = sessionsIn(platform).get(state.eventId ?? '')
   if (!event) return null
   // What was planned with one client alone is called after them, however soon they are gone.
@@ -147,11 +160,11 @@ export function nameAfterEvent({ platform, rooms }: Live, room: LiveRoom, state:
 }
 
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
-function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
+function isHostNow(room: LiveRoom, state: RoomState, participant: Participant): boolean {
   const host = room.placeOf(state.hostId)
   // Their account alone is not enough: a host may have taken the controls from them.
-  if (!place.standing || !runsRoom(state, place) || host === place) return false
-  return !host || (place.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
+  if (!participant.standing || !runsRoom(state, participant) || host === participant) return false
+  return !host || (participant.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
 }
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */

@@ -1,14 +1,14 @@
-import { leaveBreakouts } from '../breakouts/breakoutPlaces'
+import { leaveBreakouts } from '../breakouts/breakoutAssignments'
 import { endVisitOf } from '../clinic/beginNextVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { planNextEvent } from '../session/nextEvent'
 import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { isOffAir } from '../session/kinds'
 import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { dropRole } from '../rooms/roles'
 import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
@@ -32,12 +32,12 @@ export type LeaveReason =
   | 'joined_elsewhere'
 
 /** The link of a page broke: its place is kept for a while. */
-export function loseLink(live: Live, room: LiveRoom, place: Place) {
-  const { person } = place
-  place.socket = null
+export function loseLink(live: LivePlatform, room: LiveRoom, participant: Participant) {
+  const { person } = participant
+  participant.socket = null
   person.connectionState = 'disconnected'
   person.disconnectedAt = live.platform.clock.now()
-  if (room.state) noteDeparture(live, room.state, place)
+  if (room.state) noteDeparture(live, room.state, participant)
   const { agoraUid, participantId, connectionState, disconnectedAt } = person
   room.tell('meeting-state:participant-connection', {
     agoraUid,
@@ -45,49 +45,55 @@ export function loseLink(live: Live, room: LiveRoom, place: Place) {
     connectionState,
     disconnectedAt,
   })
-  keepPlaceForAWhile(live, room, place)
+  awaitReturn(live, room, participant)
   tellHostPresence(room)
   room.changed()
   live.peopleChanged.emit(room)
 }
 
-export function keepPlaceForAWhile(live: Live, room: LiveRoom, place: Place) {
-  place.stay?.()
-  place.stay = live.platform.clock.after(KEPT_PLACE_MS, () => leaveRoom(live, room, place, 'connection_lost'))
+export function awaitReturn(live: LivePlatform, room: LiveRoom, participant: Participant) {
+  participant.stay?.()
+  participant.stay = live.platform.clock.after(KEPT_PLACE_MS, () =>
+    leaveRoom(live, room, participant, 'connection_lost'),
+  )
 }
 
 /**
  * Whether a patient's link was lost while others are with the doctor. Nobody knows whether these are family, so the doctor lets
  * them in again.
  */
-function hasLeftPatients({ platform, rooms }: Live, room: LiveRoom, { standing, person }: Place): boolean {
+function hasLeftPatients(
+  { platform, rooms }: LivePlatform,
+  room: LiveRoom,
+  { standing, person }: Participant,
+): boolean {
   if (rooms.find(room.id)?.record.kind !== 'visit' || standing) return false
   const isSpecialist = currentHandoffOf(platform, room)?.claim?.participantId === person.participantId
   return !isSpecialist && listPatients(platform, room).length > 0
 }
 
 /** Takes somebody out of the room, and everything with them that only lasts while they are there. */
-export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: LeaveReason) {
+export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Participant, reason: LeaveReason) {
   const { state } = room
-  const { agoraUid, participantId } = place.person
+  const { agoraUid, participantId } = participant.person
   const viewerSeat = room.audience.seats.get(participantId)
   if (viewerSeat) return releaseSeat(live, room, viewerSeat, reason)
-  if (!state || room.places.get(agoraUid) !== place) return
-  place.stay?.()
-  place.stay = null
-  room.places.delete(agoraUid)
-  room.deafen(place)
+  if (!state || room.participants.get(agoraUid) !== participant) return
+  participant.stay?.()
+  participant.stay = null
+  room.participants.delete(agoraUid)
+  room.deafen(participant)
   room.tell('meeting-state:participant-left', { agoraUid, participantId, reason })
   if (reason === 'account_uid_rekey') return
 
   // A lost link ended the stay when it broke, also when a night without power lies between.
   const lastSeenAt =
-    (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
+    (reason === 'connection_lost' && participant.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
-  noteDeparture(live, state, place)
-  noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
+  noteDeparture(live, state, participant)
+  noteAbsence(state, participantId, participant, reason === 'left' ? null : lastSeenAt)
   forgetFormerGuests(room, state)
-  if (reason === 'connection_lost' && hasLeftPatients(live, room, place))
+  if (reason === 'connection_lost' && hasLeftPatients(live, room, participant))
     state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
   state.raisedHands = state.raisedHands.filter(isOther)
@@ -95,43 +101,43 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   state.brbParticipants = state.brbParticipants.filter(isOther)
   delete state.categoryAssignments[participantId]
   clearPersonFromStages(room, state, participantId)
-  leaveBreakouts(room, place, reason === 'connection_lost')
+  leaveBreakouts(room, participant, reason === 'connection_lost')
   if (participantId === state.hostId) {
     passHostOn(room)
     // The next guest has come while this place was kept: its person comes back as a guest.
     if (isOfFormerTalk(room, participantId)) dropRole(state, participantId)
   }
-  endVisitOf(live, room, place, reason === 'connection_lost')
+  endVisitOf(live, room, participant, reason === 'connection_lost')
   live.platform.events.announce('participant.left', room.ownerId, {
     roomId: room.id,
     channel: room.key,
     sessionId: state.sessionId,
     participantId,
     agoraUid,
-    name: place.person.name,
+    name: participant.person.name,
     reason,
     lastSeenAt,
   })
   tellHostPresence(room)
   room.changed()
   live.peopleChanged.emit(room)
-  closeWhenEmpty(live, room, reason === 'connection_lost' && !place.isPageClosed)
+  closeWhenEmpty(live, room, reason === 'connection_lost' && !participant.isPageClosed)
   planNextEvent(live, room)
 }
 
 /**
  * An audience, here or at other places, is not sent home because the line or the computer of a host who is alone has failed.
  */
-export function closeWhenEmpty(live: Live, room: LiveRoom, wasCutOff = false) {
+export function closeWhenEmpty(live: LivePlatform, room: LiveRoom, wasCutOff = false) {
   const { state } = room
-  if (!state || room.places.size > 0) return
+  if (!state || room.participants.size > 0) return
   const { clock } = live.platform
   const backUntil = clock.now() + (wasCutOff ? BACK_WITHIN_MS : 0)
   const isWatched = () => !isOffAir(state) && (state.isLiveStreaming || room.audience.present().length > 0)
   const lookAgain = () => {
     room.stopClosing?.()
     room.stopClosing = clock.after(EMPTY_ROOM_MS, () => {
-      if (room.places.size > 0 || room.state !== state) return
+      if (room.participants.size > 0 || room.state !== state) return
       if (clock.now() < backUntil && isWatched()) return lookAgain()
       endSession(live, room)
       closeWaitingRoom(room, 'waiting-room-session-pending')

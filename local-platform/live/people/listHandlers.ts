@@ -3,7 +3,7 @@ import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
 import { marksForOthers } from '../rooms/personForOthers'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
 import { changeList, otherIdsOf, type PeopleList } from './carryDecisions'
 import { holdWhatIsOff } from './lockControls'
 import { needNoHost } from './needNoHost'
@@ -11,12 +11,12 @@ import { countReaction } from './noteEngagement'
 import { needStageManager } from './stageRights'
 
 /** Puts a person on one of the room's lists, or takes them off it. */
-function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: boolean) {
-  needManager(seat)
-  const { state, room } = seat
+function setListed(caller: RoomCaller, list: PeopleList, person: unknown, isListed: boolean) {
+  needManager(caller)
+  const { state, room } = caller
   const participantId = shortText(person, 128)
   if (!Object.hasOwn(state.identities, participantId)) throw notThere()
-  needNoHost(seat, participantId)
+  needNoHost(caller, participantId)
   if (state[list].includes(participantId) === isListed) return { ok: true, unchanged: true }
   // What is lifted is lifted for the person, or it would come back with their next page.
   const lifted = [participantId, ...otherIdsOf(state, participantId)]
@@ -27,7 +27,7 @@ function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: bool
 
 /** Everybody gets the whole list each time, and few notice when a crowd's comes in steps. */
 function tellMarks<Name extends RoomNoticeName>(
-  { state, room, place }: Seat,
+  { state, room, participant }: RoomCaller,
   name: Name,
   noticeOf: (marks: ReturnType<typeof marksForOthers>) => RoomNotices[Name],
 ) {
@@ -37,23 +37,24 @@ function tellMarks<Name extends RoomNoticeName>(
     room.tell(name, noticeOf(marksForOthers(state)), { to: 'others' })
   })
   // Whoever has changed it would see their press undone until the next step.
-  if (!isTold) room.tellOne(place, name, noticeOf(runsRoom(state, place) ? state : marksForOthers(state)))
+  if (!isTold)
+    room.tellOne(participant, name, noticeOf(runsRoom(state, participant) ? state : marksForOthers(state)))
 }
 
-const tellHands = (seat: Seat) =>
-  tellMarks(seat, 'meeting-state:raised-hands-changed', ({ raisedHands }) => ({ raisedHands }))
+const tellHands = (caller: RoomCaller) =>
+  tellMarks(caller, 'meeting-state:raised-hands-changed', ({ raisedHands }) => ({ raisedHands }))
 
 /** Raised hands, and everything that is said of single people: away, spotlight, green room, locks, categories. */
 export const listHandlers: Handlers = {
-  'meeting-state:hand-raise': (_, seat) => {
-    const { state, place, room, id, live } = seat
+  'meeting-state:hand-raise': (_, caller) => {
+    const { state, participant, room, id, live } = caller
     if (canPresentRole(roleOf(state, id))) throw notAllowed()
     if (!state.hostControls.allowGuestRaiseHand) throw new Denied('disabled_by_host')
-    const { agoraUid, name } = place.person
+    const { agoraUid, name } = participant.person
     const known = state.raisedHands.find(({ participantId }) => participantId === id)
     const hand = { participantId: id, agoraUid, name, raisedAt: known?.raisedAt ?? live.platform.clock.now() }
     state.raisedHands = [...state.raisedHands.filter((one) => one !== known), hand]
-    if (!known) countReaction(seat)
+    if (!known) countReaction(caller)
     room.tell('meeting-state:hand-raised', hand, { to: 'managers' })
     const shown = marksForOthers(state).raisedHands.at(-1) ?? hand
     room.tell('meeting-state:hand-raised', shown, { to: 'others' })
@@ -61,40 +62,40 @@ export const listHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:hand-lower': ({ participantId }, seat) => {
-    const { state, id } = seat
+  'meeting-state:hand-lower': ({ participantId }, caller) => {
+    const { state, id } = caller
     const lowered = shortText(participantId, 128) || id
-    if (lowered !== id) needManager(seat)
+    if (lowered !== id) needManager(caller)
     const others = state.raisedHands.filter((hand) => hand.participantId !== lowered)
     if (others.length === state.raisedHands.length) return { ok: true, unchanged: true }
     state.raisedHands = others
-    tellHands(seat)
+    tellHands(caller)
     return { ok: true }
   },
 
-  'meeting-state:hands-lower-all': (_, seat) => {
-    needManager(seat)
-    seat.state.raisedHands = []
-    tellHands(seat)
+  'meeting-state:hands-lower-all': (_, caller) => {
+    needManager(caller)
+    caller.state.raisedHands = []
+    tellHands(caller)
     return { ok: true }
   },
 
-  'meeting-state:brb': ({ participantId, isAway }, seat) => {
-    const { state, room, id, live } = seat
+  'meeting-state:brb': ({ participantId, isAway }, caller) => {
+    const { state, room, id, live } = caller
     const target = room.placeOf(shortText(participantId, 128) || id)
     if (!target) throw notThere()
-    if (target.person.participantId !== id && !runsRoom(state, seat.place)) throw notAllowed()
+    if (target.person.participantId !== id && !runsRoom(state, caller.participant)) throw notAllowed()
     const { participantId: awayId, agoraUid, name } = target.person
     const others = state.brbParticipants.filter((entry) => entry.participantId !== awayId)
     const entry = { participantId: awayId, agoraUid, name, since: live.platform.clock.now() }
     state.brbParticipants = isAway ? [...others, entry] : others
-    tellMarks(seat, 'meeting-state:people-changed', ({ brbParticipants }) => ({ brbParticipants }))
+    tellMarks(caller, 'meeting-state:people-changed', ({ brbParticipants }) => ({ brbParticipants }))
     return { ok: true }
   },
 
-  'meeting-state:spotlight': ({ participantId, action }, seat) => {
-    needStageManager(seat)
-    const { state, room } = seat
+  'meeting-state:spotlight': ({ participantId, action }, caller) => {
+    needStageManager(caller)
+    const { state, room } = caller
     const target = room.placeOf(shortText(participantId, 128))
     if (!target) throw notThere()
     const { participantId: shownId, agoraUid, name } = target.person
@@ -106,24 +107,24 @@ export const listHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:green-room': ({ participantId, inGreenRoom }, seat) => {
-    needStageManager(seat)
-    return setListed(seat, 'greenRoomParticipants', participantId, inGreenRoom === true)
+  'meeting-state:green-room': ({ participantId, inGreenRoom }, caller) => {
+    needStageManager(caller)
+    return setListed(caller, 'greenRoomParticipants', participantId, inGreenRoom === true)
   },
 
-  'meeting-state:participant-lock': ({ participantId, locked }, seat) => {
-    const answer = setListed(seat, 'lockedParticipants', participantId, locked === true)
-    const target = seat.room.placeOf(shortText(participantId, 128))
-    if (locked === true && !answer.unchanged && target) holdWhatIsOff(seat, target)
+  'meeting-state:participant-lock': ({ participantId, locked }, caller) => {
+    const answer = setListed(caller, 'lockedParticipants', participantId, locked === true)
+    const target = caller.room.placeOf(shortText(participantId, 128))
+    if (locked === true && !answer.unchanged && target) holdWhatIsOff(caller, target)
     return answer
   },
 
-  'meeting-state:shadow-ban': ({ participantId, banned }, seat) =>
-    setListed(seat, 'shadowBannedParticipants', participantId, banned === true),
+  'meeting-state:shadow-ban': ({ participantId, banned }, caller) =>
+    setListed(caller, 'shadowBannedParticipants', participantId, banned === true),
 
-  'meeting-state:category-assign': ({ participantId, category }, seat) => {
-    needManager(seat)
-    const { state, room } = seat
+  'meeting-state:category-assign': ({ participantId, category }, caller) => {
+    needManager(caller)
+    const { state, room } = caller
     const target = room.placeOf(shortText(participantId, 128))
     if (!target) throw notThere()
     const { participantId: id } = target.person

@@ -1,25 +1,28 @@
 import { eventOfGuest } from '../../events/schedule/showOfRoom'
 import { withdrawUids } from '../doors/mediaUidOwners'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { maySend } from '../rooms/rights'
 import { mayHold } from '../session/openRoom'
 import { leaveRoom } from './leaveRoom'
 
 /** Whoever watches from within a room what has become an event for registered people is led to its registration. */
-export function putOffUnregistered(live: Live) {
+export function putOffUnregistered(live: LivePlatform) {
   live.showIsClosed.subscribe((room, event) => {
     const { state } = room
     if (!state) return
-    for (const place of room.places.values()) {
-      const { participantId, accountUserId } = place.person
+    for (const participant of room.participants.values()) {
+      const { participantId, accountUserId } = participant.person
       const isOfEvent =
         eventOfGuest(live.platform, room, participantId) === event.id ||
         mayHold(live, room, event, accountUserId)
-      if (place.standing || isOfEvent || maySend(state, participantId)) continue
+      if (participant.standing || isOfEvent || maySend(state, participantId)) continue
       const why = { reason: 'registration_link_invalid', webinarId: event.id }
-      room.tellOne(place, 'meeting-state:force-disconnect', { ...why, targetParticipantId: participantId })
+      room.tellOne(participant, 'meeting-state:force-disconnect', {
+        ...why,
+        targetParticipantId: participantId,
+      })
       state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-      leaveRoom(live, room, place, 'left')
+      leaveRoom(live, room, participant, 'left')
       withdrawUids(room, participantId)
     }
   })

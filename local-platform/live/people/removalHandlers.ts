@@ -5,12 +5,12 @@ import { attendeeIdOf } from '../audience/admissionTokens'
 import { heldForMs, isMeantBy } from '../doors/describeEntrant'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { entersAsCohost } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
-import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needHost, needManager, type RoomCaller } from '../socket/roomCaller'
 import { calledId, isLetIn } from '../waiting-room/findAdmission'
 import { personOfGuest } from '../waiting-room/guestProofs'
 import { forgetGuest } from '../waiting-room/keptGuests'
@@ -21,31 +21,38 @@ import { leaveRoom } from './leaveRoom'
 import { needNoStandIn } from './needNoHost'
 import { isSamePerson, type PersonKey, personKeysOf } from './personKey'
 
-function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }): Place {
-  needManager(seat)
-  const target = seat.room.find(person) ?? seat.room.placeOfAnybody(shortText(person.participantId, 128))
+function needRemovable(
+  caller: RoomCaller,
+  person: { participantId?: unknown; agoraUid?: unknown },
+): Participant {
+  needManager(caller)
+  const target = caller.room.find(person) ?? caller.room.placeOfAnybody(shortText(person.participantId, 128))
   if (!target) throw notThere()
-  const role = roleOf(seat.state, target.person.participantId)
-  if (role === 'owner' || target === seat.place)
+  const role = roleOf(caller.state, target.person.participantId)
+  if (role === 'owner' || target === caller.participant)
     throw new Denied('not_allowed', text('The host cannot be removed.'))
-  needRightOver(seat, target)
+  needRightOver(caller, target)
   return target
 }
 
 /** The host alone puts out those who run the room, also by a page on which they only watch it. */
-function needRightOver(seat: Seat, target: Place) {
+function needRightOver(caller: RoomCaller, target: Participant) {
   const { participantId } = target.person
-  const runsIt = roleOf(seat.state, participantId) === 'admin'
-  if (!runsIt && !entersAsCohost(seat.state, participantId, target.standing)) return
-  needHost(seat)
-  needNoStandIn(seat, target)
+  const runsIt = roleOf(caller.state, participantId) === 'admin'
+  if (!runsIt && !entersAsCohost(caller.state, participantId, target.standing)) return
+  needHost(caller)
+  needNoStandIn(caller, target)
 }
 
 /** The id that the room's door knows somebody by: attendees have another one inside. */
-const doorIdOf = ({ audience }: LiveRoom, { person: { participantId } }: Place): string =>
+const doorIdOf = ({ audience }: LiveRoom, { person: { participantId } }: Participant): string =>
   audience.seats.get(participantId)?.doorId ?? participantId
 
-const removalOf = ({ live, room, state }: Seat, target: Place, reason: Removal['reason']): Removal => ({
+const removalOf = (
+  { live, room, state }: RoomCaller,
+  target: Participant,
+  reason: Removal['reason'],
+): Removal => ({
   id: live.platform.records.nextId(),
   participantId: doorIdOf(room, target),
   accountUserId: target.person.accountUserId,
@@ -55,7 +62,7 @@ const removalOf = ({ live, room, state }: Seat, target: Place, reason: Removal['
 })
 
 /** Puts a page out, keeps the door shut for its person. Its media end with its place. */
-function remove({ live, room, state }: Seat, target: Place, removal: Removal) {
+function remove({ live, room, state }: RoomCaller, target: Participant, removal: Removal) {
   const { participantId, reason } = removal
   state.removals.push(removal)
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
@@ -70,7 +77,7 @@ function remove({ live, room, state }: Seat, target: Place, removal: Removal) {
 }
 
 /** Who may still come in once somebody is put out. Two people may share a browser, but its closed pages may be theirs. */
-function admittedBeside({ live, room, state }: Seat, target: Place): string[] {
+function admittedBeside({ live, room, state }: RoomCaller, target: Participant): string[] {
   const closed = otherIdsOf(state, target.person.participantId).filter(
     (id) => !room.placeOfAnybody(id)?.socket,
   )
@@ -84,7 +91,7 @@ function admittedBeside({ live, room, state }: Seat, target: Place): string[] {
 }
 
 /** Whoever was let in from the same browser, and has not come yet, knocks again: it may be their other page. */
-function forgetAdmissionsWith({ live, room }: Seat, { personKeys }: Removal) {
+function forgetAdmissionsWith({ live, room }: RoomCaller, { personKeys }: Removal) {
   for (const entry of waitingRoomOf(room).entries.values()) {
     const keys = personKeysOf(personOfGuest(live.platform, calledId(entry), entry.proofs))
     if (isLetIn(entry) && isSamePerson(personKeys, keys)) forgetGuest(room, entry)
@@ -94,7 +101,7 @@ function forgetAdmissionsWith({ live, room }: Seat, { personKeys }: Removal) {
 /** Two people may share a browser, but whoever is put out would hear on in it what somebody watches there. */
 const isWatchingBeside = (
   removal: Removal,
-  { person, standing }: Place,
+  { person, standing }: Participant,
   keys: readonly PersonKey[],
 ): boolean =>
   !isViewerId(removal.participantId) &&
@@ -103,24 +110,27 @@ const isWatchingBeside = (
   isSamePerson(removal.personKeys, keys)
 
 /** Puts a person out, on whichever pages they are in the room or watch it. Answers the ids of these pages. */
-function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] {
-  const { room, state } = seat
-  const admittedIds = admittedBeside(seat, target)
-  const removal = removalOf(seat, target, reason)
-  const pages = [...room.places.values(), ...[...room.audience.seats.values()].map(({ place }) => place)]
+function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason']): string[] {
+  const { room, state } = caller
+  const admittedIds = admittedBeside(caller, target)
+  const removal = removalOf(caller, target, reason)
+  const pages = [
+    ...room.participants.values(),
+    ...[...room.audience.seats.values()].map(({ participant: place }) => place),
+  ]
   const others = pages.filter((page) => {
     const { participantId: id } = page.person
     const keys = state.personKeys[id] ?? [page.personKey]
     const known = { participantId: doorIdOf(room, page), keys, standing: page.standing }
-    const isOther = page !== target && id !== state.hostId && id !== seat.id
+    const isOther = page !== target && id !== state.hostId && id !== caller.id
     return isOther && (isMeantBy(removal, { admittedIds }, known) || isWatchingBeside(removal, page, keys))
   })
-  for (const page of others) needRightOver(seat, page)
+  for (const page of others) needRightOver(caller, page)
   state.admittedIds = admittedIds
-  forgetAdmissionsWith(seat, removal)
-  remove(seat, target, removal)
-  for (const page of others) remove(seat, page, removalOf(seat, page, reason))
-  forgetAbsentGuests(seat.live, room)
+  forgetAdmissionsWith(caller, removal)
+  remove(caller, target, removal)
+  for (const page of others) remove(caller, page, removalOf(caller, page, reason))
+  forgetAbsentGuests(caller.live, room)
   return [target, ...others].map(({ person }) => person.participantId)
 }
 
@@ -128,40 +138,40 @@ function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] 
 const REPORT_COUNTS = 10
 
 export const removalHandlers: Handlers = {
-  'meeting-state:kick': (person, seat) => {
-    putOut(seat, needRemovable(seat, person), 'removed_by_host')
+  'meeting-state:kick': (person, caller) => {
+    putOut(caller, needRemovable(caller, person), 'removed_by_host')
     return { ok: true }
   },
 
-  'meeting-state:ban': (person, seat) => {
-    const target = needRemovable(seat, person)
-    const { state, room } = seat
+  'meeting-state:ban': (person, caller) => {
+    const target = needRemovable(caller, person)
+    const { state, room } = caller
     // Their account opens the room again: a ban would only hide them from the others.
     if (target.standing === 'owner')
       throw new Denied(
         'not_allowed',
         text('The owner of this room cannot be banned. You can remove them instead.'),
       )
-    state.bannedParticipants.push(...putOut(seat, target, 'banned_by_host'))
+    state.bannedParticipants.push(...putOut(caller, target, 'banned_by_host'))
     room.tell('meeting-state:people-changed', { bannedParticipants: state.bannedParticipants })
     return { ok: true }
   },
 
-  'meeting-state:report': ({ reason, ...person }, { room, state, place }) => {
+  'meeting-state:report': ({ reason, ...person }, { room, state, participant }) => {
     const target = room.find(person)
     if (!target) throw notThere()
-    const isRead = [...room.places.values()].some(
-      (other) => other !== target && other !== place && other.socket && runsRoom(state, other),
+    const isRead = [...room.participants.values()].some(
+      (other) => other !== target && other !== participant && other.socket && runsRoom(state, other),
     )
     if (!isRead) throw new Denied('no_host', text('No other host is here to read your report.'))
-    if (room.chatLimit.waitSeconds(place.personKey) > 0)
+    if (room.chatLimit.waitSeconds(participant.personKey) > 0)
       throw new Denied('throttled', text('You have just reported somebody. Please wait a moment.'))
     // Each stands on every host's screen for a while.
-    for (let counted = 0; counted < REPORT_COUNTS; counted += 1) room.chatLimit.failed(place.personKey)
+    for (let counted = 0; counted < REPORT_COUNTS; counted += 1) room.chatLimit.failed(participant.personKey)
     const { participantId, agoraUid } = target.person
     room.tell(
       'meeting-state:participant-reported',
-      { participantId, agoraUid, reason: shortText(reason), reporterName: place.person.name },
+      { participantId, agoraUid, reason: shortText(reason), reporterName: participant.person.name },
       { to: 'managers', except: target },
     )
     return { ok: true }

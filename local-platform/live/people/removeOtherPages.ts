@@ -1,9 +1,9 @@
 import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { shortText } from '../socket/seat'
+import { shortText } from '../socket/roomCaller'
 import type { Entrant } from './identifyEntrant'
 import { tellLists } from './carryDecisions'
 import { leaveRoom } from './leaveRoom'
@@ -30,15 +30,17 @@ export function needNewestPage(
   const pages = room.state?.pages?.[caller.user.id] ?? []
   const since = pages.indexOf(shortText(clientSessionId, 128))
   const newer = since < 0 ? [] : pages.slice(since + 1)
-  const place = [...room.places.values()].find((one) => one.socket && newer.includes(one.clientSessionId))
-  if (!place) return
-  socket.emit('meeting-state:force-disconnect', openedElsewhere(caller.user.id, place.clientSessionId))
+  const participant = [...room.participants.values()].find(
+    (one) => one.socket && newer.includes(one.clientSessionId),
+  )
+  if (!participant) return
+  socket.emit('meeting-state:force-disconnect', openedElsewhere(caller.user.id, participant.clientSessionId))
   throw new Denied('active_identity_in_use')
 }
 
 /** A person with an account is in the room on one page, the newest one. What they were and are barred from stays. */
 export function removeOtherPages(
-  live: Live,
+  live: LivePlatform,
   state: RoomState,
   { room, caller, grant }: Entrant,
   { clientSessionId }: JoinPayload,
@@ -47,13 +49,14 @@ export function removeOtherPages(
   const newPage = shortText(clientSessionId, 128)
   const pages = state.pages?.[caller.user.id]?.filter((page) => page !== newPage) ?? []
   state.pages = { ...state.pages, [caller.user.id]: [...pages, newPage].slice(-REMEMBERED_PAGES) }
-  for (const place of room.places.values()) {
-    if (place.person.accountUserId !== caller.user.id || place.clientSessionId === newPage) continue
-    room.tellOne(place, 'meeting-state:force-disconnect', openedElsewhere(caller.user.id, newPage))
+  for (const participant of room.participants.values()) {
+    if (participant.person.accountUserId !== caller.user.id || participant.clientSessionId === newPage)
+      continue
+    room.tellOne(participant, 'meeting-state:force-disconnect', openedElsewhere(caller.user.id, newPage))
     // A copied tab takes over the very same place.
-    if (place.person.participantId === grant.participantId) continue
-    moveRole(state, place.person.participantId, grant.participantId)
+    if (participant.person.participantId === grant.participantId) continue
+    moveRole(state, participant.person.participantId, grant.participantId)
     tellLists(room, state, grant.participantId)
-    leaveRoom(live, room, place, 'joined_elsewhere')
+    leaveRoom(live, room, participant, 'joined_elsewhere')
   }
 }

@@ -1,13 +1,13 @@
 import { canPresentRole, normalizePermissionRole } from '@protocol/roles'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { personForOthers } from '../rooms/personForOthers'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { applyRole, roleOf } from '../rooms/roles'
 import { maySend } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 import { sendElements } from './welcome'
 import { Denied, notThere } from '../socket/denied'
-import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needHost, needManager, type RoomCaller } from '../socket/roomCaller'
 import { endForbiddenShares } from '../stage/screenShares'
 import { dropRoles, forgetFormerRoles } from './carryDecisions'
 import { changeHost } from './changeHost'
@@ -18,7 +18,7 @@ import { needStageAccess, needStageManager } from './stageRights'
 import { tellSendingPermission } from './tellSendingPermission'
 
 /** Who comes down from the stage is muted as the other attendees are. */
-function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Place) {
+function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Participant) {
   const { participantId, agoraUid, role } = target.person
   if (!state.hostControls.muteAttendees || canPresentRole(role) || !maySend(state, participantId)) return
   room.tellOne(target, 'meeting-state:force-muted', {
@@ -30,7 +30,7 @@ function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Place) {
 }
 
 /** What a person's page must know anew after a change of role: their rights, and the view of the elements. */
-export function settle({ room, state }: Pick<Seat, 'room' | 'state'>, target: Place) {
+export function settle({ room, state }: Pick<RoomCaller, 'room' | 'state'>, target: Participant) {
   const couldPresent = canPresentRole(target.person.role)
   applyRole(state, target)
   if (couldPresent) muteAmongAttendees(room, state, target)
@@ -44,16 +44,16 @@ export function settle({ room, state }: Pick<Seat, 'room' | 'state'>, target: Pl
   room.changed()
 }
 
-export const idsOf = ({ person: { participantId, agoraUid, accountUserId } }: Place) => ({
+export const idsOf = ({ person: { participantId, agoraUid, accountUserId } }: Participant) => ({
   participantId,
   agoraUid,
   accountUserId,
 })
 
-function needOther(seat: Seat, participantId: unknown): Place {
-  const target = seat.room.placeOf(shortText(participantId, 128))
+function needOther(caller: RoomCaller, participantId: unknown): Participant {
+  const target = caller.room.placeOf(shortText(participantId, 128))
   if (!target) throw notThere()
-  if (target.person.participantId === seat.state.hostId)
+  if (target.person.participantId === caller.state.hostId)
     throw new Denied('is_host', 'The host stays the host.')
   return target
 }
@@ -62,33 +62,34 @@ function needOther(seat: Seat, participantId: unknown): Place {
  * What a guest gives away who only stands in for the host goes with their own role; what an account's page does, with its
  * sign-in once that is revoked. A guest passes on what that page has given them.
  */
-function noteGiver({ state, place, id }: Seat, participantId: string) {
+function noteGiver({ state, participant, id }: RoomCaller, participantId: string) {
   const { [participantId]: _, ...others } = state.madeByStandIn ?? {}
-  state.madeByStandIn = place.standing || state.isHostChosen ? others : { ...others, [participantId]: id }
-  const { signInId, person } = place
+  state.madeByStandIn =
+    participant.standing || state.isHostChosen ? others : { ...others, [participantId]: id }
+  const { signInId, person } = participant
   const own = { signInId, accountUserId: person.accountUserId, personKeys: state.personKeys[id] ?? [] }
   const { [participantId]: __, ...given } = state.madeByAccount ?? {}
-  const giver = place.standing ? own : given[id]
+  const giver = participant.standing ? own : given[id]
   state.madeByAccount = giver ? { ...given, [participantId]: giver } : given
 }
 
 /** Who is host, co-host, presenter and attendee. */
 export const roleHandlers: Handlers = {
-  'meeting-state:cohost-set': ({ participantId, isCohost }, seat) => {
-    needHost(seat)
-    const target = needOther(seat, participantId)
-    const { state, room } = seat
+  'meeting-state:cohost-set': ({ participantId, isCohost }, caller) => {
+    needHost(caller)
+    const target = needOther(caller, participantId)
+    const { state, room } = caller
     const { participantId: id } = target.person
     const was = state.cohostIds.includes(id)
     if (was === isCohost) return { ok: true, unchanged: true }
     if (!isCohost) {
-      needNoHost(seat, id)
-      needNoStandIn(seat, target)
+      needNoHost(caller, id)
+      needNoStandIn(caller, target)
     }
     const couldSend = maySend(state, id)
     if (isCohost) {
       state.cohostIds = [...state.cohostIds, id]
-      noteGiver(seat, id)
+      noteGiver(caller, id)
     } else dropRoles(room, state, id)
     delete state.roleAssignments[id]
     forgetFormerRoles(room, state, id)
@@ -99,36 +100,36 @@ export const roleHandlers: Handlers = {
       isCohost: isCohost === true,
       screenShareBlocked: !isCohost,
     })
-    if (!couldSend && maySend(state, id)) noteStageEntry(seat.live, state, target)
-    settle(seat, target)
+    if (!couldSend && maySend(state, id)) noteStageEntry(caller.live, state, target)
+    settle(caller, target)
     tellSendingPermission(room, target, couldSend)
     return { ok: true }
   },
 
-  'meeting-state:role-assign': ({ participantId, role: sentRole }, seat) => {
-    needManager(seat)
-    const target = needOther(seat, participantId)
-    const { state, room } = seat
+  'meeting-state:role-assign': ({ participantId, role: sentRole }, caller) => {
+    needManager(caller)
+    const target = needOther(caller, participantId)
+    const { state, room } = caller
     const { participantId: id } = target.person
     const before = roleOf(state, id)
     // Cut before it is judged: the end of a long name may be all that keeps it from reading "owner".
     const role = shortText(sentRole, 40)
     const wanted = normalizePermissionRole(role, { sessionType: state.sessionType })
     // Only the host makes and unmakes those who run the room.
-    if (wanted === 'owner' || wanted === 'admin' || before === 'admin') needHost(seat)
+    if (wanted === 'owner' || wanted === 'admin' || before === 'admin') needHost(caller)
     if (wanted === 'owner')
       throw new Denied('not_allowed', 'Hand the meeting over to make somebody the host.')
     if (wanted === before) return { ok: true, unchanged: true }
-    if (wanted !== 'admin') needNoHost(seat, id)
-    if (before === 'admin') needNoStandIn(seat, target)
-    if (wanted === 'presenter' && !canPresentRole(before)) needStageAccess(seat, id)
-    else needStageManager(seat)
+    if (wanted !== 'admin') needNoHost(caller, id)
+    if (before === 'admin') needNoStandIn(caller, target)
+    if (wanted === 'presenter' && !canPresentRole(before)) needStageAccess(caller, id)
+    else needStageManager(caller)
 
     const couldSend = maySend(state, id)
     if (before === 'admin') dropRoles(room, state, id)
     if (wanted === 'admin') {
       state.cohostIds.push(id)
-      noteGiver(seat, id)
+      noteGiver(caller, id)
     }
     state.roleAssignments[id] = role
     forgetFormerRoles(room, state, id)
@@ -142,20 +143,20 @@ export const roleHandlers: Handlers = {
       screenShareBlocked: id in state.shareBlocks,
       clearCohost: before === 'admin' && wanted !== 'admin',
     })
-    if (!couldSend && maySend(state, id)) noteStageEntry(seat.live, state, target)
-    settle(seat, target)
+    if (!couldSend && maySend(state, id)) noteStageEntry(caller.live, state, target)
+    settle(caller, target)
     // The page greets a new presenter by itself, and this notice would take the place of that one.
     if (wanted !== 'presenter') tellSendingPermission(room, target, couldSend)
     return { ok: true }
   },
 
-  'meeting-state:host-transfer': ({ newHostParticipantId }, seat) => {
-    needHost(seat)
-    const target = needOther(seat, newHostParticipantId)
+  'meeting-state:host-transfer': ({ newHostParticipantId }, caller) => {
+    needHost(caller)
+    const target = needOther(caller, newHostParticipantId)
     // A stand-in passes on what they have: the owner's place, until the owner is back.
-    noteGiver(seat, target.person.participantId)
-    seat.state.isHostChosen ||= seat.place.standing === 'owner'
-    changeHost(seat.room, target)
-    sendElements(seat.room, target)
+    noteGiver(caller, target.person.participantId)
+    caller.state.isHostChosen ||= caller.participant.standing === 'owner'
+    changeHost(caller.room, target)
+    sendElements(caller.room, target)
   },
 }

@@ -2,20 +2,20 @@ import { text } from '@/lib/language/text'
 import { mayManageStage } from '@protocol/room/stageRights'
 import { roleOf } from '../rooms/roles'
 import { Denied } from '../socket/denied'
-import { needManager, type Seat } from '../socket/seat'
+import { needManager, type RoomCaller } from '../socket/roomCaller'
 
 /** For whatever changes who is on stage, or in its spotlight. */
-export function needStageManager(seat: Seat) {
-  needManager(seat)
-  const { state, id } = seat
+export function needStageManager(caller: RoomCaller) {
+  needManager(caller)
+  const { state, id } = caller
   if (!mayManageStage(roleOf(state, id), state.hostControls))
     throw new Denied('not_allowed', text('Only the host manages the stage in this session.'))
 }
 
 /** For bringing somebody of the audience on stage. Speakers who came down from there may always come back. */
-export function needStageAccess(seat: Seat, participantId: string) {
-  needStageManager(seat)
-  const { hostControls, shareBlocks } = seat.state
+export function needStageAccess(caller: RoomCaller, participantId: string) {
+  needStageManager(caller)
+  const { hostControls, shareBlocks } = caller.state
   if (hostControls.stageAccessOff && !(participantId in shareBlocks))
     throw new Denied('disabled_by_host', text('Attendees stay off the stage in this session.'))
 }

@@ -1,13 +1,13 @@
 import { isClosed } from '../../accounts/users/closedAccounts'
 import { USERS } from '../../accounts/users/users'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 
 /** What an account is in a room by its present rights, whether or not its owner is signed in. */
 export function standingOfAccount(
-  { platform, rooms }: Live,
+  { platform, rooms }: LivePlatform,
   room: LiveRoom,
   userId: string,
   changes: Partial<Room> = {},
@@ -19,5 +19,5 @@ export function standingOfAccount(
 }
 
 /** The same for those who go on by it: nothing any more once nobody is signed in. */
-export const presentStandingOf = (live: Live, room: LiveRoom, userId: string): Standing =>
+export const presentStandingOf = (live: LivePlatform, room: LiveRoom, userId: string): Standing =>
   live.platform.signIns.listOf(userId).length > 0 ? standingOfAccount(live, room, userId) : null

@@ -1,6 +1,6 @@
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { isHostSince, isOneGuest, nameOnArrival, nextMoment } from './talks'
 
@@ -43,12 +43,12 @@ export const momentAt = (at: number): Moment => ({
   at,
 })
 
-const momentNow = (live: Live, state: RoomState): Moment => ({
+const momentNow = (live: LivePlatform, state: RoomState): Moment => ({
   id: live.platform.records.nextId(),
   at: nextMoment(live, state),
 })
 
-const hostOf = ({ standing, isOfEventOnly }: Place): Pick<Attendance, 'isHostOf'> =>
+const hostOf = ({ standing, isOfEventOnly }: Participant): Pick<Attendance, 'isHostOf'> =>
   standing ? { isHostOf: isOfEventOnly ? 'event' : 'room' } : {}
 
 /** The same time may be known from several pages. */
@@ -62,9 +62,9 @@ function joined(stays: readonly Stay[]): Stay[] {
 }
 
 interface Arrival {
-  place: Place
+  participant: Participant
   /** Their place, if it was still kept for them. */
-  before: Place | null
+  before: Participant | null
   /** For whom they were called: a specialist reads what the patient has written before. */
   calledFor?: { id: string; name: string } | null
   /** Whether they may be the one who had an id, as far as browser and name tell. */
@@ -73,13 +73,13 @@ interface Arrival {
 
 /** Somebody has come, or is back: what they could read before they still can, also on another page. */
 export function noteArrival(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   state: RoomState,
-  { place, before, calledFor, mayBe = () => true }: Arrival,
+  { participant, before, calledFor, mayBe = () => true }: Arrival,
 ) {
   const { attendance = {}, personKeys, identities } = state
-  const { participantId, name } = place.person
+  const { participantId, name } = participant.person
   const now = momentNow(live, state)
   const listOf = (person: string, called: string) =>
     Object.entries(attendance).filter(([id, { names }]) =>
@@ -113,14 +113,14 @@ export function noteArrival(
       names: [...names],
       otherIds: [...otherIds].slice(-MOST_STAYS),
       stays: stays.slice(-MOST_STAYS),
-      ...hostOf(place),
+      ...hostOf(participant),
     },
   }
 }
 
 /** Somebody has gone, or lost the link; a night without power may lie between. */
-export function noteDeparture(live: Live, state: RoomState, place: Place) {
-  const { participantId, disconnectedAt } = place.person
+export function noteDeparture(live: LivePlatform, state: RoomState, participant: Participant) {
+  const { participantId, disconnectedAt } = participant.person
   const { [participantId]: known } = state.attendance ?? {}
   const last = known?.stays.at(-1)
   if (!known || !last) return
@@ -129,7 +129,11 @@ export function noteDeparture(live: Live, state: RoomState, place: Place) {
   const { isHostOf: _, stays, ...who } = known
   state.attendance = {
     ...state.attendance,
-    [participantId]: { ...who, stays: [...stays.slice(0, -1), { from: last.from, to }], ...hostOf(place) },
+    [participantId]: {
+      ...who,
+      stays: [...stays.slice(0, -1), { from: last.from, to }],
+      ...hostOf(participant),
+    },
   }
 }
 
@@ -137,7 +141,11 @@ export function noteDeparture(live: Live, state: RoomState, place: Place) {
  * Somebody of a live stream's audience comes on stage. They have watched from within the room, also while it was off air:
  * what the team has written and noted then is not for them.
  */
-export function noteStageEntry(live: Live, state: RoomState, { person: { participantId } }: Place) {
+export function noteStageEntry(
+  live: LivePlatform,
+  state: RoomState,
+  { person: { participantId } }: Participant,
+) {
   const { [participantId]: known } = state.attendance ?? {}
   const [first] = known?.stays ?? []
   if (!known || !first || state.onAirSince === undefined) return
@@ -182,8 +190,8 @@ const staysOfEvent = ({ eventSince }: RoomState, stays: readonly Stay[]): Stay[]
 /** From which times somebody reads what was kept; null for all, as who runs the room by their account. */
 export function staysToRead(room: LiveRoom, state: RoomState, participantId: string): readonly Stay[] | null {
   const { stays = [], isHostOf } = state.attendance?.[participantId] ?? {}
-  const place = room.placeOf(participantId)
-  const isHostNow = place ? hostOf(place).isHostOf : isHostOf
+  const participant = room.placeOf(participantId)
+  const isHostNow = participant ? hostOf(participant).isHostOf : isHostOf
   if (isHostNow === 'room') return null
   return isHostNow === 'event' ? staysOfEvent(state, stays) : stays
 }
@@ -195,11 +203,11 @@ export function staysToRead(room: LiveRoom, state: RoomState, participantId: str
 export function wasThere(room: LiveRoom, participantId: string | null, at: number): boolean {
   if (participantId === null) return true
   const { state } = room
-  const place = room.placeOfAnybody(participantId)
-  if (state && place && isHostSince(state, place, at)) return true
+  const participant = room.placeOfAnybody(participantId)
+  if (state && participant && isHostSince(state, participant, at)) return true
   const stays = state?.attendance?.[participantId]?.stays
   // Whoever only watches, and people in sessions of earlier versions.
-  return stays ? isWithin(stays, 'at', at) : (place?.cameAt ?? Infinity) <= at
+  return stays ? isWithin(stays, 'at', at) : (participant?.cameAt ?? Infinity) <= at
 }
 
 /** Whether somebody had come by then, and perhaps gone: what is written to them alone waits for them. */

@@ -3,9 +3,9 @@ import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import { type Company, companySince, extend } from '../clinic/currentVisit'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
 import { BACK_WITHIN_MS } from '../session/eventProgress'
@@ -26,7 +26,7 @@ export const isNameOfOne = (names: readonly string[], name: string): boolean =>
  * Whether a guest is the one who was called so at that time: two may sit down at the same computer one after the other, and
  * their page has one id for both.
  */
-export function isSameGuest({ person, cameAt = 0 }: Place, name: string, at: number): boolean {
+export function isSameGuest({ person, cameAt = 0 }: Participant, name: string, at: number): boolean {
   const isRenamed = cameAt <= at && at < (person.nameUpdatedAt ?? 0)
   return isRenamed || mayBeNamesOfOne(person.name, name)
 }
@@ -47,24 +47,26 @@ export function isOneGuest(
 export const isForAllWhoCome = ({ personKeys }: Talk) => personKeys.length === 0
 
 /** By their account, or as a guest whom the host has made co-host. */
-export const isHost = (state: RoomState, place: Place) => place.standing !== null || runsRoom(state, place)
+export const isHost = (state: RoomState, participant: Participant) =>
+  participant.standing !== null || runsRoom(state, participant)
 
-const isGuestThere = ({ state, places }: LiveRoom) =>
-  state !== null && [...places.values()].some((place) => place.socket !== null && !isHost(state, place))
+const isGuestThere = ({ state, participants }: LiveRoom) =>
+  state !== null &&
+  [...participants.values()].some((participant) => participant.socket !== null && !isHost(state, participant))
 
 /** Whether somebody comes to others: to guests, or to the one whom the host has made co-host of their meeting. */
 function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
-  const present = [...room.places.values()].filter(({ socket }) => socket !== null)
+  const present = [...room.participants.values()].filter(({ socket }) => socket !== null)
   const known = present.flatMap(({ person }) => room.state?.personKeys[person.participantId] ?? [])
   return isGuestThere(room) || (known.length > 0 && personKeys.every((key) => known.includes(key)))
 }
 
 /** After all that was written until now. */
-export const nextMoment = ({ platform }: Live, { messages }: RoomState) =>
+export const nextMoment = ({ platform }: LivePlatform, { messages }: RoomState) =>
   Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
 
 /** Notes that an audience begins to come; answers whether there was a call with guests before. */
-export function noteAudience(live: Live, room: LiveRoom): boolean {
+export function noteAudience(live: LivePlatform, room: LiveRoom): boolean {
   const { state } = room
   const { talks = [] } = state ?? {}
   const talk = talks.at(-1)
@@ -75,19 +77,25 @@ export function noteAudience(live: Live, room: LiveRoom): boolean {
 }
 
 /** Whether people who are not there get what is recorded and noted of the room's event: the next guest is no part of it. */
-function isForAbsentPeople({ platform }: Live, { places }: LiveRoom, { eventId }: RoomState): boolean {
+function isForAbsentPeople(
+  { platform }: LivePlatform,
+  { participants }: LiveRoom,
+  { eventId }: RoomState,
+): boolean {
   const event = eventId ? sessionsIn(platform).get(eventId) : null
   if (!event) return false
-  const present = new Set(Array.from(places.values(), ({ socket, email }) => socket && email))
+  const present = new Set(Array.from(participants.values(), ({ socket, email }) => socket && email))
   const { co_host_emails } = readWebinarSettings(event)
   return needsRegistration(platform, event) || co_host_emails.some((address) => !present.has(address))
 }
 
-function tellNextTalk(live: Live, room: LiveRoom, state: RoomState, now: number) {
+function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState, now: number) {
   // A show is recorded as a whole, whoever comes and goes.
   if (isOnAir(state)) return
   // A meeting goes on among two or more hosts.
-  const hosts = [...room.places.values()].filter((place) => isHost(state, place) && isExpected(place, now))
+  const hosts = [...room.participants.values()].filter(
+    (participant) => isHost(state, participant) && isExpected(participant, now),
+  )
   const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
   if (!isTeam || isForAbsentPeople(live, room, state)) live.nextTalkBegins.emit(room)
 }
@@ -134,7 +142,7 @@ function goesOn(
 
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
 export function noteGuest(
-  live: Live,
+  live: LivePlatform,
   { room, grant, standing }: Pick<Entrant, 'room' | 'grant' | 'standing'>,
   name: string,
 ) {
@@ -163,8 +171,8 @@ export function noteGuest(
 }
 
 /** Whether somebody runs the room by their account, and has to do with all that was in it until then. */
-export const isHostSince = ({ eventSince = 0 }: RoomState, place: Place, time: number): boolean =>
-  place.standing !== null && (!place.isOfEventOnly || time >= eventSince)
+export const isHostSince = ({ eventSince = 0 }: RoomState, participant: Participant, time: number): boolean =>
+  participant.standing !== null && (!participant.isOfEventOnly || time >= eventSince)
 
 /**
  * How somebody was called when they first came. Two may share a browser, and whoever calls themselves by the other's name
@@ -181,11 +189,12 @@ export function nameOnArrival({ attendance }: RoomState, participantId: string, 
  */
 export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
   const { state } = room
-  const place = room.placeOf(participantId)
-  if (!state || isForAllWhoCome(talk) || (place && isHostSince(state, place, talk.since))) return true
+  const participant = room.placeOf(participantId)
+  if (!state || isForAllWhoCome(talk) || (participant && isHostSince(state, participant, talk.since)))
+    return true
   const since = Math.max(talk.since, state.meetingStartedAt)
-  if (place && runsRoom(state, place) && since >= (place.cameAt ?? 0)) return true
-  const name = nameOnArrival(state, participantId, place?.person.name ?? '')
+  if (participant && runsRoom(state, participant) && since >= (participant.cameAt ?? 0)) return true
+  const name = nameOnArrival(state, participantId, participant?.person.name ?? '')
   return isOneGuest(talk, state.personKeys[participantId] ?? [], name)
 }
 
@@ -197,9 +206,9 @@ export function formerTalkAt({ state }: LiveRoom, time: number): number | null {
 }
 
 /** When the talk began that goes on; null for hosts among themselves. */
-export function talkNow({ state, places }: LiveRoom): number | null {
+export function talkNow({ state, participants }: LiveRoom): number | null {
   // What was done with a guest who is co-host by now is theirs, too.
-  const isWithGuest = [...places.values()].some(({ standing }) => standing === null)
+  const isWithGuest = [...participants.values()].some(({ standing }) => standing === null)
   return state && (isWithGuest || !isOffAir(state)) ? (state.talks?.at(-1)?.since ?? 0) : null
 }
 
@@ -207,7 +216,8 @@ const isWatched = ({ state, audience }: LiveRoom) =>
   state?.sessionType !== 'meeting' || audience.present().length > 0
 
 /** Also whom the host has made co-host: what was drawn with others before is not for them. */
-const guestsIn = ({ places }: LiveRoom) => [...places.values()].filter(({ standing }) => standing === null)
+const guestsIn = ({ participants }: LiveRoom) =>
+  [...participants.values()].filter(({ standing }) => standing === null)
 
 /** Whether hosts are among themselves, and no place is kept for a guest. */
 export const areHostsAlone = (room: LiveRoom): boolean => !isWatched(room) && guestsIn(room).length === 0
@@ -246,14 +256,15 @@ export function isOfFormerTalk(room: LiveRoom, participantId: string): boolean {
  * Whether something was left by a guest who is there no more. `authorId` is an account's id or a participant's; at one
  * computer, two guests may have the same one.
  */
-export function isOfFormerGuest({ state, places }: LiveRoom, authorId: string, name: string): boolean {
+export function isOfFormerGuest({ state, participants }: LiveRoom, authorId: string, name: string): boolean {
   const { talks = [], personKeys: known = {} } = state ?? {}
   const personKeys = known[authorId] ?? personKeysOf({ participantId: authorId, accountUserId: authorId })
   const author = { since: 0, personKeys, names: [name] }
-  const isAuthor = ({ socket, person }: Place) =>
+  const isAuthor = ({ socket, person }: Participant) =>
     socket !== null && isOneGuest(author, known[person.participantId] ?? [], person.name)
   return (
-    talks.some((talk) => isSamePerson(talk.personKeys, personKeys)) && ![...places.values()].some(isAuthor)
+    talks.some((talk) => isSamePerson(talk.personKeys, personKeys)) &&
+    ![...participants.values()].some(isAuthor)
   )
 }
 

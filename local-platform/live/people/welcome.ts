@@ -1,13 +1,13 @@
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { readableMessages } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { marksForOthers, personForOthers } from '../rooms/personForOthers'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { elementsFor, rightsOf, stagesFor } from '../rooms/snapshot'
 import { stageOf } from '../rooms/roomState'
-import { breakoutsFor, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
+import { breakoutsFor, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import { muteReason } from './forceMutes'
 
 interface Arrival {
@@ -18,53 +18,58 @@ interface Arrival {
 }
 
 /** Confirms a join, brings the page up to date, and tells the others. */
-export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNew, isNewSession }: Arrival) {
+export function welcome(
+  live: LivePlatform,
+  room: LiveRoom,
+  participant: Participant,
+  { isMove, isNew, isNewSession }: Arrival,
+) {
   const { state } = room
   if (!state) return
-  const { person, joinAttemptId } = place
+  const { person, joinAttemptId } = participant
   if (isNewSession) {
     const { meetingStartedAt, sessionId } = state
     room.tell('meeting-state:started-at', { meetingStartedAt, sessionId })
   }
-  room.tellOne(place, 'meeting-state:join-saved', { joinAttemptId })
-  room.tellOne(place, 'translation:viewer-ready', { meetingId: room.key })
-  room.sendRoster(place)
-  sendElements(room, place)
-  const { raisedHands } = runsRoom(state, place) ? state : marksForOthers(state)
-  room.tellOne(place, 'meeting-state:raised-hands-changed', { raisedHands })
+  room.tellOne(participant, 'meeting-state:join-saved', { joinAttemptId })
+  room.tellOne(participant, 'translation:viewer-ready', { meetingId: room.key })
+  room.sendRoster(participant)
+  sendElements(room, participant)
+  const { raisedHands } = runsRoom(state, participant) ? state : marksForOthers(state)
+  room.tellOne(participant, 'meeting-state:raised-hands-changed', { raisedHands })
   const messages = readableMessages(room, person.participantId)
   const pinnedMessages = messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted)
-  room.tellOne(place, 'meeting-state:chat-history-sync', { messages, pinnedMessages })
+  room.tellOne(participant, 'meeting-state:chat-history-sync', { messages, pinnedMessages })
   if (state.breakouts) {
-    const breakouts = breakoutsFor(room, state.breakouts, rightsOf(state, place))
-    room.tellOne(place, 'breakout:session-updated', breakouts)
+    const breakouts = breakoutsFor(room, state.breakouts, rightsOf(state, participant))
+    room.tellOne(participant, 'breakout:session-updated', breakouts)
   }
-  if (place.forceMuteVersion !== null) {
-    room.tellOne(place, 'meeting-state:force-muted', {
+  if (participant.forceMuteVersion !== null) {
+    room.tellOne(participant, 'meeting-state:force-muted', {
       targetParticipantId: person.participantId,
       targetAgoraUid: person.agoraUid,
-      forceMuteVersion: place.forceMuteVersion,
+      forceMuteVersion: participant.forceMuteVersion,
       replay: true,
-      ...muteReason(state, place),
+      ...muteReason(state, participant),
     })
   }
-  if (place.mayUnmute && muteReason(state, place).reason) {
-    room.tellOne(place, 'meeting-state:unmute-granted', {
+  if (participant.mayUnmute && muteReason(state, participant).reason) {
+    room.tellOne(participant, 'meeting-state:unmute-granted', {
       targetParticipantId: person.participantId,
       targetAgoraUid: person.agoraUid,
       replay: true,
     })
   }
-  if (place.mayShowCamera && state.hostControls.camerasOff) {
-    room.tellOne(place, 'meeting-state:camera-control', {
+  if (participant.mayShowCamera && state.hostControls.camerasOff) {
+    room.tellOne(participant, 'meeting-state:camera-control', {
       targetParticipantId: person.participantId,
       targetAgoraUid: person.agoraUid,
       action: 'request-on',
       replay: true,
     })
   }
-  if (place.isCameraHeld && areControlsLocked(state, place)) {
-    room.tellOne(place, 'meeting-state:camera-control', {
+  if (participant.isCameraHeld && areControlsLocked(state, participant)) {
+    room.tellOne(participant, 'meeting-state:camera-control', {
       targetParticipantId: person.participantId,
       targetAgoraUid: person.agoraUid,
       action: 'force-off',
@@ -72,16 +77,20 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
     })
   }
   if (isMove) return
-  room.tell('meeting-state:participant-joined', person, { to: 'managers', except: place })
+  room.tell('meeting-state:participant-joined', person, { to: 'managers', except: participant })
   room.tell('meeting-state:participant-joined', personForOthers(state, person), {
     to: 'others',
-    except: place,
+    except: participant,
   })
-  if (isNew) announceArrival(live, room, place)
+  if (isNew) announceArrival(live, room, participant)
 }
 
 /** Tells the platform that somebody takes part in the running session. */
-export function announceArrival(live: Live, room: LiveRoom, { person, personKey, email }: Place) {
+export function announceArrival(
+  live: LivePlatform,
+  room: LiveRoom,
+  { person, personKey, email }: Participant,
+) {
   const { participantId, agoraUid, name } = person
   live.platform.events.announce('participant.joined', room.ownerId, {
     roomId: room.id,
@@ -95,13 +104,15 @@ export function announceArrival(live: Live, room: LiveRoom, { person, personKey,
   })
 }
 
-export function sendElements(room: LiveRoom, place: Place) {
+export function sendElements(room: LiveRoom, participant: Participant) {
   const { state } = room
   if (!state) return
-  const viewer = rightsOf(state, place)
-  room.tellOne(place, 'meeting-state:active-elements-sync', {
-    activeElements: isMainStageOpenTo(state, place) ? elementsFor(stageOf(state, '').elements, viewer) : [],
-    roomStages: stagesFor(state, viewer, place),
-    presenterKey: place.presenterKey,
+  const viewer = rightsOf(state, participant)
+  room.tellOne(participant, 'meeting-state:active-elements-sync', {
+    activeElements: isMainStageOpenTo(state, participant)
+      ? elementsFor(stageOf(state, '').elements, viewer)
+      : [],
+    roomStages: stagesFor(state, viewer, participant),
+    presenterKey: participant.presenterKey,
   })
 }

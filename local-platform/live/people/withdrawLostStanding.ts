@@ -3,9 +3,9 @@ import { isViewerId } from '@protocol/room/viewers'
 import { attendeeIdOf } from '../audience/admissionTokens'
 import { putOffViewer } from '../audience/seats'
 import { withdrawUids } from '../doors/mediaUidOwners'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { isDoorShut, maySend } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { Giver, RoomState } from '../rooms/roomState'
@@ -20,31 +20,43 @@ import { forgetHost } from './stays'
 import { tellSendingPermission } from './tellSendingPermission'
 
 /** They stay in the meeting, as a guest would. */
-function demote(room: LiveRoom, state: RoomState, place: Place) {
-  const { participantId } = place.person
+function demote(room: LiveRoom, state: RoomState, participant: Participant) {
+  const { participantId } = participant.person
   const couldSend = maySend(state, participantId)
-  place.standing = null
+  participant.standing = null
   if (state.hostId === participantId) passHostOn(room)
   dropRole(state, participantId)
-  room.tell('meeting-state:cohost-changed', { ...idsOf(place), isCohost: false, screenShareBlocked: false })
-  settle({ room, state }, place)
-  tellSendingPermission(room, place, couldSend)
+  room.tell('meeting-state:cohost-changed', {
+    ...idsOf(participant),
+    isCohost: false,
+    screenShareBlocked: false,
+  })
+  settle({ room, state }, participant)
+  tellSendingPermission(room, participant, couldSend)
   tellHostPresence(room)
 }
 
 /** Neither a patient's visit nor a rehearsal is for guests: its door would not let them in any more either. */
-function putOut(live: Live, room: LiveRoom, state: RoomState, targetParticipantId: string) {
+function putOut(live: LivePlatform, room: LiveRoom, state: RoomState, targetParticipantId: string) {
   state.admittedIds = state.admittedIds.filter((id) => id !== targetParticipantId)
-  const place = room.placeOf(targetParticipantId)
-  if (place) {
-    room.tellOne(place, 'meeting-state:force-disconnect', { reason: 'removed_by_host', targetParticipantId })
-    leaveRoom(live, room, place, 'removed_by_host')
+  const participant = room.placeOf(targetParticipantId)
+  if (participant) {
+    room.tellOne(participant, 'meeting-state:force-disconnect', {
+      reason: 'removed_by_host',
+      targetParticipantId,
+    })
+    leaveRoom(live, room, participant, 'removed_by_host')
   }
   withdrawUids(room, targetParticipantId)
 }
 
 /** Whoever is away knocks like a guest, also under the id of an earlier page: no host has ever let them in. */
-function forgetEntryByAccount({ platform }: Live, room: LiveRoom, state: RoomState, ids: readonly string[]) {
+function forgetEntryByAccount(
+  { platform }: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  ids: readonly string[],
+) {
   // Whoever only watches is on no list of attendance.
   const hasRunIt = ids.some((id) => isViewerId(id) || state.attendance?.[id]?.isHostOf)
   if (!hasRunIt || ids.some((id) => room.placeOfAnybody(id) !== null)) return
@@ -57,22 +69,23 @@ function forgetEntryByAccount({ platform }: Live, room: LiveRoom, state: RoomSta
 export function withdrawGiven(room: LiveRoom, isMeant: (giver: Giver) => boolean) {
   const { state } = room
   for (const [participantId, giver] of Object.entries(state?.madeByAccount ?? {})) {
-    const place = room.placeOf(participantId)
-    if (!state || !isMeant(giver) || place?.standing || !isManagerRole(roleOf(state, participantId))) continue
-    if (place) demote(room, state, place)
+    const participant = room.placeOf(participantId)
+    if (!state || !isMeant(giver) || participant?.standing || !isManagerRole(roleOf(state, participantId)))
+      continue
+    if (participant) demote(room, state, participant)
     else dropRole(state, participantId)
     room.changed()
   }
 }
 
 /** Takes the host's controls from an account in the running rooms, of one workspace or of all, that it no longer helps to run. */
-export function withdrawLostStanding(live: Live, ownerId: string | null, userId: string) {
+export function withdrawLostStanding(live: LivePlatform, ownerId: string | null, userId: string) {
   for (const room of live.rooms.all()) {
     const { state } = room
     if (!state || (ownerId !== null && room.ownerId !== ownerId) || presentStandingOf(live, room, userId))
       continue
     for (const seat of room.audience.seats.values()) {
-      const { place } = seat
+      const { participant: place } = seat
       if (place.person.accountUserId !== userId || !place.standing) continue
       place.standing = null
       // Nothing else has led them past the door, and hosts may rehearse, or see the next guest by now.
@@ -84,9 +97,9 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
     forgetEntryByAccount(live, room, state, ids)
     for (const participantId of ids) {
       forgetHost(state, participantId)
-      const place = room.placeOf(participantId)
-      if (place && !place.standing) continue
-      if (place) demote(room, state, place)
+      const participant = room.placeOf(participantId)
+      if (participant && !participant.standing) continue
+      if (participant) demote(room, state, participant)
       else dropRole(state, participantId)
       if (live.rooms.find(room.id)?.record.kind === 'visit' || isRehearsal(state))
         putOut(live, room, state, participantId)
@@ -104,9 +117,9 @@ export function withdrawFromThoseOfStandIns(room: LiveRoom) {
     const runsIt = (id: string) => isManagerRole(roleOf(state, id))
     // On another page their role has gone along.
     if (!runsIt(participantId) || [makerId, ...otherIdsOf(state, makerId)].some(runsIt)) continue
-    const place = room.placeOf(participantId)
-    if (place?.standing) continue
-    if (place) demote(room, state, place)
+    const participant = room.placeOf(participantId)
+    if (participant?.standing) continue
+    if (participant) demote(room, state, participant)
     else dropRole(state, participantId)
   }
 }

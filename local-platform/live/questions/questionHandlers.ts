@@ -5,14 +5,14 @@ import { acceptMessage } from '../chat/chatHandlers'
 import { hadCome } from '../people/stays'
 import { isRehearsal } from '../session/kinds'
 import { Denied } from '../socket/denied'
-import { needManager, shortText, type Handlers, type Seat } from '../socket/seat'
+import { needManager, shortText, type Handlers, type RoomCaller } from '../socket/roomCaller'
 import { QUESTIONS } from './questions'
 
 /** A page tries an unconfirmed message again for this long. */
 const RETRY_WINDOW_MS = 120_000
 
 /** The asker of a question, by the place in the room from which they asked: a name proves nobody. */
-function needAsker({ live, room, state, id }: Seat, questionId: string) {
+function needAsker({ live, room, state, id }: RoomCaller, questionId: string) {
   const question = isId(questionId)
     ? live.platform.records.of(QUESTIONS).find({ id: questionId, roomId: room.id })
     : null
@@ -30,11 +30,11 @@ function needAsker({ live, room, state, id }: Seat, questionId: string) {
 
 /** A host's private answer to a question travels as a message of the chat. */
 export const questionHandlers: Handlers = {
-  'meeting-state:qa-message': ({ questionId, message, clientMessageId, issuedAt, sessionId }, seat) => {
-    needManager(seat)
-    const { room, state, live } = seat
+  'meeting-state:qa-message': ({ questionId, message, clientMessageId, issuedAt, sessionId }, caller) => {
+    needManager(caller)
+    const { room, state, live } = caller
     const id = shortText(clientMessageId, 128)
-    if (room.acceptedMessages.get(`${seat.id} ${id}`)) return { ok: true }
+    if (room.acceptedMessages.get(`${caller.id} ${id}`)) return { ok: true }
     if (sessionId && sessionId !== state.sessionId) throw new Denied('session_changed')
     if (live.platform.clock.now() - Number(shortText(issuedAt)) > RETRY_WINDOW_MS)
       throw new Denied('retry_expired')
@@ -45,9 +45,9 @@ export const questionHandlers: Handlers = {
     const sent: Partial<ChatMessage> = {
       id,
       message,
-      ...needAsker(seat, shortText(questionId)),
+      ...needAsker(caller, shortText(questionId)),
     }
-    acceptMessage(seat, sent as ChatMessage)
+    acceptMessage(caller, sent as ChatMessage)
     return { ok: true }
   },
 }

@@ -9,7 +9,7 @@ import { isId } from '../../ground/storage/ids'
 import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { personKeysOf } from '../people/personKey'
 import { wasThere } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -25,14 +25,14 @@ import {
   untouchedQuestion,
   voterLabelOf,
 } from './questions'
-import { placeByGrant } from '../audience/placeByGrant'
+import { participantByGrant } from '../audience/participantByGrant'
 
 const PATH = `/entities/${QUESTION_ENTITY}`
 
 type QuestionRequest = FastifyRequest<{ Params: { id: string } }>
 
 /** Who asks about a room's questions: somebody in the room by their grant, or one of its own people by their account. */
-function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
+function needVisitor(live: LivePlatform, request: FastifyRequest, roomName: string) {
   const found = live.rooms.find(roomName)
   if (!found) throw notFound()
   const { room } = found
@@ -58,8 +58,8 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
   const { participantId } = grant
   if (grant.roomId !== room.id) throw notFound()
   // Whoever watches a meeting is known at its door by their viewer session, and inside by their seat.
-  const place = placeByGrant(live, room, grant)
-  const id = place?.person.participantId ?? participantId
+  const participant = participantByGrant(live, room, grant)
+  const id = participant?.person.participantId ?? participantId
   return {
     room,
     participantId: id,
@@ -68,7 +68,7 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
     seesAddresses: standing !== null,
     isColleague,
     seesBefore,
-    isPresent: place !== null,
+    isPresent: participant !== null,
   }
 }
 
@@ -80,7 +80,7 @@ function needPresent<Visitor extends { isPresent: boolean }>(visitor: Visitor): 
   return visitor
 }
 
-function needQuestion(live: Live, request: QuestionRequest) {
+function needQuestion(live: LivePlatform, request: QuestionRequest) {
   const { id } = request.params
   const question = isId(id) ? live.platform.records.of(QUESTIONS).get(id) : null
   if (!question) throw notFound('This question is no longer there.')
@@ -97,7 +97,7 @@ const listAnswer = ({ state }: LiveRoom, questions: QaQuestion[]) => ({
   questions,
 })
 
-function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
+function ask(live: LivePlatform, request: FastifyRequest, limit: TryLimit): QaQuestion {
   const body = bodyOf(request)
   const visitor = needPresent(needVisitor(live, request, body.text('folderId')))
   const { room, participantId, personKeys, manages } = visitor
@@ -124,7 +124,7 @@ function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
 }
 
 /** One vote for each person, whatever voter id they name. */
-function upvote(live: Live, request: QuestionRequest): QaQuestion {
+function upvote(live: LivePlatform, request: QuestionRequest): QaQuestion {
   const { question, room, personKeys, manages } = needPresent(needQuestion(live, request))
   if (!manages && !isSharedIn(publicationWindowOf(room.state), attendeeView(question))) throw notFound()
   const label = voterLabelOf(cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320))
@@ -141,7 +141,7 @@ function upvote(live: Live, request: QuestionRequest): QaQuestion {
   return attendeeView(changed, personKeys)
 }
 
-function update(live: Live, request: QuestionRequest): QaQuestion {
+function update(live: LivePlatform, request: QuestionRequest): QaQuestion {
   const { records, clock } = live.platform
   const { question, room, seesAddresses } = needManaging(needQuestion(live, request))
   const body = bodyOf(request)
@@ -161,7 +161,7 @@ function update(live: Live, request: QuestionRequest): QaQuestion {
 }
 
 /** The questions of a room: hosts see all of the session, attendees those that a host has shown or shared. */
-export function questionRoutes(api: FastifyInstance, live: Live) {
+export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
   const { clock, events, records } = live.platform
   const limit = new TryLimit(clock.now, { allowed: 20, windowMs: 60_000 })
   events.on('platform.reset', () => limit.clear())

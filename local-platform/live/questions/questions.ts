@@ -3,7 +3,7 @@ import type { QaQuestion, QaStatus } from '@protocol/room/questions'
 import { within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { entityKind } from '../../workspace/entities/entityRules'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 
 export const QUESTION_ENTITY = 'webinar-question'
@@ -90,7 +90,10 @@ export const hostView = (stored: Stored<Question>, seesAddresses: boolean): QaQu
 })
 
 /** The questions of the running session, oldest first. Those that waited for a session become its own. */
-export function questionsOfSession({ platform: { records } }: Live, room: LiveRoom): Stored<Question>[] {
+export function questionsOfSession(
+  { platform: { records } }: LivePlatform,
+  room: LiveRoom,
+): Stored<Question>[] {
   const questions = records.of(QUESTIONS)
   const sessionStartedAt = room.state?.meetingStartedAt
   if (!sessionStartedAt) return []
@@ -103,7 +106,7 @@ export function questionsOfSession({ platform: { records } }: Live, room: LiveRo
 const GOES_ON_WITHIN_MS = 12 * 3_600_000
 
 /** What nobody had answered in the sessions shortly before the running one, for the room's own people. */
-export function openFromBefore({ platform }: Live, room: LiveRoom): Stored<Question>[] {
+export function openFromBefore({ platform }: LivePlatform, room: LiveRoom): Stored<Question>[] {
   const before = room.state?.meetingStartedAt
   if (!before) return []
   const sessionStartedAt = within({ from: before - GOES_ON_WITHIN_MS, before })
@@ -115,7 +118,7 @@ export function openFromBefore({ platform }: Live, room: LiveRoom): Stored<Quest
 
 /** Tells the room's pages to read their lists again, and the platform what happened. */
 export function announceQuestion(
-  { platform }: Live,
+  { platform }: LivePlatform,
   room: LiveRoom,
   id: string,
   what: 'created' | 'updated' | 'deleted',

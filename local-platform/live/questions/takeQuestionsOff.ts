@@ -1,5 +1,5 @@
 import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { takeOffStage } from '../stage/changeStage'
 import type { IsFormer } from '../stage/clearForNextGuest'
@@ -7,7 +7,7 @@ import { offStage } from './changeQuestion'
 import { announceQuestion, QUESTIONS, questionsOfSession } from './questions'
 
 /** The next guest reads no question of the one before on stage. Pages put it there as an element, under its own id. */
-export function takeQuestionsOff(live: Live, room: LiveRoom, isFormer: IsFormer) {
+export function takeQuestionsOff(live: LivePlatform, room: LiveRoom, isFormer: IsFormer) {
   for (const question of questionsOfSession(live, room)) {
     const { id, stagePublicationId, askerParticipantId, askerName } = question
     if (!isFormer(askerParticipantId ?? '', askerName)) continue

@@ -8,7 +8,7 @@ import { holding } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { readGrant } from '../doors/admissionGrants'
 import { grantIn, needRoom } from '../doors/tokenRoutes'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, standingOf } from '../rooms/roomRecords'
 import { findNextSession } from './findNextSession'
@@ -34,7 +34,7 @@ function findRunning({ state }: LiveRoom, sessionId: string, startedAt: number |
 }
 
 /** A session's id cannot be guessed: knowing it shows that somebody took part. */
-function findEnded({ platform }: Live, room: LiveRoom, sessionId: string, startedAt: number | null) {
+function findEnded({ platform }: LivePlatform, room: LiveRoom, sessionId: string, startedAt: number | null) {
   const match = { roomId: room.id, sessionIds: holding([sessionId]) }
   const runs = platform.records.of(RUNS).list(match, { orderBy: 'startedAt' })
   return runs.find((run) => run.startedAt === startedAt) ?? runs.at(-1) ?? null
@@ -45,7 +45,7 @@ const minutesOf = ({ startedAt, endedAt }: Run) =>
   endedAt - startedAt < 60_000 ? 0 : Math.round((endedAt - startedAt) / 60_000)
 
 /** What the exit page asks: the numbers of a run, the room's next session, and a place for feedback. */
-export function recapRoutes(api: FastifyInstance, live: Live) {
+export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
   const { callers, clock, records, events } = live.platform
   const feedbackLimit = new TryLimit(clock.now, { allowed: 2_000, windowMs: 3_600_000 })
   events.on('platform.reset', () => feedbackLimit.clear())
@@ -112,7 +112,7 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
 }
 
 /** Lets an exit page hear of the end of the run that its person has left. */
-export function answerRecapWatchers(live: Live, socket: Socket) {
+export function answerRecapWatchers(live: LivePlatform, socket: Socket) {
   socket.on('session-recap:watch', async (payload: unknown, answer: unknown) => {
     const { roomKey, sessionId, runStartMs } = recordOf(payload)
     const room = findRoomRecord(live.platform, textOf(roomKey)) && needRoom(live, textOf(roomKey)).room

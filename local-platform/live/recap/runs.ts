@@ -1,5 +1,5 @@
 import { recordKind } from '../../ground/storage/records'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 
@@ -47,7 +47,7 @@ export function peopleOf({ identities, seats }: RoomState): Map<string, string> 
 
 /** Keeps the numbers of a run that ends now, and tells whoever waits for them. */
 export function finishRun(
-  { platform }: Live,
+  { platform }: LivePlatform,
   room: LiveRoom,
   startedAt: number,
   endedBy: Ender | null,

@@ -152,9 +152,9 @@ export class KeptSession {
         stroke.points = [...stroke.points, ...(strokes.get(JSON.stringify([scope, stroke.id])) ?? [])]
     for (const entry of room.state.waiting ?? [])
       entry.messages = waitingChats.get(entry.guest.odId) ?? entry.messages ?? []
-    for (const place of room.state.places) {
-      place.personKey ??= personKeysOf(place.person)[0]
-      room.places.set(place.person.agoraUid, { ...place, socket: null, stay: null })
+    for (const participant of room.state.places) {
+      participant.personKey ??= personKeysOf(participant.person)[0]
+      room.participants.set(participant.person.agoraUid, { ...participant, socket: null, stay: null })
     }
     return true
   }

@@ -7,11 +7,11 @@ import { Steps } from '../../ground/Steps'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
-import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutPlaces'
+import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutAssignments'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { OnceOnly } from '../socket/onceOnly'
 import { personForOthers } from './personForOthers'
-import { type Place, placeRecordOf } from './place'
+import { type Participant, participantRecordOf } from './participant'
 import { runsRoom, seesAddresses } from './roles'
 import { roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'
@@ -25,7 +25,7 @@ export interface Addressees {
   to?: 'managers' | 'others'
   /** With what tells people's addresses: a guest who was made co-host is then one of the others. */
   byAccount?: boolean
-  except?: Place
+  except?: Participant
 }
 
 const KEPT_RECEIPTS = 10_000
@@ -62,7 +62,7 @@ export class LiveRoom {
   /** When messages were accepted, by sender and message: one that arrives again is not said again. */
   readonly acceptedMessages = new Receipts<number>(KEPT_RECEIPTS)
   /** By media uid. */
-  readonly places = new Map<string, Place>()
+  readonly participants = new Map<string, Participant>()
   /** Whom the door has given each media uid: nobody else may speak under it, though its owner is not in yet. */
   readonly uidOwners = new Receipts<string>(KEPT_RECEIPTS)
   /** What is stored beside the state, by the name that it has there. */
@@ -123,13 +123,13 @@ export class LiveRoom {
 
   /** Leaves nothing of a session behind. */
   forget() {
-    for (const place of this.places.values()) {
-      place.stay?.()
+    for (const participant of this.participants.values()) {
+      participant.stay?.()
       // Their connections would hear whoever comes to the next session under the same id.
-      this.deafen(place)
+      this.deafen(participant)
     }
     this.#deafen(this.#group('all'))
-    this.places.clear()
+    this.participants.clear()
     this.audience.clear()
     for (const receipts of this.receipts.values()) receipts.clear()
     this.reactionLimit.clear()
@@ -140,19 +140,21 @@ export class LiveRoom {
     this.state = null
   }
 
-  placeOf(participantId: string | null | undefined): Place | null {
+  placeOf(participantId: string | null | undefined): Participant | null {
     if (!participantId) return null
-    return [...this.places.values()].find(({ person }) => person.participantId === participantId) ?? null
+    return (
+      [...this.participants.values()].find(({ person }) => person.participantId === participantId) ?? null
+    )
   }
 
   /** Also finds an attendee's, who is not on the room's list. */
-  placeOfAnybody(participantId: string): Place | null {
-    return this.audience.seats.get(participantId)?.place ?? this.placeOf(participantId)
+  placeOfAnybody(participantId: string): Participant | null {
+    return this.audience.seats.get(participantId)?.participant ?? this.placeOf(participantId)
   }
 
   /** By participant id, else by media uid: events name people either way. */
-  find({ participantId, agoraUid }: { participantId?: unknown; agoraUid?: unknown }): Place | null {
-    return this.placeOf(idText(participantId)) ?? this.places.get(idText(agoraUid)) ?? null
+  find({ participantId, agoraUid }: { participantId?: unknown; agoraUid?: unknown }): Participant | null {
+    return this.placeOf(idText(participantId)) ?? this.participants.get(idText(agoraUid)) ?? null
   }
 
   /** Tells everybody whom it concerns: what happens on a stage is for those who may be there. */
@@ -189,20 +191,20 @@ export class LiveRoom {
     return list.steps.ask()
   }
 
-  tellOne<Name extends RoomNoticeName>(place: Place, name: Name, notice: RoomNotices[Name]) {
-    place.socket?.emit(name as string, notice)
+  tellOne<Name extends RoomNoticeName>(participant: Participant, name: Name, notice: RoomNotices[Name]) {
+    participant.socket?.emit(name as string, notice)
   }
 
   /** Lets a person hear the room; again after each change of their role. */
-  listen(place: Place) {
-    if (!place.socket || !this.state) return
-    const person = this.#personGroup(place)
-    void place.socket.join([person, this.#group('all')])
+  listen(participant: Participant) {
+    if (!participant.socket || !this.state) return
+    const person = this.#personGroup(participant)
+    void participant.socket.join([person, this.#group('all')])
     // While a page moves it has two connections, and both hear.
     const connections = this.#sockets.in(person)
     const groups = { managers: runsRoom, 'managers by account': seesAddresses }
     for (const [name, isIn] of Object.entries(groups))
-      if (isIn(this.state, place)) connections.socketsJoin(this.#group(name))
+      if (isIn(this.state, participant)) connections.socketsJoin(this.#group(name))
       else connections.socketsLeave(this.#group(name))
   }
 
@@ -214,12 +216,12 @@ export class LiveRoom {
   isHeardBy = (socket: Socket): boolean => socket.rooms.has(this.#group('all'))
 
   /** Whether a connection belongs to this place, and not to an earlier one of the same id. */
-  isConnected = (place: Place, socket: Socket): boolean =>
-    place.socket === socket || socket.rooms.has(this.#personGroup(place))
+  isConnected = (participant: Participant, socket: Socket): boolean =>
+    participant.socket === socket || socket.rooms.has(this.#personGroup(participant))
 
   /** A person hears the room no more, on none of their connections. */
-  deafen(place: Place) {
-    const person = this.#personGroup(place)
+  deafen(participant: Participant) {
+    const person = this.#personGroup(participant)
     this.#deafen(person)
     this.#sockets.in(person).socketsLeave(person)
   }
@@ -233,10 +235,12 @@ export class LiveRoom {
     const { state } = this
     const host = this.placeOf(state?.hostId)
     const isAsIs = (id: string) => !state || !reader || reader.runsRoom || id === reader.participantId
-    const shown = ({ person }: Place) =>
+    const shown = ({ person }: Participant) =>
       !state || isAsIs(person.participantId) ? person : personForOthers(state, person)
     return {
-      participants: Object.fromEntries([...this.places].map(([uid, place]) => [uid, shown(place)])),
+      participants: Object.fromEntries(
+        [...this.participants].map(([uid, participant]) => [uid, shown(participant)]),
+      ),
       hostId: state?.hostId ?? null,
       hostAgoraUid: host?.person.agoraUid ?? null,
       roleAssignments: state?.roleAssignments ?? {},
@@ -245,19 +249,23 @@ export class LiveRoom {
   }
 
   /** Everybody's roster carries the own latest join, by which a page knows that it is in. */
-  sendRoster(place: Place, more: Partial<Roster> = {}) {
-    const { joinAttemptId, person } = place
+  sendRoster(participant: Participant, more: Partial<Roster> = {}) {
+    const { joinAttemptId, person } = participant
     const reader = {
       participantId: person.participantId,
-      runsRoom: this.state !== null && runsRoom(this.state, place),
+      runsRoom: this.state !== null && runsRoom(this.state, participant),
     }
-    this.tellOne(place, 'meeting-state:participants-sync', { ...this.roster(reader), joinAttemptId, ...more })
+    this.tellOne(participant, 'meeting-state:participants-sync', {
+      ...this.roster(reader),
+      joinAttemptId,
+      ...more,
+    })
   }
 
   /** The state with its people, as it is stored. */
   record(): RoomState | null {
     if (!this.state) return null
-    const places = [...this.places.values()].map(placeRecordOf)
+    const places = [...this.participants.values()].map(participantRecordOf)
     const waitingRoom = waitingRoomOf(this)
     const waiting = waitingRoom.records()
     return { ...this.state, storedAt: this.#now(), places, waiting, waitingRevision: waitingRoom.revision }
@@ -271,21 +279,22 @@ export class LiveRoom {
   #groupsAt(stageScope: string): string[] {
     const { state } = this
     if (!stageScope) return [this.#group('all')]
-    const isThere = (place: Place) => state !== null && isBreakoutOpenTo(state, place, stageScope)
-    return [...this.places.values()].filter(isThere).map(this.#personGroup)
+    const isThere = (participant: Participant) =>
+      state !== null && isBreakoutOpenTo(state, participant, stageScope)
+    return [...this.participants.values()].filter(isThere).map(this.#personGroup)
   }
 
   /** Those who sit in breakout rooms, and have nothing to do with what is on the main stage. */
   #groupsApart(): string[] {
     const { state } = this
     if (state?.breakouts?.status !== 'active') return []
-    return [...this.places.values()]
-      .filter((place) => !isMainStageOpenTo(state, place))
+    return [...this.participants.values()]
+      .filter((participant) => !isMainStageOpenTo(state, participant))
       .map(this.#personGroup)
   }
 
   #group = (name: string) => `live:${this.id}:${name}`
-  #personGroup = ({ person }: Place) => this.#group(`person:${person.participantId}`)
+  #personGroup = ({ person }: Participant) => this.#group(`person:${person.participantId}`)
 }
 
 /** Whose page it is by its identity. The door gives such a one to nobody else. */

@@ -1,5 +1,5 @@
 import { idText } from '@protocol/fields'
-import type { PlaceRecord } from './place'
+import type { ParticipantRecord } from './participant'
 import { maySend } from './rights'
 import type { RoomState } from './roomState'
 
@@ -11,7 +11,10 @@ export const isOnlyCounted = (state: RoomState, participantId: string): boolean 
   state.hostControls.peopleListHidden === true && !maySend(state, participantId)
 
 /** A person as everybody sees them who does not run the room. */
-export const personForOthers = (state: RoomState, person: PlaceRecord['person']): PlaceRecord['person'] =>
+export const personForOthers = (
+  state: RoomState,
+  person: ParticipantRecord['person'],
+): ParticipantRecord['person'] =>
   isOnlyCounted(state, person.participantId)
     ? { ...person, name: '', displayName: '', accountUserId: null, avatar: null }
     : person

@@ -1,6 +1,6 @@
 import { canPresentRole, isManagerRole } from '@protocol/roles'
 import type { HostControls } from '@protocol/room/records'
-import type { Place } from './place'
+import type { Participant } from './participant'
 import { roleOf } from './roles'
 import type { Standing } from './roomRecords'
 import type { RoomState } from './roomState'
@@ -25,7 +25,7 @@ export const isDoorShut = ({ hostControls }: RoomState): boolean =>
   hostControls.meetingLocked || hostControls.waitingRoomEnabled
 
 /** Whether somebody watches a planned live stream from within the room while it is off air: its hosts are among themselves. */
-export const waitsForStream = (state: RoomState, { standing, person }: Place): boolean =>
+export const waitsForStream = (state: RoomState, { standing, person }: Participant): boolean =>
   isPaused(state) && standing === null && !maySend(state, person.participantId)
 
 /** Whether a host has made less of somebody than they were. */
@@ -42,15 +42,15 @@ export const isAccountDemoted = (state: RoomState, userId: string) =>
   Object.keys(state.identities).some((id) => state.identities[id] === userId && isDemoted(state, id))
 
 /** Whether a host has locked this person's controls: they may switch off what they send, and nothing on. */
-export const areControlsLocked = (state: RoomState, { person: { participantId } }: Place): boolean =>
+export const areControlsLocked = (state: RoomState, { person: { participantId } }: Participant): boolean =>
   state.lockedParticipants.includes(participantId) && !isManagerRole(roleOf(state, participantId))
 
 /** Whether the host keeps this person's camera off, and has not allowed it to them alone. */
-export const isCameraBarred = (state: RoomState, place: Place): boolean =>
+export const isCameraBarred = (state: RoomState, participant: Participant): boolean =>
   (state.hostControls.camerasOff === true &&
-    !place.mayShowCamera &&
-    !isManagerRole(roleOf(state, place.person.participantId))) ||
-  (place.isCameraHeld === true && areControlsLocked(state, place))
+    !participant.mayShowCamera &&
+    !isManagerRole(roleOf(state, participant.person.participantId))) ||
+  (participant.isCameraHeld === true && areControlsLocked(state, participant))
 
 /** What everybody sees over the stage: a guest of a meeting may as the host allows it, the audience of a webinar never. */
 export const mayShowAsGuest = (

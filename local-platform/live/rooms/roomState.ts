@@ -10,7 +10,7 @@ import {
   type StageElement,
   type StageSurface,
 } from '@protocol/room/records'
-import type { LiveVisit } from '../assistant/visit'
+import type { OxaPresenceState } from '../assistant/oxaPresence'
 import type { CurrentVisit } from '../clinic/currentVisit'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
@@ -19,7 +19,7 @@ import type { Converter } from '../../services/streaming/converters'
 import type { PersonKey } from '../people/personKey'
 import type { Attendance } from '../people/stays'
 import type { Talk } from '../people/talks'
-import type { PlaceRecord } from './place'
+import type { ParticipantRecord } from './participant'
 
 export interface Stage extends StageSurface {
   elements: StageElement[]
@@ -174,12 +174,12 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** Where people sat who have gone, by participant id: they come back to it. Absent until one has gone. */
   leftBreakouts?: Record<string, string>
   /** Null while the assistant is not in the room. */
-  assistant: LiveVisit | null
+  assistant: OxaPresenceState | null
   /** She joins by herself only once: a host who sent her away does not get her back by reloading. */
   wasAssistantInvited: boolean
   /** Absent until somebody has chosen something. */
   translation?: TranslationChoices
-  places: PlaceRecord[]
+  places: ParticipantRecord[]
   waiting: WaitingRecord[]
   waitingRevision: number
 }

@@ -2,10 +2,10 @@ import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
 import { isForTeam, publicElement } from '@protocol/elementViews'
 import { countWatching } from '../audience/tellWatching'
 import { mayRead, readableMessages, shownOnStage } from '../chat/readableMessages'
-import { breakoutsFor, isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
+import { breakoutsFor, isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import type { LiveRoom } from './liveRoom'
 import { marksForOthers } from './personForOthers'
-import type { Place } from './place'
+import type { Participant } from './participant'
 import { runsRoom, seesAddresses } from './roles'
 import { emptySurface, type RoomState, SHARED_FIELDS, stageOf } from './roomState'
 
@@ -18,9 +18,9 @@ export interface Viewer {
 
 type Rights = Pick<Viewer, 'runsRoom' | 'seesAddresses'>
 
-export const rightsOf = (state: RoomState, place: Place): Rights => ({
-  runsRoom: runsRoom(state, place),
-  seesAddresses: seesAddresses(state, place),
+export const rightsOf = (state: RoomState, participant: Participant): Rights => ({
+  runsRoom: runsRoom(state, participant),
+  seesAddresses: seesAddresses(state, participant),
 })
 
 export const elementsFor = (elements: StageElement[], viewer: Rights) =>
@@ -29,11 +29,12 @@ export const elementsFor = (elements: StageElement[], viewer: Rights) =>
   )
 
 /** The elements of the stages beside the main one that this person may be at: all of them for those who run the room. */
-export const stagesFor = (state: RoomState, viewer: Rights, place: Place | null) =>
+export const stagesFor = (state: RoomState, viewer: Rights, participant: Participant | null) =>
   Object.fromEntries(
     Object.entries(state.stages)
       .filter(
-        ([scope]) => scope !== '' && (viewer.runsRoom || (place && isBreakoutOpenTo(state, place, scope))),
+        ([scope]) =>
+          scope !== '' && (viewer.runsRoom || (participant && isBreakoutOpenTo(state, participant, scope))),
       )
       .map(([scope, { elements }]) => [scope, elementsFor(elements, viewer)]),
   )
@@ -45,8 +46,8 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     (typeof SHARED_FIELDS)[number]
   >
   const host = room.placeOf(state.hostId)
-  const place = room.placeOf(viewer.participantId)
-  const isThere = !place || isMainStageOpenTo(state, place)
+  const participant = room.placeOf(viewer.participantId)
+  const isThere = !participant || isMainStageOpenTo(state, participant)
   const {
     elements,
     revision: _,
@@ -65,7 +66,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     watching: countWatching(room),
     shadowBannedParticipants: viewer.runsRoom ? state.shadowBannedParticipants : [],
     activeElements: elementsFor(elements, viewer),
-    roomStages: stagesFor(state, viewer, place),
+    roomStages: stagesFor(state, viewer, participant),
     chatMessages: messages,
     pinnedMessages: messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),
     featuredComment:

@@ -1,4 +1,4 @@
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { goOnAmongHosts } from './goOnWith'
@@ -9,12 +9,12 @@ import { startSession } from './runSession'
  * Hosts who have stayed after their event let somebody in: their call is a session of its own, with the hosts who are there.
  * Links, roles and admissions that the event has given to anybody else are not good for it, nor is its recording the event's.
  */
-export function beginCallAfterEvent(live: Live, room: LiveRoom) {
+export function beginCallAfterEvent(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   const record = live.rooms.find(room.id)?.record
   if (!state || !record || !isEventOver(live.platform, room)) return
   const { eventId, hostId, identities, webinarEndedAt } = state
-  const staying = [...room.places.values()].filter(({ socket }) => socket !== null)
+  const staying = [...room.participants.values()].filter(({ socket }) => socket !== null)
   goOnAmongHosts(live, room, staying, () => {
     const call = startSession(live, room, {
       startedBy: identities[hostId ?? ''] ?? undefined,

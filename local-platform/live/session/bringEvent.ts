@@ -2,11 +2,11 @@ import { textOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { findShowOfRoom } from '../../events/schedule/showOfRoom'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { Entrant } from '../people/identifyEntrant'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { isAccountDemoted } from '../rooms/rights'
-import { type Seat, shortText } from '../socket/seat'
+import { type RoomCaller, shortText } from '../socket/roomCaller'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { listHostsOf } from './claims'
 import { eventTurnOf } from './eventTurn'
@@ -19,10 +19,10 @@ import { eventOf, mayHold, openRoomFor } from './openRoom'
 /** A host brings an event into their room: by its link, or by starting it. */
 
 /** Begins a session of its own for the event by whose link a host comes. The host has no place in it yet. */
-function beginEvent(live: Live, entrant: Entrant, payload: JoinPayload, next: EventRecord) {
+function beginEvent(live: LivePlatform, entrant: Entrant, payload: JoinPayload, next: EventRecord) {
   const { room, grant } = entrant
-  const isOwn = ({ person }: Place) => person.accountUserId === grant.accountUserId
-  const staying = listHostsOf(live, room, next).filter((place) => !isOwn(place))
+  const isOwn = ({ person }: Participant) => person.accountUserId === grant.accountUserId
+  const staying = listHostsOf(live, room, next).filter((participant) => !isOwn(participant))
   const { identities = {} } = room.state ?? {}
   const mayReturn = (id: string) => id === grant.participantId || mayHold(live, room, next, identities[id])
   goOnWith(live, room, { staying, mayReturn }, () => openRoomFor(live, entrant, payload))
@@ -33,7 +33,7 @@ function beginEvent(live: Live, entrant: Entrant, payload: JoinPayload, next: Ev
  * find themselves, too. Only guests first finish their call. A room in which hosts have been among themselves, without an
  * event, becomes that of this one, with all that they have prepared.
  */
-export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
+export function bringEvent(live: LivePlatform, entrant: Entrant, payload: JoinPayload) {
   const { room, grant, standing } = entrant
   const { state } = room
   const event = payload.launchScheduledMeetingId
@@ -57,23 +57,23 @@ export function bringEvent(live: Live, entrant: Entrant, payload: JoinPayload) {
 }
 
 /** What somebody starts who has only opened the room. */
-function findMeantShow({ live, room, state, place }: Seat): EventRecord | null {
+function findMeantShow({ live, room, state, participant }: RoomCaller): EventRecord | null {
   const show =
     state.eventId || state.formerEventId ? null : findShowOfRoom(live.platform, room, { earlyMs: EARLY_MS })
   if (!show || show.startMs > live.platform.clock.now() + EARLY_MS) return null
-  return mayHold(live, room, show.next, place.person.accountUserId) ? show.next : null
+  return mayHold(live, room, show.next, participant.person.accountUserId) ? show.next : null
 }
 
 /**
  * Who starts a webinar means the one for which they have come, also if the room still holds a colleague's meeting: its audience
  * would go on waiting. Whoever is in that meeting watches, as the host has been asked.
  */
-export function bringLaunchedEvent(seat: Seat) {
-  const { live, room, state, place } = seat
-  const event = sessionsIn(live.platform).get(place.cameFor ?? '') ?? findMeantShow(seat)
+export function bringLaunchedEvent(caller: RoomCaller) {
+  const { live, room, state, participant } = caller
+  const event = sessionsIn(live.platform).get(participant.cameFor ?? '') ?? findMeantShow(caller)
   const isShow = (id: string | null) => (plannedKindOf(live.platform, id) ?? 'meeting') !== 'meeting'
   if (!event || !isShow(event.id) || isShow(state.eventId)) return
-  holdEvent(live, room, event, { host: place, isStarted: true })
-  takeSettings(seat)
+  holdEvent(live, room, event, { host: participant, isStarted: true })
+  takeSettings(caller)
   askAgainForNext(live, room)
 }

@@ -1,10 +1,10 @@
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
 import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import { eventOfGuest, findShowOfRoom } from '../../events/schedule/showOfRoom'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { isHost } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
 import { type EventTurn, eventTurnOf } from './eventTurn'
 import { hasHadAudience, isOnAir, plannedKindOf } from './kinds'
@@ -13,23 +13,27 @@ import { mayHold } from './openRoom'
 /** Which event may be the next one of a room, and which of the hosts who are there would hold it. */
 export interface Claim {
   next: EventRecord
-  place: Place
+  participant: Participant
   startMs: number
 }
 
 /** The hosts who are in the room and may hold an event: they go on with it. */
-export const listHostsOf = (live: Live, room: LiveRoom, next: EventRecord): Place[] =>
-  [...room.places.values()].filter(
-    (place) =>
+export const listHostsOf = (live: LivePlatform, room: LiveRoom, next: EventRecord): Participant[] =>
+  [...room.participants.values()].filter(
+    (participant) =>
       room.state !== null &&
-      isHost(room.state, place) &&
-      place.socket !== null &&
-      (!place.standing || mayHold(live, room, next, place.person.accountUserId)),
+      isHost(room.state, participant) &&
+      participant.socket !== null &&
+      (!participant.standing || mayHold(live, room, next, participant.person.accountUserId)),
   )
 
 /** Whose turn it is, for a host who is there already and opens no link. */
-export function turnOfClaim(live: Live, room: LiveRoom, { next, place }: Omit<Claim, 'startMs'>): EventTurn {
-  const { person, standing } = place
+export function turnOfClaim(
+  live: LivePlatform,
+  room: LiveRoom,
+  { next, participant }: Omit<Claim, 'startMs'>,
+): EventTurn {
+  const { person, standing } = participant
   return eventTurnOf(live, room, { accountUserId: person.accountUserId, standing, isWaiting: true }, next)
 }
 
@@ -37,25 +41,25 @@ export function turnOfClaim(live: Live, room: LiveRoom, { next, place }: Omit<Cl
  * Joined: a webinar or live stream has come into a call with guests, who were to finish it first. Until they have, it is a
  * meeting: nothing there starts a stream, and its audience waits.
  */
-export function listJoined(live: Live, room: LiveRoom): Claim[] {
+export function listJoined(live: LivePlatform, room: LiveRoom): Claim[] {
   const { state } = room
   const held = sessionsIn(live.platform).get(state?.eventId ?? '')
   const isShow = (plannedKindOf(live.platform, held?.id ?? null) ?? 'meeting') !== 'meeting'
   if (!state || !held || !isShow || state.sessionType !== 'meeting' || hasHadAudience(state)) return []
-  return listHostsOf(live, room, held).map((place) => ({ place, next: held, startMs: 0 }))
+  return listHostsOf(live, room, held).map((participant) => ({ participant, next: held, startMs: 0 }))
 }
 
 /** Awaited: a host has come for an event while another one was held. */
-export function listAwaited({ platform }: Live, { state, places }: LiveRoom): Claim[] {
+export function listAwaited({ platform }: LivePlatform, { state, participants }: LiveRoom): Claim[] {
   if (!state) return []
-  return [...places.values()].flatMap((place) => {
-    const next = sessionsIn(platform).get(place.cameFor ?? '')
+  return [...participants.values()].flatMap((participant) => {
+    const next = sessionsIn(platform).get(participant.cameFor ?? '')
     // A series is stored as completed after each of its meetings, and goes on.
     const ends = next && readSchedule(next).series.recurringEvent ? ['cancelled'] : ['cancelled', 'completed']
     const isOver = !next || ends.includes(firstText(next, 'status'))
     // Whom a host has made a guest meanwhile begins nothing.
-    if (isOver || next.id === state.eventId || !place.socket || !runsRoom(state, place)) return []
-    return [{ place, next, startMs: nextStartOf(next, platform.clock.now()) ?? 0 }]
+    if (isOver || next.id === state.eventId || !participant.socket || !runsRoom(state, participant)) return []
+    return [{ participant, next, startMs: nextStartOf(next, platform.clock.now()) ?? 0 }]
   })
 }
 
@@ -64,29 +68,31 @@ export function listAwaited({ platform }: Live, { state, places }: LiveRoom): Cl
  * What they hold with a guest is their own, unless all guests are early for the same event, or some for a class: that is missed
  * otherwise.
  */
-export function listPlanned(live: Live, room: LiveRoom, { mayLackPeople = false } = {}): Claim[] {
+export function listPlanned(live: LivePlatform, room: LiveRoom, { mayLackPeople = false } = {}): Claim[] {
   const { platform } = live
   const { state } = room
   if (!state) return []
   const earlier = [state.eventId, state.formerEventId].flatMap((id) => id || [])
-  const places = [...room.places.values()]
-  const eventOf = ({ person }: Place) => eventOfGuest(platform, room, person.participantId)
+  const participants = [...room.participants.values()]
+  const eventOf = ({ person }: Participant) => eventOfGuest(platform, room, person.participantId)
   // Speakers who have stayed after a live stream don't keep the next audience waiting, nor does who watches one of no event.
-  const isOfFormer = (place: Place) =>
+  const isOfFormer = (participant: Participant) =>
     state.sessionType !== 'meeting' &&
-    (state.eventId === null ? isOnAir(state) : eventOf(place) === state.eventId)
-  const guests = places.filter((place) => !place.standing && !isOfFormer(place))
+    (state.eventId === null ? isOnAir(state) : eventOf(participant) === state.eventId)
+  const guests = participants.filter((participant) => !participant.standing && !isOfFormer(participant))
   const meant = new Set(guests.flatMap((guest) => eventOf(guest) ?? []))
   const [ofGuests = null] = meant
   if (meant.size > 1 || (ofGuests && state.eventId)) return []
   const show = findShowOfRoom(platform, room, { ofGuests, earlier, mayLackPeople })
   if (!show) return []
-  const holdsIt = ({ person }: Place) => mayHold(live, room, show.next, person.accountUserId)
+  const holdsIt = ({ person }: Participant) => mayHold(live, room, show.next, person.accountUserId)
   // Its invited co-hosts run the room only once it is held.
   const isAmongThem = guests.every((guest) => eventOf(guest) ?? holdsIt(guest))
   const isClass = ofGuests !== null && plannedKindOf(platform, show.next.id) === 'meeting'
   if (!isAmongThem && !isClass) return []
-  return places
-    .filter((place) => place.socket !== null && runsRoom(state, place) && holdsIt(place))
-    .map((place) => ({ place, ...show }))
+  return participants
+    .filter(
+      (participant) => participant.socket !== null && runsRoom(state, participant) && holdsIt(participant),
+    )
+    .map((participant) => ({ participant, ...show }))
 }

@@ -1,7 +1,7 @@
 import { isDeserted, listRemovals, type Person } from '../doors/describeEntrant'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { endSession } from './runSession'
 
@@ -9,19 +9,24 @@ import { endSession } from './runSession'
  * A meeting that all have left stays for a moment, for pages that are loaded anew or get their line back. A host who
  * presses Join meanwhile begins the next one: whoever comes to that gets nothing of the last.
  */
-export function endDesertedMeeting(live: Live, room: LiveRoom, host: Person) {
+export function endDesertedMeeting(live: LivePlatform, room: LiveRoom, host: Person) {
   if (!isDeserted(room)) return
   // After a restart, or when a network has failed, the host may be the first who is back.
   const now = live.platform.clock.now()
-  const isOther = ({ person }: Place) => person.accountUserId !== host.accountUserId
-  if ([...room.places.values()].some((place) => isOther(place) && isExpected(place, now))) return
+  const isOther = ({ person }: Participant) => person.accountUserId !== host.accountUserId
+  if (
+    [...room.participants.values()].some(
+      (participant) => isOther(participant) && isExpected(participant, now),
+    )
+  )
+    return
   // Nobody sheds a removal by coming back to the empty room.
   if (listRemovals(live, room, host).length > 0) return
   endForNext(live, room)
 }
 
 /** Ends the session for all but those who stay; who is early for the next one waits on. */
-export function endForNext(live: Live, room: LiveRoom, staying: readonly Place[] = []) {
+export function endForNext(live: LivePlatform, room: LiveRoom, staying: readonly Participant[] = []) {
   endSession(live, room, null, staying)
   const { entries } = waitingRoomOf(room)
   for (const [id, { decision }] of entries) if (decision) entries.delete(id)

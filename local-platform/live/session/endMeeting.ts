@@ -1,6 +1,6 @@
 import { isManagerRole } from '@protocol/roles'
 import type { RequestAnswer } from '@protocol/room/events'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
 import { type Ender, finishRun } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -23,7 +23,7 @@ interface EndWish {
 
 /** Ends the meeting for everybody. A button that was pressed for an earlier run of a webinar ends nothing. */
 export function endMeeting(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   { launchedAt, endedBy }: EndWish,
 ): RequestAnswer & { ended?: boolean } {
@@ -53,9 +53,10 @@ const JUST_BEGUN_MS = 10 * 60_000
  * Whoever has stayed from the event before means that one: the next has begun by itself, for the colleague who came for it.
  * Pressed again, it is meant.
  */
-function needThisEvent({ platform }: Live, room: LiveRoom, state: RoomState, endedBy: Ender | null) {
-  const hosts = [...room.places.values()].filter(
-    (place) => place.cameFor && place.cameFor === state.eventId && runsRoom(state, place),
+function needThisEvent({ platform }: LivePlatform, room: LiveRoom, state: RoomState, endedBy: Ender | null) {
+  const hosts = [...room.participants.values()].filter(
+    (participant) =>
+      participant.cameFor && participant.cameFor === state.eventId && runsRoom(state, participant),
   )
   const isTheirs = hosts.some(({ person }) => person.accountUserId === endedBy?.userId)
   const { meetingStartedAt, eventSince = meetingStartedAt } = state
@@ -66,7 +67,7 @@ function needThisEvent({ platform }: Live, room: LiveRoom, state: RoomState, end
 }
 
 /** Ends the webinar for its audience; those who run the room stay in it. */
-export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: EndWish) {
+export function endWebinar(live: LivePlatform, room: LiveRoom, { launchedAt, endedBy }: EndWish) {
   const { state } = room
   if (!state?.webinarLaunchedAt) return
   needThisRun(state.webinarLaunchedAt, launchedAt)
@@ -86,8 +87,8 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: 
   state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
   closeWaitingRoom(room, 'waiting-room-session-pending')
   for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
-  for (const place of room.places.values()) {
-    if (!runsRoom(state, place)) leaveRoom(live, room, place, 'left')
+  for (const participant of room.participants.values()) {
+    if (!runsRoom(state, participant)) leaveRoom(live, room, participant, 'left')
   }
   room.tell('meeting-state:session-changed', {
     webinarLaunchedAt: null,

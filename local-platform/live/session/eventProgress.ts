@@ -20,7 +20,7 @@ export function isEventAwaited(platform: Platform, state: RoomState): boolean {
  * as long as anybody is there for them.
  */
 export function isEventOver(platform: Platform, room: LiveRoom): boolean {
-  const { state, places, audience } = room
+  const { state, participants, audience } = room
   if (!state?.eventId) return false
   if (isWebinarOver(state)) return true
   const event = sessionsIn(platform).get(state.eventId)
@@ -28,7 +28,7 @@ export function isEventOver(platform: Platform, room: LiveRoom): boolean {
   if (isOnAir(state) || !(isRehearsal(state) || needsRegistration(platform, event))) return false
   const isAnybodyThere =
     audience.present().length > 0 ||
-    [...places.values()].some((place) => !place.standing && !runsRoom(state, place))
+    [...participants.values()].some((participant) => !participant.standing && !runsRoom(state, participant))
   return !isAnybodyThere && platform.clock.now() > endOfRun(event)
 }
 

@@ -1,9 +1,9 @@
 import type { EventRecord } from '../../events/eventRecords'
 import { isDue } from '../../events/eventSettings'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { isBetweenGuests, isHost } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import type { Standing } from '../rooms/roomRecords'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -31,66 +31,88 @@ export type EventTurn =
 
 const isOf =
   ({ accountUserId }: EventHost) =>
-  ({ person }: Place) =>
+  ({ person }: Participant) =>
     person.accountUserId === accountUserId
 
 /**
  * Whom a host has made co-host goes along with that host, as an interpreter does. For a colleague who opens no link in that
  * call they are its guest: their talk is not taken into the next event.
  */
-function isGuest({ places }: LiveRoom, state: RoomState, host: EventHost, place: Place): boolean {
-  const knowsThem = !host.isWaiting && [...places.values()].some(isOf(host))
-  return knowsThem ? !isHost(state, place) : place.standing === null
+function isGuest(
+  { participants }: LiveRoom,
+  state: RoomState,
+  host: EventHost,
+  participant: Participant,
+): boolean {
+  const knowsThem = !host.isWaiting && [...participants.values()].some(isOf(host))
+  return knowsThem ? !isHost(state, participant) : participant.standing === null
 }
 
 /** Whether guests are in a call, or watch it. Colleagues hold whatever the host has come for. */
-function isWithGuests(live: Live, room: LiveRoom, state: RoomState, host: EventHost): boolean {
-  const places = [...room.places.values()]
+function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host: EventHost): boolean {
+  const participants = [...room.participants.values()]
   const isOwn = isOf(host)
   // Who only watches has no call to finish: anybody could, and keep the next event's people outside. A host who comes sees them.
-  const isWatched = [...room.audience.seats.values()].some(({ place }) => place.socket !== null)
+  const isWatched = [...room.audience.seats.values()].some(({ participant: place }) => place.socket !== null)
   if (isWatched && !host.isWaiting && state.sessionType === 'meeting') return true
   // A clinic's visits follow each other by rules of their own.
-  if (live.rooms.find(room.id)?.record.kind === 'visit') return !places.every(isOwn)
+  if (live.rooms.find(room.id)?.record.kind === 'visit') return !participants.every(isOwn)
   // After a restart, or when a network has failed, the host may be the first who is back.
-  const wasCutOff = places.some((place) => isOwn(place) && !place.socket && !place.isPageClosed)
+  const wasCutOff = participants.some(
+    (participant) => isOwn(participant) && !participant.socket && !participant.isPageClosed,
+  )
   const now = live.platform.clock.now()
-  const isThere = (place: Place) => place.socket !== null || (wasCutOff && isExpected(place, now))
+  const isThere = (participant: Participant) =>
+    participant.socket !== null || (wasCutOff && isExpected(participant, now))
   return (
     state.sessionType === 'meeting' &&
-    places.some((place) => isGuest(room, state, host, place) && isThere(place))
+    participants.some((participant) => isGuest(room, state, host, participant) && isThere(participant))
   )
 }
 
 /** Whether no guest is there, nor may be back in a moment. */
-export function areGuestsGone({ platform }: Live, room: LiveRoom, state: RoomState): boolean {
+export function areGuestsGone({ platform }: LivePlatform, room: LiveRoom, state: RoomState): boolean {
   const now = platform.clock.now()
-  return [...room.places.values()].every((place) => isHost(state, place) || !isExpected(place, now))
+  return [...room.participants.values()].every(
+    (participant) => isHost(state, participant) || !isExpected(participant, now),
+  )
 }
 
 /**
  * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
  * Once its guests have left, colleagues go on with the one whose people come now, and the owner with any.
  */
-function isHeld(live: Live, room: LiveRoom, state: RoomState, host: EventHost, next: EventRecord): boolean {
+function isHeld(
+  live: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  host: EventHost,
+  next: EventRecord,
+): boolean {
   const isOwn = isOf(host)
-  const isOthers = (place: Place) =>
-    !isOwn(place) && !isGuest(room, state, host, place) && runsRoom(state, place)
+  const isOthers = (participant: Participant) =>
+    !isOwn(participant) && !isGuest(room, state, host, participant) && runsRoom(state, participant)
   const now = live.platform.clock.now()
-  const places = [...room.places.values()]
+  const participants = [...room.participants.values()]
   // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
-  if (isOnAir(state)) return places.some((place) => isExpected(place, now)) || !isDue(next, now)
-  if (!places.some(isOthers)) return false
+  if (isOnAir(state))
+    return participants.some((participant) => isExpected(participant, now)) || !isDue(next, now)
+  if (!participants.some(isOthers)) return false
   // Speakers who stay after a live stream are in no call.
   const isCall =
     isWithGuests(live, room, state, host) || (!hasHadAudience(state) && !areGuestsGone(live, room, state))
   // The next client must not walk in on a colleague's because the owner is early. Who opens the link inside knows who is there.
-  if (host.standing === 'owner') return isCall && (host.isWaiting === true || !places.some(isOwn))
+  if (host.standing === 'owner') return isCall && (host.isWaiting === true || !participants.some(isOwn))
   return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
 }
 
 /** The one answer to whose turn it is in a room, as a host comes for an event, and again whenever somebody has left. */
-export function eventTurnOf(live: Live, room: LiveRoom, host: EventHost, next: EventRecord): EventTurn {
+export function eventTurnOf(
+  live: LivePlatform,
+  room: LiveRoom,
+  host: EventHost,
+  next: EventRecord,
+): EventTurn {
   const { state } = room
   if (!state) return 'begins'
   const isFree = !isHeld(live, room, state, host, next)

@@ -1,10 +1,10 @@
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { passHostOn } from '../people/changeHost'
 import { standingOfAccount } from '../people/standingOfAccount'
 import { noteArrival } from '../people/stays'
 import { announceArrival } from '../people/welcome'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { applyRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { rightsOf, snapshotFor } from '../rooms/snapshot'
@@ -20,7 +20,7 @@ const LISTS = [
 const BY_PERSON = ['identities', 'personKeys', 'roleAssignments', 'shareBlocks'] as const
 
 /** All that anybody takes along into the next session: who they are there, and whom the room keeps out. */
-function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<RoomState> {
+function listTakenAlong(state: RoomState, staying: readonly Participant[]): Partial<RoomState> {
   const { removals, bannedParticipants, signInRenewals, pages, madeByStandIn, madeByAccount } = state
   const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
   // A guest who has stood in for the host does not receive the next one's.
@@ -39,7 +39,7 @@ function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<Ro
 }
 
 interface Company {
-  staying: readonly Place[]
+  staying: readonly Participant[]
   /** Who else may come back into the next session by what the door has given them before. */
   mayReturn: (participantId: string) => boolean
 }
@@ -49,7 +49,7 @@ interface Company {
  * hearing.
  */
 export function goOnWith(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   { staying, mayReturn }: Company,
   beginNext: () => RoomState,
@@ -63,24 +63,24 @@ export function goOnWith(
   for (const [uid, id] of uids) room.uidOwners.set(uid, id)
   const next = beginNext()
   Object.assign(next, listTakenAlong(before, staying))
-  for (const place of staying) room.places.set(place.person.agoraUid, place)
-  for (const place of staying) {
-    place.cameAt = next.meetingStartedAt
-    noteArrival(live, room, next, { place, before: null })
-    applyRole(next, place)
-    room.listen(place)
-    announceArrival(live, room, place)
-    const viewer = { participantId: place.person.participantId, ...rightsOf(next, place) }
-    room.tellOne(place, 'meeting-state:session-reset', snapshotFor(room, next, viewer))
+  for (const participant of staying) room.participants.set(participant.person.agoraUid, participant)
+  for (const participant of staying) {
+    participant.cameAt = next.meetingStartedAt
+    noteArrival(live, room, next, { participant, before: null })
+    applyRole(next, participant)
+    room.listen(participant)
+    announceArrival(live, room, participant)
+    const viewer = { participantId: participant.person.participantId, ...rightsOf(next, participant) }
+    room.tellOne(participant, 'meeting-state:session-reset', snapshotFor(room, next, viewer))
   }
   return next
 }
 
 /** The same without anybody who has just come: the hosts who stay begin it, and one of them is its host. */
 export function goOnAmongHosts(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
-  staying: readonly Place[],
+  staying: readonly Participant[],
   beginNext: () => RoomState,
 ) {
   const { identities = {} } = room.state ?? {}

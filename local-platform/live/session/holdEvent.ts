@@ -8,17 +8,17 @@ import { putOffViewer } from '../audience/seats'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { formerRegistrationOf } from '../doors/formerRegistration'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
 import { changeControls } from '../people/controlHandlers'
 import { idsOf, settle } from '../people/roleHandlers'
 import { isHost, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import { accountNamedIn, type LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import type { Seat } from '../socket/seat'
+import type { RoomCaller } from '../socket/roomCaller'
 import { isLetIn } from '../waiting-room/findAdmission'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
@@ -32,7 +32,7 @@ import { tellSession } from './tellSession'
  * A guest who was left in charge of the call before is a co-host of the event, as where that begins a session of its own: nobody
  * could put them out of it, and they could put out its hosts. Without `next`, whoever comes for it takes the empty place.
  */
-function takeHostFromGuest(room: LiveRoom, next: Place | null) {
+function takeHostFromGuest(room: LiveRoom, next: Participant | null) {
   const { state } = room
   const host = room.placeOf(state?.hostId)
   if (!state || !host || host.standing) return
@@ -41,27 +41,32 @@ function takeHostFromGuest(room: LiveRoom, next: Place | null) {
 }
 
 /** Its speakers may have come before their host, as guests of a call: once there is an audience, they would be part of it. */
-function bringSpeakersOnStage(live: Live, room: LiveRoom, state: RoomState) {
-  for (const place of room.places.values()) {
-    const { participantId } = place.person
+function bringSpeakersOnStage(live: LivePlatform, room: LiveRoom, state: RoomState) {
+  for (const participant of room.participants.values()) {
+    const { participantId } = participant.person
     const seatId = formerRegistrationOf(room, participantId)
-    if (!seatId || !live.isSpeaker(room, seatId) || runsRoom(state, place)) continue
+    if (!seatId || !live.isSpeaker(room, seatId) || runsRoom(state, participant)) continue
     if (state.roleAssignments[participantId]) continue
     state.roleAssignments[participantId] = 'presenter'
     const more = { role: 'presenter', sendingAllowed: true, screenShareBlocked: false, clearCohost: false }
-    room.tell('meeting-state:role-changed', { ...idsOf(place), ...more })
-    settle({ room, state }, place)
+    room.tell('meeting-state:role-changed', { ...idsOf(participant), ...more })
+    settle({ room, state }, participant)
   }
 }
 
 /** Whether somebody has come by the link of one of an event's speakers. */
-const isSpeakerOf = (live: Live, room: LiveRoom, participantId: string, event: EventRecord): boolean =>
+const isSpeakerOf = (
+  live: LivePlatform,
+  room: LiveRoom,
+  participantId: string,
+  event: EventRecord,
+): boolean =>
   eventOfGuest(live.platform, room, participantId) === event.id &&
   live.isSpeaker(room, formerRegistrationOf(room, participantId) ?? '')
 
 /** Who takes two classes after each other, and stays, is counted in both. */
-function seatForNext({ platform }: Live, room: LiveRoom, state: RoomState, next: EventRecord) {
-  for (const { person } of room.places.values()) {
+function seatForNext({ platform }: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord) {
+  for (const { person } of room.participants.values()) {
     const { participantId } = person
     const registration = findNextSeat(platform, room, participantId, next.id)
     const formerId = formerRegistrationOf(room, participantId)
@@ -74,29 +79,30 @@ function seatForNext({ platform }: Live, room: LiveRoom, state: RoomState, next:
 
 /** Whether no guest is there, nor may be back in a moment, but those who have come for an event. */
 export function isAmongItsPeople(
-  { platform }: Live,
+  { platform }: LivePlatform,
   room: LiveRoom,
   state: RoomState,
   event: EventRecord,
 ): boolean {
   const now = platform.clock.now()
-  const isOfEvent = ({ person }: Place) => eventOfGuest(platform, room, person.participantId) === event.id
-  return [...room.places.values()].every(
-    (place) => isHost(state, place) || !isExpected(place, now) || isOfEvent(place),
+  const isOfEvent = ({ person }: Participant) =>
+    eventOfGuest(platform, room, person.participantId) === event.id
+  return [...room.participants.values()].every(
+    (participant) => isHost(state, participant) || !isExpected(participant, now) || isOfEvent(participant),
   )
 }
 
 /** Who has watched what was there before has no seat in this event, and would go on as no more than "1 watching". */
-function putOffWatching(live: Live, room: LiveRoom, state: RoomState, event: EventRecord) {
+function putOffWatching(live: LivePlatform, room: LiveRoom, state: RoomState, event: EventRecord) {
   for (const seat of room.audience.seats.values()) {
     const isOfEvent = eventOfGuest(live.platform, room, seat.id) === event.id
-    if (!seat.place.standing && !isOfEvent) putOffViewer(live, room, state, seat)
+    if (!seat.participant.standing && !isOfEvent) putOffViewer(live, room, state, seat)
   }
 }
 
 interface Holding {
   /** Null where whoever comes for the event has no place yet. */
-  host: Place | null
+  host: Participant | null
   name?: string
   /** Its host has pressed "Start": whoever is there is its audience from now on. */
   isStarted?: boolean
@@ -104,7 +110,7 @@ interface Holding {
 
 /** The running session becomes that of an event. */
 export function holdEvent(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   event: EventRecord,
   { host, name = titleOf(event), isStarted = false }: Holding,
@@ -146,7 +152,7 @@ export function holdEvent(
 }
 
 /** The call after an event has a waiting room by itself, which its hosts have not planned for the next one. */
-function doorAfterCall(live: Live, room: LiveRoom, state: RoomState): Partial<HostControls> {
+function doorAfterCall(live: LivePlatform, room: LiveRoom, state: RoomState): Partial<HostControls> {
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
   const record = live.rooms.find(room.id)?.record
   if (!state.formerEventId || !event || !record || !isAmongItsPeople(live, room, state, event)) return {}
@@ -155,12 +161,12 @@ function doorAfterCall(live: Live, room: LiveRoom, state: RoomState): Partial<Ho
 }
 
 /** An event that comes into a running session brings its settings along, and whoever is not there yet comes by its door. */
-export function takeSettings(seat: Seat) {
-  const { live, room, state } = seat
+export function takeSettings(caller: RoomCaller) {
+  const { live, room, state } = caller
   const isNew = ([name, value]: [string, unknown]) => (recordOf(state.hostControls)[name] ?? false) !== value
   const planned = { ...doorAfterCall(live, room, state), ...live.controlsOfEvent(state.eventId ?? '') }
   const changes = Object.entries(planned).filter(isNew)
-  if (changes.length > 0) changeControls(seat, Object.fromEntries(changes))
+  if (changes.length > 0) changeControls(caller, Object.fromEntries(changes))
   // In a session that has only begun, other hosts may be on their way.
   const hasOnlyBegun = Object.keys(state.identities).length < 2
   const event = sessionsIn(live.platform).get(state.eventId ?? '')

@@ -1,11 +1,11 @@
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { isDue, nextStartOf, titleOf } from '../../events/eventSettings'
 import { findMeetingCalled, findNextSeat } from '../../events/schedule/showOfRoom'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { shutDoor } from '../people/controlHandlers'
 import { isBetweenGuests, isHost } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { isLetIn } from '../waiting-room/findAdmission'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
@@ -27,9 +27,14 @@ import { openRoom } from './openRoom'
 export const EARLY_MS = 10 * 60_000
 
 /** The hosts of a room hold another event from now on. */
-function goOn(live: Live, room: LiveRoom, { next, place }: Omit<Claim, 'startMs'>, turn: EventTurn) {
+function goOn(
+  live: LivePlatform,
+  room: LiveRoom,
+  { next, participant }: Omit<Claim, 'startMs'>,
+  turn: EventTurn,
+) {
   const { state } = room
-  const { accountUserId, participantId } = place.person
+  const { accountUserId, participantId } = participant.person
   if (turn === 'begins') {
     const startedBy = accountUserId ?? undefined
     goOnAmongHosts(live, room, listHostsOf(live, room, next), () =>
@@ -38,8 +43,8 @@ function goOn(live: Live, room: LiveRoom, { next, place }: Omit<Claim, 'startMs'
   } else if (state) {
     if (turn === 'takes over' && !hasHadAudience(state))
       state.sessionType = plannedKindOf(live.platform, next.id) ?? state.sessionType
-    holdEvent(live, room, next, { host: place })
-    takeSettings({ live, room, state, place, id: participantId })
+    holdEvent(live, room, next, { host: participant })
+    takeSettings({ live, room, state, participant, id: participantId })
     room.changed()
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   }
@@ -47,22 +52,22 @@ function goOn(live: Live, room: LiveRoom, { next, place }: Omit<Claim, 'startMs'
 }
 
 /** Whether the guests of one class who are still there have registered for the next one, too: they wait for it as all others do. */
-function takeBoth({ platform }: Live, room: LiveRoom, state: RoomState, next: EventRecord): boolean {
+function takeBoth({ platform }: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord): boolean {
   const now = platform.clock.now()
   const isClass = state.sessionType === 'meeting' && plannedKindOf(platform, next.id) === 'meeting'
   return (
     isClass &&
-    [...room.places.values()].every(
-      (place) =>
-        isHost(state, place) ||
-        !isExpected(place, now) ||
-        findNextSeat(platform, room, place.person.participantId, next.id) !== null,
+    [...room.participants.values()].every(
+      (participant) =>
+        isHost(state, participant) ||
+        !isExpected(participant, now) ||
+        findNextSeat(platform, room, participant.person.participantId, next.id) !== null,
     )
   )
 }
 
 /** Whether a room's hosts are busy with an event whose time it is, or have shut themselves in with somebody. */
-function isBusy({ platform }: Live, room: LiveRoom, state: RoomState): boolean {
+function isBusy({ platform }: LivePlatform, room: LiveRoom, state: RoomState): boolean {
   const held = sessionsIn(platform).get(state.eventId ?? '')
   const isHeldNow = held !== null && isDue(held, platform.clock.now()) && !isEventOver(platform, room)
   return state.hostControls.meetingLocked || isHeldNow
@@ -72,7 +77,7 @@ interface Asking {
   /** A host lets them in: a meeting then begins a little early also after another event. */
   isAdmission?: boolean
   /** Who else has come for it. */
-  isOfNext?: (place: Place) => boolean
+  isOfNext?: (participant: Participant) => boolean
 }
 
 /**
@@ -80,7 +85,7 @@ interface Asking {
  * count as missed, strangers would be in it, and no replay would reach its registrants.
  */
 export function holdAsked(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   next: EventRecord,
   { isAdmission = false, isOfNext = () => false }: Asking = {},
@@ -95,17 +100,17 @@ export function holdAsked(
     !isOnAir(state) && (!isAfterAnother || (isAdmission && plannedKindOf(platform, next.id) === 'meeting'))
   const startMs = nextStartOf(next, now) ?? now
   if (!isDue(next, now) || startMs > now + (mayBeEarly ? EARLY_MS : 0)) return
-  const place = listHostsOf(live, room, next).find(({ standing }) => standing)
-  const isOthers = (one: Place) => !isHost(state, one) && isExpected(one, now) && !isOfNext(one)
-  const hasOthers = [...room.places.values()].some(isOthers)
-  if (!place || (hasOthers && !(isAfterAnother && takeBoth(live, room, state, next)))) return
-  const turn = hasOthers ? 'joins' : turnOfClaim(live, room, { next, place })
+  const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
+  const isOthers = (one: Participant) => !isHost(state, one) && isExpected(one, now) && !isOfNext(one)
+  const hasOthers = [...room.participants.values()].some(isOthers)
+  if (!participant || (hasOthers && !(isAfterAnother && takeBoth(live, room, state, next)))) return
+  const turn = hasOthers ? 'joins' : turnOfClaim(live, room, { next, participant })
   if (turn === 'waits') return
   const { waitingRoomEnabled } = state.hostControls
   // Whom the host alone there has let in, and who is still on the way, comes to what begins now.
   const { entries } = waitingRoomOf(room)
   const onTheWay = [...entries].filter(([, one]) => isLetIn(one) && !one.enteredAs && !one.isLetInByRule)
-  goOn(live, room, { next, place }, turn)
+  goOn(live, room, { next, participant }, turn)
   if (turn === 'begins') for (const [id, entry] of onTheWay) entries.set(id, entry)
   // Nobody opens a door by knocking early that hosts have shut, as to talk about the guest who has just left.
   if (waitingRoomEnabled && now < startMs && !isAfterAnother) shutDoor(live, (one) => one === room)
@@ -115,12 +120,14 @@ export function holdAsked(
  * A host lets somebody in after an event, and one of the hosts there has come for the next: that begins, and no call that belongs
  * to none. Before its time, the guest may be that of a colleague who has stayed.
  */
-export function holdAwaited(live: Live, room: LiveRoom) {
+export function holdAwaited(live: LivePlatform, room: LiveRoom) {
   if (!isEventOver(live.platform, room)) return
   const [awaited] = listAwaited(live, room).toSorted((one, other) => one.startMs - other.startMs)
   if (!awaited) return
   const { next } = awaited
-  const isForAll = [...room.places.values()].every(({ socket, cameFor }) => !socket || cameFor === next.id)
+  const isForAll = [...room.participants.values()].every(
+    ({ socket, cameFor }) => !socket || cameFor === next.id,
+  )
   holdAsked(live, room, next, { isAdmission: isForAll })
 }
 
@@ -128,7 +135,7 @@ export function holdAwaited(live: Live, room: LiveRoom) {
  * The first guest of an ordinary meeting comes to hosts who have only opened the room: they hold it, with its settings. It would
  * not record itself otherwise.
  */
-export function holdMeetingCalled(live: Live, room: LiveRoom, title: string) {
+export function holdMeetingCalled(live: LivePlatform, room: LiveRoom, title: string) {
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!room.state || room.state.eventId || isBetweenGuests(room) || isVisit) return
   const meeting = findMeetingCalled(live.platform, room, title)
@@ -136,14 +143,14 @@ export function holdMeetingCalled(live: Live, room: LiveRoom, title: string) {
 }
 
 /** The event whose time has come, if it is its turn by now, and how. */
-function findDue(live: Live, room: LiveRoom, state: RoomState): [Claim, EventTurn] | null {
+function findDue(live: LivePlatform, room: LiveRoom, state: RoomState): [Claim, EventTurn] | null {
   const { platform } = live
   const now = platform.clock.now()
   // Whoever only watches has no call to finish: anybody could, and keep a webinar's audience outside for good.
   const [joined] = listJoined(live, room)
   if (joined && isAmongItsPeople(live, room, state, joined.next)) return [joined, 'takes over']
   // Until its time the room is the other's, whose host is still there, or may only have started the computer anew.
-  const isOthers = room.places.size > 1 || isEventAwaited(platform, state)
+  const isOthers = room.participants.size > 1 || isEventAwaited(platform, state)
   for (const claim of listAwaited(live, room)) {
     // Whoever has opened the link of next week's stays in today's, whose guest may come back.
     if (!isDue(claim.next, now) || (isOthers && claim.startMs > now)) continue
@@ -166,7 +173,7 @@ function findDue(live: Live, room: LiveRoom, state: RoomState): [Claim, EventTur
  * A host starts a show while another one has just gone off air: they mean the next one, if they have come for it, or its time has
  * come. The former would go on otherwise, and the next one's people wait outside all the time.
  */
-export function holdStarted(live: Live, room: LiveRoom, host: Place | null) {
+export function holdStarted(live: LivePlatform, room: LiveRoom, host: Participant | null) {
   const { state } = room
   if (!state || !host || isOnAir(state) || !hasHadAudience(state)) return
   const now = live.platform.clock.now()
@@ -175,7 +182,7 @@ export function holdStarted(live: Live, room: LiveRoom, host: Place | null) {
     ...listPlanned(live, room).filter(({ startMs }) => startMs <= now),
   ]
   const isTheirs = (claim: Claim) =>
-    claim.place === host && isDue(claim.next, now) && turnOfClaim(live, room, claim) === 'begins'
+    claim.participant === host && isDue(claim.next, now) && turnOfClaim(live, room, claim) === 'begins'
   const meant = claims.find(isTheirs)
   if (meant) goOn(live, room, meant, 'begins')
 }
@@ -185,7 +192,7 @@ const MISTAKE_MS = 20_000
 const ASKED_EVERY_MS = 60_000
 
 /** Has the next event of a room begin as soon as it can. Call it when somebody has come or left. */
-export function planNextEvent(live: Live, room: LiveRoom, afterMs = MISTAKE_MS) {
+export function planNextEvent(live: LivePlatform, room: LiveRoom, afterMs = MISTAKE_MS) {
   // A clinic's patients come in whatever their doctor has come for.
   if (live.rooms.find(room.id)?.record.kind === 'visit') return
   const listClaims = () => [

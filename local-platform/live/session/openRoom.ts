@@ -2,19 +2,24 @@ import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { isMeetingDue } from '../../events/schedule/showOfRoom'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { Entrant } from '../people/identifyEntrant'
 import { standingOfAccount } from '../people/standingOfAccount'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { shortText } from '../socket/seat'
+import { shortText } from '../socket/roomCaller'
 import { chooseKind, plannedKindOf } from './kinds'
 import { startSession } from './runSession'
 
 /** Whether an account may hold an event in a room: it runs that anyway, or is one of the event’s co-hosts. */
-export const mayHold = (live: Live, room: LiveRoom, event: EventRecord, userId: string | null | undefined) =>
+export const mayHold = (
+  live: LivePlatform,
+  room: LiveRoom,
+  event: EventRecord,
+  userId: string | null | undefined,
+) =>
   !!userId &&
   standingOfAccount(live, room, userId, { sessionCoHosts: readWebinarSettings(event).co_host_emails }) !==
     null
@@ -24,7 +29,7 @@ export const mayHold = (live: Live, room: LiveRoom, event: EventRecord, userId: 
  * recording of this meeting. Nor does anybody hold one who only helps with another: it would be over for its own people.
  */
 export function eventOf(
-  live: Live,
+  live: LivePlatform,
   { room, caller }: Pick<Entrant, 'room' | 'caller'>,
   { launchScheduledMeetingId, scheduledMeetingId }: JoinPayload,
 ): string {
@@ -50,7 +55,7 @@ interface Opening {
 
 /** Begins a session with the settings of its room and its event. */
 export function openRoom(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   { eventId, startedBy, sessionName, askedKind, isForMeeting = false }: Opening,
 ): RoomState {
@@ -70,7 +75,7 @@ export function openRoom(
 }
 
 /** The session of a host who has come to an empty room, or for the next event. */
-export function openRoomFor(live: Live, entrant: Entrant, payload: JoinPayload): RoomState {
+export function openRoomFor(live: LivePlatform, entrant: Entrant, payload: JoinPayload): RoomState {
   const { room, standing, caller } = entrant
   if (!standing) throw new Denied('door_changed')
   return openRoom(live, room, {

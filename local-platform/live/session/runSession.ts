@@ -3,12 +3,12 @@ import type { HostControls } from '@protocol/room/records'
 import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import { startingBrandOf } from '../../workspace/brand-kits/roomBranding'
-import { isOxaAllowed } from '../assistant/visit'
-import type { Live } from '../live'
+import { isOxaAllowed } from '../assistant/oxaPresence'
+import type { LivePlatform } from '../live'
 import { type Ender, finishRun, listRunning } from '../recap/runs'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { newRoomState, type RoomState, type SessionStart } from '../rooms/roomState'
 
 const newId = (room: LiveRoom, startedAt: number) =>
@@ -27,14 +27,22 @@ function removalsToKeep({ formerRemovals }: LiveRoom, { eventId, meetingStartedA
 }
 
 /** Whether a host has switched the waiting room on, beyond what the room and its event ask for. */
-function isShutByHost(live: Live, { id }: LiveRoom, { hostControls, eventId, formerEventId }: RoomState) {
+function isShutByHost(
+  live: LivePlatform,
+  { id }: LiveRoom,
+  { hostControls, eventId, formerEventId }: RoomState,
+) {
   const record = live.rooms.find(id)?.record
   const planned = { ...(record && controlsOfRoom(record)), ...live.controlsOfEvent(eventId ?? '') }
   return hostControls.waitingRoomEnabled && !planned.waitingRoomEnabled && !formerEventId
 }
 
 /** Nor is anybody in by themselves whom a host has made wait, because the next appointment begins. */
-function doorToKeep({ platform }: Live, { wasShutAt }: LiveRoom, state: RoomState): Partial<HostControls> {
+function doorToKeep(
+  { platform }: LivePlatform,
+  { wasShutAt }: LiveRoom,
+  state: RoomState,
+): Partial<HostControls> {
   const event = sessionsIn(platform).get(state.eventId ?? '')
   // Whoever is registered comes in as its host has planned.
   const isForAnybody = state.sessionType === 'meeting' && !(event && needsRegistration(platform, event))
@@ -42,7 +50,7 @@ function doorToKeep({ platform }: Live, { wasShutAt }: LiveRoom, state: RoomStat
 }
 
 export function startSession(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   {
     startedBy,
@@ -75,22 +83,22 @@ export function startSession(
  * once, others when they ask the door.
  */
 export function endSession(
-  live: Live,
+  live: LivePlatform,
   room: LiveRoom,
   endedBy: Ender | null = null,
-  staying: readonly Place[] = [],
+  staying: readonly Participant[] = [],
 ) {
   const { platform } = live
   const { state } = room
   if (!state) return
   // A room that ran empty has ended with its last person.
-  const lastSeenAt = (room.places.size === 0 && state.lastSeenAt) || platform.clock.now()
+  const lastSeenAt = (room.participants.size === 0 && state.lastSeenAt) || platform.clock.now()
   const isForAll = endedBy !== null
   platform.events.announce('room.ending', room.ownerId, { roomId: room.id, lastSeenAt, isForAll })
   for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, endedBy, lastSeenAt)
-  for (const place of staying) room.deafen(place)
+  for (const participant of staying) room.deafen(participant)
   room.tell('meeting-state:ended', undefined)
-  const people = [...room.places.values()].map(({ person }) => person)
+  const people = [...room.participants.values()].map(({ person }) => person)
   const { eventId, removals, bannedParticipants } = state
   // Ending it for all is the host's way to take back a ban. And a clinic's next patient may sit at the same tablet.
   const areLifted = endedBy !== null || live.rooms.find(room.id)?.record.kind === 'visit'

@@ -5,7 +5,7 @@ import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { findSavedSession, keepSession } from '../../workspace/history/savedSessions'
 import { standingIn } from '../doors/identifyAsker'
 import { needRoom } from '../doors/tokenRoutes'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 
 const MOST_PARTICIPANTS = 40
 
@@ -19,7 +19,7 @@ function readParticipant(sent: unknown) {
 }
 
 /** Keeps a session for the room's history. Each host's page sends it on leaving; what the platform saw itself holds. */
-export function saveSessionRoute(api: FastifyInstance, live: Live) {
+export function saveSessionRoute(api: FastifyInstance, live: LivePlatform) {
   api.post('/rooms/save-meeting-session', (request) => {
     const caller = live.platform.callers.need(request)
     const body = bodyOf(request)

@@ -3,13 +3,13 @@ import type { RoomNotices } from '@protocol/room/events'
 import { personForOthers } from '../rooms/personForOthers'
 import { applyRole, roleOf, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
-import { tellNeighbours } from '../breakouts/breakoutPlaces'
+import { tellNeighbours } from '../breakouts/breakoutAssignments'
 import { clearFormerGuests } from '../people/clearFormerGuests'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
 import { noteAudience } from '../people/talks'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
-import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, needSize, type RoomCaller } from '../socket/roomCaller'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
@@ -23,20 +23,20 @@ const LARGEST_RECORD = 256_000
 const LARGEST_REACTION = 2_000
 
 /** From now on the people without a part of their own are an audience. */
-function launchWebinar({ state, room, live }: Seat) {
-  const senders = [...room.places.values()].filter(({ person }) => maySend(state, person.participantId))
+function launchWebinar({ state, room, live }: RoomCaller) {
+  const senders = [...room.participants.values()].filter(({ person }) => maySend(state, person.participantId))
   const kind = plannedKindOf(live.platform, state.eventId) ?? state.sessionType
   if (kind === 'livestream') state.isLaunchedStream = true
   state.sessionType = 'webinar'
   state.webinarLaunchedAt = Math.max(live.platform.clock.now(), (state.lastWebinarEndedAt ?? 0) + 1)
   state.webinarEndedAt = null
-  for (const place of room.places.values()) applyRole(state, place)
+  for (const participant of room.participants.values()) applyRole(state, participant)
   endForbiddenShares(room)
-  for (const place of senders) tellSendingPermission(room, place, true)
+  for (const participant of senders) tellSendingPermission(room, participant, true)
   if (noteAudience(live, room)) clearFormerGuests(live, room)
 }
 
-function needReactions({ state, id, room, place: { personKey } }: Seat) {
+function needReactions({ state, id, room, participant: { personKey } }: RoomCaller) {
   if (!mayAsGuest(state, id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
   if (room.reactionLimit.waitSeconds(personKey) > 0) throw new Denied('throttled')
   room.reactionLimit.failed(personKey)
@@ -52,14 +52,14 @@ function needNoWords(reaction: unknown) {
 
 /** Tells who it comes from, as the list of people does. */
 function throwIntoRoom<Name extends 'meeting-state:reaction-broadcast' | 'meeting-state:effect-broadcast'>(
-  { room, state, place }: Seat,
+  { room, state, participant }: RoomCaller,
   name: Name,
   thrown: RoomNotices[Name],
 ) {
-  const { agoraUid, participantId: userId, name: userName } = place.person
+  const { agoraUid, participantId: userId, name: userName } = participant.person
   const notice = { ...thrown, agoraUid, userId, userName }
-  const shown = { ...notice, userName: personForOthers(state, place.person).name }
-  tellNeighbours(room, place, name, notice, shown)
+  const shown = { ...notice, userName: personForOthers(state, participant.person).name }
+  tellNeighbours(room, participant, name, notice, shown)
 }
 
 /** The session as a whole: its name and end, what hosts announce, and what everybody throws into the room. */
@@ -71,7 +71,7 @@ export const sessionHandlers: Handlers = {
       throw new Denied('name_changed', 'The session was renamed meanwhile.')
     }
     const isLaunch = webinarStarted === true && asked.state.webinarLaunchedAt === null
-    if (isLaunch) holdStarted(live, room, asked.place)
+    if (isLaunch) holdStarted(live, room, asked.participant)
     const { state } = room
     if (!state) throw new Denied('state_unavailable')
     const name = shortText(sessionName, 200).trim()
@@ -83,7 +83,7 @@ export const sessionHandlers: Handlers = {
     }
     tellSession(room, state)
     if (isLaunch) {
-      for (const place of room.places.values()) room.sendRoster(place)
+      for (const participant of room.participants.values()) room.sendRoster(participant)
       reviewWaitingRoom(live, room)
       live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
     }
@@ -91,25 +91,25 @@ export const sessionHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:end': ({ launchedAt }, seat) => {
-    needManager(seat)
-    const endedBy = { userId: seat.state.identities[seat.id] ?? null, participantId: seat.id }
-    return endMeeting(seat.live, seat.room, { launchedAt, endedBy })
+  'meeting-state:end': ({ launchedAt }, caller) => {
+    needManager(caller)
+    const endedBy = { userId: caller.state.identities[caller.id] ?? null, participantId: caller.id }
+    return endMeeting(caller.live, caller.room, { launchedAt, endedBy })
   },
 
   // The recorder alone says whether a room is recorded: no page can hide a recording from the others, or feign one.
-  'meeting-state:recording-update': (_, seat) => {
-    needManager(seat)
-    seat.room.tell('meeting-state:recording-changed', seat.state.recording)
+  'meeting-state:recording-update': (_, caller) => {
+    needManager(caller)
+    caller.room.tell('meeting-state:recording-changed', caller.state.recording)
   },
 
-  'meeting-state:livestream-update': ({ isLiveStreaming }, seat) => {
-    needManager(seat)
-    const { state, room, live } = seat
+  'meeting-state:livestream-update': ({ isLiveStreaming }, caller) => {
+    needManager(caller)
+    const { state, room, live } = caller
     // A page speaks for its own destinations only; another host's may still be on air.
     const isOnAir = isLiveStreaming === true || !!state.converters?.length || !!state.hasOwnStream
     const eventBefore = state.eventId
-    if (isOnAir && state.sessionType === 'livestream') bringLaunchedEvent(seat)
+    if (isOnAir && state.sessionType === 'livestream') bringLaunchedEvent(caller)
     setLiveStreaming(live.platform, room, state, isOnAir)
     if (state.eventId !== eventBefore)
       live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
@@ -120,52 +120,54 @@ export const sessionHandlers: Handlers = {
     room.changed()
   },
 
-  'meeting-state:brand-kit-update': ({ brandKit }, seat) => {
-    needManager(seat)
+  'meeting-state:brand-kit-update': ({ brandKit }, caller) => {
+    needManager(caller)
     const kit = needSize(recordOf(brandKit), LARGEST_RECORD)
-    seat.state.brandKit = kit
-    seat.room.tell('meeting-state:brand-kit-changed', { brandKit: kit })
-    seat.room.changed()
+    caller.state.brandKit = kit
+    caller.room.tell('meeting-state:brand-kit-changed', { brandKit: kit })
+    caller.room.changed()
   },
 
-  'meeting-state:prompter-sync': ({ prompter }, seat) => {
-    needManager(seat)
-    const { state, room, place } = seat
+  'meeting-state:prompter-sync': ({ prompter }, caller) => {
+    needManager(caller)
+    const { state, room, participant } = caller
     state.prompter = prompter === null ? null : needSize(recordOf(prompter), LARGEST_RECORD)
     room.tell(
       'meeting-state:prompter-changed',
       { prompter: state.prompter },
-      { to: 'managers', except: place },
+      { to: 'managers', except: participant },
     )
     room.changed()
-    const delivered = [...room.places.values()].some(
-      (other) => other !== place && other.socket !== null && runsRoom(state, other),
+    const delivered = [...room.participants.values()].some(
+      (other) => other !== participant && other.socket !== null && runsRoom(state, other),
     )
     return { ok: true, delivered }
   },
 
-  'meeting-state:prompter-request': (_, seat) => {
-    needManager(seat)
-    seat.room.tellOne(seat.place, 'meeting-state:prompter-changed', { prompter: seat.state.prompter })
+  'meeting-state:prompter-request': (_, caller) => {
+    needManager(caller)
+    caller.room.tellOne(caller.participant, 'meeting-state:prompter-changed', {
+      prompter: caller.state.prompter,
+    })
   },
 
-  'meeting-state:broadcast-message': ({ message, target, messageId }, seat) => {
-    needManager(seat)
-    const { room, place, live, state } = seat
+  'meeting-state:broadcast-message': ({ message, target, messageId }, caller) => {
+    needManager(caller)
+    const { room, participant, live, state } = caller
     const notice = {
       message: shortText(message, 2000),
       target: shortText(target, 40) || 'everyone',
       messageId: shortText(messageId, 128),
       sentAt: live.platform.clock.now(),
-      senderName: place.person.name,
-      senderRole: roleOf(state, place.person.participantId),
+      senderName: participant.person.name,
+      senderRole: roleOf(state, participant.person.participantId),
     }
     if (!notice.message.trim()) throw new Denied('invalid', 'Please write a message.')
     if (notice.target === 'breakouts') {
       const inBreakouts = new Set(
         state.breakouts?.rooms.flatMap(({ participants }) => participants.map(({ odId }) => odId)),
       )
-      for (const [uid, other] of room.places) {
+      for (const [uid, other] of room.participants) {
         if (inBreakouts.has(uid)) room.tellOne(other, 'meeting-state:broadcast-message', notice)
       }
     } else {
@@ -175,22 +177,22 @@ export const sessionHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:reaction': ({ reaction }, seat) => {
-    needReactions(seat)
+  'meeting-state:reaction': ({ reaction }, caller) => {
+    needReactions(caller)
     needSize(reaction, LARGEST_REACTION)
     needNoWords(reaction)
-    countReaction(seat, recordOf(reaction).boosted === true)
-    noteEngagement(seat)
-    const { reactionTotals } = seat.state
-    throwIntoRoom(seat, 'meeting-state:reaction-broadcast', { reaction, reactionTotals })
+    countReaction(caller, recordOf(reaction).boosted === true)
+    noteEngagement(caller)
+    const { reactionTotals } = caller.state
+    throwIntoRoom(caller, 'meeting-state:reaction-broadcast', { reaction, reactionTotals })
     return { ok: true }
   },
 
-  'meeting-state:effect': ({ effectId }, seat) => {
-    needReactions(seat)
-    countReaction(seat)
-    noteEngagement(seat)
-    throwIntoRoom(seat, 'meeting-state:effect-broadcast', { effectId: shortText(effectId, 64) })
+  'meeting-state:effect': ({ effectId }, caller) => {
+    needReactions(caller)
+    countReaction(caller)
+    noteEngagement(caller)
+    throwIntoRoom(caller, 'meeting-state:effect-broadcast', { effectId: shortText(effectId, 64) })
     return { ok: true }
   },
 }

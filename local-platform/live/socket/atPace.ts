@@ -1,7 +1,7 @@
 import type { RoomRequestName } from '@protocol/room/events'
 import { runsRoom } from '../rooms/roles'
 import { Denied } from './denied'
-import type { Seat } from './seat'
+import type { RoomCaller } from './roomCaller'
 
 /** Lines that are drawn; voices that the room orders of a page; and sentences, which have a limit of their own and may come late. */
 const AS_OFTEN_AS_IT_COMES: ReadonlySet<RoomRequestName> = new Set<RoomRequestName>([
@@ -15,12 +15,16 @@ const AS_OFTEN_AS_IT_COMES: ReadonlySet<RoomRequestName> = new Set<RoomRequestNa
  * Everybody's page draws each thing that a guest changes. A hundred raised hands or new names a second would leave phones no
  * time for anything else.
  */
-export function atPace<Result>({ room, state, place }: Seat, name: RoomRequestName, change: () => Result) {
-  if (runsRoom(state, place) || AS_OFTEN_AS_IT_COMES.has(name)) return change()
-  if (room.changeLimit.waitSeconds(place.personKey) > 0)
+export function atPace<Result>(
+  { room, state, participant }: RoomCaller,
+  name: RoomRequestName,
+  change: () => Result,
+) {
+  if (runsRoom(state, participant) || AS_OFTEN_AS_IT_COMES.has(name)) return change()
+  if (room.changeLimit.waitSeconds(participant.personKey) > 0)
     throw new Denied('throttled', '', { retryable: true })
   const before = room.noticeCount
   const result = change()
-  if (room.noticeCount !== before) room.changeLimit.failed(place.personKey)
+  if (room.noticeCount !== before) room.changeLimit.failed(participant.personKey)
   return result
 }

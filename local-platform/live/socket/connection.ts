@@ -1,7 +1,7 @@
 import { isRecord, numberOrNull, recordOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { joinAsRecorder } from '../people/joinAsRecorder'
 import { joinRoom } from '../people/joinRoom'
 import { leaveRoom } from '../people/leaveRoom'
@@ -12,7 +12,7 @@ import { leaveSeat, seatOf, takeSeat } from './roomSocket'
 const FLEET_HANDOFF = 2
 
 /** What a page may say before it is in a room, and how it gets in and out. */
-export function answerConnection(live: Live, socket: Socket) {
+export function answerConnection(live: LivePlatform, socket: Socket) {
   const { clock } = live.platform
 
   socket.on('halvo:ping', (payload: unknown) => {
@@ -47,8 +47,8 @@ export function answerConnection(live: Live, socket: Socket) {
   socket.on('meeting-state:media-seat-check', (payload: unknown, answer?: unknown) => {
     if (typeof answer !== 'function' || !isRecord(payload)) return
     if (payload.probe === true) return answer({ supported: true })
-    const seat = seatOf(live, socket, payload.meetingId)
-    if (seat) return answer({ holder: seat.place.socket === socket })
+    const caller = seatOf(live, socket, payload.meetingId)
+    if (caller) return answer({ holder: caller.participant.socket === socket })
     const isOver = !live.rooms.find(payload.meetingId)?.room.state
     answer({ holder: false, reason: isOver ? 'ended' : 'gone' })
   })
@@ -57,9 +57,9 @@ export function answerConnection(live: Live, socket: Socket) {
   socket.on('join-meeting', () => {})
 
   socket.on('fleet:finish-move', (...values: unknown[]) => {
-    const seat = seatOf(live, socket)
-    if (seat && seat.place.socket !== socket) {
-      seat.room.deafenConnection(socket)
+    const caller = seatOf(live, socket)
+    if (caller && caller.participant.socket !== socket) {
+      caller.room.deafenConnection(socket)
       leaveSeat(socket)
     }
     const answer = values.at(-1)
@@ -69,19 +69,19 @@ export function answerConnection(live: Live, socket: Socket) {
   socket.on('meeting-state:leave', (payload: unknown, answer?: unknown) => {
     // The page closes its connection once it is heard.
     if (typeof answer === 'function') answer({ ok: true })
-    const seat = seatOf(live, socket, isRecord(payload) ? payload.meetingId : undefined)
-    if (!seat || seat.place.socket !== socket) return
+    const caller = seatOf(live, socket, isRecord(payload) ? payload.meetingId : undefined)
+    if (!caller || caller.participant.socket !== socket) return
     const isOnPurpose = isRecord(payload) && payload.leftOnPurpose === true
-    if (isOnPurpose) seat.state.admittedIds = seat.state.admittedIds.filter((id) => id !== seat.id)
+    if (isOnPurpose) caller.state.admittedIds = caller.state.admittedIds.filter((id) => id !== caller.id)
     leaveSeat(socket)
-    leaveRoom(live, seat.room, seat.place, 'left')
+    leaveRoom(live, caller.room, caller.participant, 'left')
   })
 }
 
 /** A connection stands for one person in one room: whoever comes in as somebody else has left. */
-function leaveFormerPlace(live: Live, socket: Socket, { meetingId, participantId }: JoinPayload) {
+function leaveFormerPlace(live: LivePlatform, socket: Socket, { meetingId, participantId }: JoinPayload) {
   const before = seatOf(live, socket)
-  if (before?.place.socket !== socket) return
+  if (before?.participant.socket !== socket) return
   const isSame = before.id === participantId && before.room === live.rooms.find(meetingId)?.room
-  if (!isSame) leaveRoom(live, before.room, before.place, 'left')
+  if (!isSame) leaveRoom(live, before.room, before.participant, 'left')
 }

@@ -2,21 +2,21 @@ import { isRecord } from '@protocol/fields'
 import type { ActionDelivery, RoomNoticeName, RoomRequestName } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import { hasClosedPage } from '../../ground/sockets/closedPages'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { loseLink } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { atPace } from './atPace'
 import { Denied, refusalOf } from './denied'
-import type { Handlers, Seat } from './seat'
+import type { Handlers, RoomCaller } from './roomCaller'
 import { viewerSeatOf } from '../audience/viewerSocket'
 
 type Answer = (reply: unknown) => void
-type Handle = (payload: unknown, seat: Seat) => unknown
+type Handle = (payload: unknown, caller: RoomCaller) => unknown
 
 interface Seated {
   room: LiveRoom
-  place: Place
+  participant: Participant
   /** What the page calls the room. */
   askedAs: string
 }
@@ -27,16 +27,16 @@ export const takeSeat = (socket: Socket, seated: Seated) => seats.set(socket, se
 export const leaveSeat = (socket: Socket) => seats.delete(socket)
 
 /** The seat of a socket, while its person has a place in the running session. */
-export function seatOf(live: Live, socket: Socket, meetingId?: unknown): Seat | null {
+export function seatOf(live: LivePlatform, socket: Socket, meetingId?: unknown): RoomCaller | null {
   const seated = seats.get(socket)
   if (!seated) return null
   const { room, askedAs } = seated
-  const place = room.placeOf(seated.place.person.participantId)
-  if (!place || !room.state || !room.isConnected(place, socket)) return null
-  if (place.clientSessionId !== seated.place.clientSessionId) return null
+  const participant = room.placeOf(seated.participant.person.participantId)
+  if (!participant || !room.state || !room.isConnected(participant, socket)) return null
+  if (participant.clientSessionId !== seated.participant.clientSessionId) return null
   if (meetingId !== undefined && meetingId !== askedAs && meetingId !== room.key && meetingId !== room.id)
     return null
-  return { live, room, state: room.state, place, id: place.person.participantId }
+  return { live, room, state: room.state, participant, id: participant.person.participantId }
 }
 
 /** Refusals of what was not acknowledged have events of their own. */
@@ -47,7 +47,7 @@ const REFUSED_AS: Partial<Record<RoomRequestName, RoomNoticeName>> = {
 }
 
 /** Answers what pages in a room ask for. */
-export function answerRoomRequests(live: Live, socket: Socket, handlers: Handlers) {
+export function answerRoomRequests(live: LivePlatform, socket: Socket, handlers: Handlers) {
   for (const [name, handle] of Object.entries(handlers) as [RoomRequestName, Handle][]) {
     socket.on(name, (payload: unknown, answer?: unknown) => {
       const reply = typeof answer === 'function' ? (answer as Answer) : null
@@ -63,27 +63,27 @@ export function answerRoomRequests(live: Live, socket: Socket, handlers: Handler
     })
   }
   socket.on('disconnect', () => {
-    const seat = seatOf(live, socket)
-    if (seat?.place.socket !== socket) return
-    seat.place.isPageClosed = hasClosedPage(socket)
-    loseLink(live, seat.room, seat.place)
+    const caller = seatOf(live, socket)
+    if (caller?.participant.socket !== socket) return
+    caller.participant.isPageClosed = hasClosedPage(socket)
+    loseLink(live, caller.room, caller.participant)
   })
 }
 
 /** What is acknowledged is stored, whether or not its handler says that it has changed the room. */
 const storing =
   (handle: Handle): Handle =>
-  (payload, seat) => {
-    seat.room.changed()
-    const result = handle(payload, seat)
-    return result instanceof Promise ? result.finally(() => seat.room.changed()) : result
+  (payload, caller) => {
+    caller.room.changed()
+    const result = handle(payload, caller)
+    return result instanceof Promise ? result.finally(() => caller.room.changed()) : result
   }
 
 const unavailable = () => new Denied('state_unavailable', '', { retryable: true })
 
 /** A room that cannot be stored confirms nothing and takes on no more: pages ask again, as after a lost answer. */
 async function carryOutAndStore(
-  live: Live,
+  live: LivePlatform,
   socket: Socket,
   name: RoomRequestName,
   payload: unknown,
@@ -103,21 +103,21 @@ async function carryOutAndStore(
 }
 
 async function carryOut(
-  live: Live,
+  live: LivePlatform,
   socket: Socket,
   name: RoomRequestName,
   payload: unknown,
   handle: Handle,
 ): Promise<unknown> {
   if (!isRecord(payload)) throw new Denied('invalid')
-  const seat = seatOf(live, socket, payload.meetingId) ?? viewerSeatOf(live, socket, name)
+  const caller = seatOf(live, socket, payload.meetingId) ?? viewerSeatOf(live, socket, name)
   // Pages ask again after "not_joined": the join may still be under way.
-  if (!seat) throw new Denied('not_joined', 'You are not in this room.', { retryable: true })
+  if (!caller) throw new Denied('not_joined', 'You are not in this room.', { retryable: true })
   if (live.isPaused) throw unavailable()
   const { actionDelivery } = payload
-  const change = () => atPace(seat, name, () => handle(payload, seat))
+  const change = () => atPace(caller, name, () => handle(payload, caller))
   if (!isDelivery(actionDelivery)) return change()
-  return seat.room.presses.run(seat.id, actionDelivery, seat.state.sessionId, change)
+  return caller.room.presses.run(caller.id, actionDelivery, caller.state.sessionId, change)
 }
 
 const isDelivery = (value: unknown): value is ActionDelivery =>

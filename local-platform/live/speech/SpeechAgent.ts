@@ -4,7 +4,7 @@ import type { CaptionHealthRecord, CaptionHealthStatus, SpokenSegment } from '@p
 import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 
 /** Captions count as live for this long after the last word. */
@@ -157,7 +157,7 @@ export class SpeechAgent {
     const readers = this.#listSubscribers().filter(
       ({ enabled, channelName }) => enabled && channelName === this.#room.key,
     )
-    const answers = await Promise.allSettled(readers.map(({ place }) => this.#askAge(place)))
+    const answers = await Promise.allSettled(readers.map(({ participant }) => this.#askAge(participant)))
     this.#isObserving = false
     const ages = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []))
     const isStale = (ageMs: number | null) => ageMs === null || ageMs > OBSERVE_AFTER_MS + ANSWER_WITHIN_MS
@@ -166,7 +166,7 @@ export class SpeechAgent {
     this.#run()
   }
 
-  async #askAge({ socket }: Place): Promise<number | null> {
+  async #askAge({ socket }: Participant): Promise<number | null> {
     if (!socket) throw new Error('The page is reconnecting.')
     const question = this.#healthIn(this.#room.key)
     const answer: unknown = await socket
@@ -182,15 +182,15 @@ export class SpeechAgent {
   }
 
   #tellSubscribers() {
-    for (const { place, channelName } of this.#listSubscribers())
-      this.#room.tellOne(place, 'caption-health:status', this.#healthIn(channelName))
+    for (const { participant, channelName } of this.#listSubscribers())
+      this.#room.tellOne(participant, 'caption-health:status', this.#healthIn(channelName))
   }
 
   #listSubscribers() {
     if (this.#room.state !== this.#state) return []
-    return [...this.#room.places.values()].flatMap((place) => {
-      const subscription = this.#subscribers.get(place.person.participantId)
-      return subscription ? [{ ...subscription, place }] : []
+    return [...this.#room.participants.values()].flatMap((participant) => {
+      const subscription = this.#subscribers.get(participant.person.participantId)
+      return subscription ? [{ ...subscription, participant }] : []
     })
   }
 

@@ -4,18 +4,18 @@ import { createSignal } from '@/lib/live/Live'
 import { collapseWhitespace, isCaptionText } from '@/realtime/speech/captionText'
 import { encodeFields, word } from '@/realtime/speech/messages/encodeSttMessage'
 import type { Platform } from '../../platform'
-import { breakoutOf } from '../breakouts/breakoutPlaces'
+import { breakoutOf } from '../breakouts/breakoutAssignments'
 import { mediaNetworkOf } from '../media/mediaNetwork'
 import { mayReceive } from '../media/MediaRights'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { SpeechAgent } from './SpeechAgent'
 
 /** A sentence that the agent hears, as far as it has come. Its times count from 1970. */
 export interface HeardSpeech {
   room: LiveRoom
-  place: Place
+  participant: Participant
   sentenceId: number
   text: string
   language: string
@@ -30,18 +30,18 @@ const LAST_WORDS_MS = 10_000
 type Spoken = Pick<RecognizedWords, 'text'> & Partial<RecognizedWords> & { language?: string }
 
 /** Whether the whole meeting hears this person: nothing that is said backstage or in a breakout room is kept. */
-export const isHeardByAll = (state: RoomState, place: Place): boolean =>
-  !breakoutOf(state, place) && !state.greenRoomParticipants.includes(place.person.participantId)
+export const isHeardByAll = (state: RoomState, participant: Participant): boolean =>
+  !breakoutOf(state, participant) && !state.greenRoomParticipants.includes(participant.person.participantId)
 
 /** The id by which pages name a sentence. */
-export const segmentIdOf = ({ person }: Place, sentenceId: number) => `${person.agoraUid}|${sentenceId}`
+export const segmentIdOf = ({ person }: Participant, sentenceId: number) => `${person.agoraUid}|${sentenceId}`
 
-function encodeSpeech({ place, sentenceId, text, language, isFinal, startMs, endMs }: HeardSpeech) {
+function encodeSpeech({ participant, sentenceId, text, language, isFinal, startMs, endMs }: HeardSpeech) {
   const words = text.split(/(?= )/)
   const lastsMs = Math.max(1, Math.floor((endMs - startMs) / words.length))
   const flag = Number(isFinal)
   return encodeFields([
-    [4, Number(place.person.agoraUid)],
+    [4, Number(participant.person.agoraUid)],
     [6, startMs],
     ...words.map((one, index) => word(one, { at: startMs + index * lastsMs, lastsMs, flag })),
     [15, language],
@@ -87,21 +87,21 @@ class Speech {
   }
 
   /** Somebody speaks, by default a whole sentence. Answers whether an agent has heard it. */
-  say(room: LiveRoom, place: Place, spoken: Spoken): boolean {
+  say(room: LiveRoom, participant: Participant, spoken: Spoken): boolean {
     const { state } = room
     const agent = state && this.agentOf(room, state)
     const text = collapseWhitespace(spoken.text)
     if (!state || !agent?.id || !isCaptionText(text)) return false
-    const { participantId } = place.person
+    const { participantId } = participant.person
     const { isFinal = true, language = agent.languages.get(participantId) ?? 'en-US' } = spoken
-    const isPublic = isHeardByAll(state, place)
-    const circle = isPublic ? 'all' : (breakoutOf(state, place)?.roomId ?? 'backstage')
+    const isPublic = isHeardByAll(state, participant)
+    const circle = isPublic ? 'all' : (breakoutOf(state, participant)?.roomId ?? 'backstage')
     const sentence = agent.sentenceOf(participantId, circle, spoken.sentence)
     const { id: sentenceId, startMs } = sentence
     const endMs = this.#platform.clock.now()
-    const speech = { room, place, sentenceId, text, language, isFinal, startMs, endMs }
+    const speech = { room, participant, sentenceId, text, language, isFinal, startMs, endMs }
     if (isPublic) agent.noteSpeech()
-    if (!isPublic || sentence.isTorn) agent.remember(segmentIdOf(place, sentenceId), null)
+    if (!isPublic || sentence.isTorn) agent.remember(segmentIdOf(participant, sentenceId), null)
     if (agent.isHung || sentence.isTorn) return true
     this.#sendToListeners(state, speech)
     if (isPublic && !sentence.isFinished) this.heard.emit(speech)
@@ -111,10 +111,10 @@ class Speech {
 
   /** Captions reach exactly those who hear the voice, and have heard it since the sentence began. */
   #sendToListeners(state: RoomState, speech: HeardSpeech) {
-    const { room, place } = speech
-    const breakout = breakoutOf(state, place)
+    const { room, participant } = speech
+    const breakout = breakoutOf(state, participant)
     const channel = breakout ? breakoutChannelName(room.key, breakout.roomId) : room.key
-    const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
+    const isBackstage = state.greenRoomParticipants.includes(participant.person.participantId)
     mediaNetworkOf(this.#platform)
       .find(room.id, channel)
       ?.say(

@@ -5,11 +5,11 @@ import { collapseWhitespace, isCaptionText } from '@/realtime/speech/captionText
 import { CAPTION_LANGUAGES, normalizeCaptionLanguageId } from '@/realtime/speech/languages/captionLanguages'
 import { writeNotes } from '../../workspace/recordings/words/writeNotes'
 import { wasThere } from '../people/stays'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { maySend } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
-import { type Handlers, needManager, type Seat, shortText } from '../socket/seat'
+import { type Handlers, needManager, type RoomCaller, shortText } from '../socket/roomCaller'
 import { isHeardByAll, speechOf } from './speech'
 import { keepSegment, transcriptOf } from './transcripts'
 
@@ -22,9 +22,9 @@ const USUAL_DRAFT = 1_000
 /** Pages try for a minute to hand in a sentence. */
 const LATEST_MS = 2 * 60_000
 
-const agentAt = ({ live, room, state }: Seat) => speechOf(live.platform).agentOf(room, state)
+const agentAt = ({ live, room, state }: RoomCaller) => speechOf(live.platform).agentOf(room, state)
 
-const mayTalk = (state: RoomState, { person, forceMuteVersion }: Place): boolean =>
+const mayTalk = (state: RoomState, { person, forceMuteVersion }: Participant): boolean =>
   maySend(state, person.participantId) && forceMuteVersion === null
 
 /**
@@ -32,20 +32,20 @@ const mayTalk = (state: RoomState, { person, forceMuteVersion }: Place): boolean
  * of others. What the agent has heard stands as it was said. Else the page is believed, as far as its own person may talk
  * now and it was said just now, or where the speaker never had a page.
  */
-function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
-  const { live, room, state, place } = seat
+function readSegment(caller: RoomCaller, sent: unknown): SpokenSegment | null {
+  const { live, room, state, participant } = caller
   const fields = recordOf(sent)
   const speakerUid = shortText(fields.speakerUid, 20)
   const id = shortText(fields.id, 200)
   const text = collapseWhitespace(shortText(fields.text, LONGEST_SENTENCE))
   if (!id.startsWith(`${speakerUid}|`) || !isCaptionText(text)) throw new Denied('invalid')
   const baseUid = String(toBaseUid(speakerUid))
-  const isOwn = place.person.agoraUid === baseUid
-  if (!isOwn) needManager(seat)
-  const heard = agentAt(seat).recall(id)
+  const isOwn = participant.person.agoraUid === baseUid
+  if (!isOwn) needManager(caller)
+  const heard = agentAt(caller).recall(id)
   if (heard !== undefined) return heard
   if (!isOwn && room.uidOwners.get(baseUid) !== undefined) throw notAllowed()
-  if (isOwn && !(isHeardByAll(state, place) && mayTalk(state, place))) return null
+  if (isOwn && !(isHeardByAll(state, participant) && mayTalk(state, participant))) return null
 
   const now = live.platform.clock.now()
   const timeOf = (value: unknown, earliest: number) => Math.min(now, Math.max(earliest, numberOf(value, now)))
@@ -53,9 +53,9 @@ function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
   return {
     id,
     speakerUid,
-    participantId: isOwn ? place.person.participantId : '',
+    participantId: isOwn ? participant.person.participantId : '',
     // A co-host could put words into somebody's mouth: who has no page, as on the telephone, stays without a name.
-    speaker: isOwn ? place.person.name : '',
+    speaker: isOwn ? participant.person.name : '',
     text,
     language: normalizeCaptionLanguageId(shortText(fields.language, 20)),
     startMs,
@@ -65,60 +65,60 @@ function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
 
 /** Caption health, what people say, and the transcript that is made of it. */
 export const speechHandlers: Handlers = {
-  'caption-health:subscribe': ({ channelName, enabled }, seat) =>
-    agentAt(seat).subscribe(seat.id, shortText(channelName, 200), enabled === true),
+  'caption-health:subscribe': ({ channelName, enabled }, caller) =>
+    agentAt(caller).subscribe(caller.id, shortText(channelName, 200), enabled === true),
 
-  'meeting-state:my-language': ({ language }, seat) => {
+  'meeting-state:my-language': ({ language }, caller) => {
     const id = normalizeCaptionLanguageId(shortText(language, 20))
     const known = CAPTION_LANGUAGES.find((one) => one.id === id)
-    if (known) agentAt(seat).languages.set(seat.id, known.code_agora ?? known.id)
+    if (known) agentAt(caller).languages.set(caller.id, known.code_agora ?? known.id)
   },
 
-  'speech:recognized': ({ sentence, text, isFinal }, seat) => {
-    const { live, room, state, place } = seat
-    const { draftLimit } = agentAt(seat)
+  'speech:recognized': ({ sentence, text, isFinal }, caller) => {
+    const { live, room, state, participant } = caller
+    const { draftLimit } = agentAt(caller)
     const words = shortText(text, LONGEST_SENTENCE)
     // No draft is missed as much as a sentence would be.
-    const counted = `${place.personKey} ${isFinal === true}`
-    if (!mayTalk(state, place) || draftLimit.waitSeconds(counted) > 0) return
+    const counted = `${participant.personKey} ${isFinal === true}`
+    if (!mayTalk(state, participant) || draftLimit.waitSeconds(counted) > 0) return
     for (let length = 0; length <= words.length; length += USUAL_DRAFT) draftLimit.failed(counted)
-    speechOf(live.platform).say(room, place, {
+    speechOf(live.platform).say(room, participant, {
       sentence: shortText(sentence, 80),
       text: words,
       isFinal: isFinal === true,
     })
   },
 
-  'meeting-state:transcript-segment': ({ sessionId, segment: sent }, seat) => {
-    const { live, room, state, place } = seat
+  'meeting-state:transcript-segment': ({ sessionId, segment: sent }, caller) => {
+    const { live, room, state, participant } = caller
     if (sessionId !== state.sessionId) throw new Denied('session_ended', '', { retryable: false })
     if (state.hostControls.transcriptionOff) throw new Denied('transcription_off', '', { retryable: false })
-    const { transcriptLimit } = agentAt(seat)
-    if (transcriptLimit.waitSeconds(place.personKey) > 0)
+    const { transcriptLimit } = agentAt(caller)
+    if (transcriptLimit.waitSeconds(participant.personKey) > 0)
       throw new Denied('throttled', '', { retryable: true })
     const { length } = shortText(recordOf(sent).text, LONGEST_SENTENCE)
     for (let counted = 0; counted <= length; counted += USUAL_SENTENCE)
-      transcriptLimit.failed(place.personKey)
-    const segment = readSegment(seat, sent)
+      transcriptLimit.failed(participant.personKey)
+    const segment = readSegment(caller, sent)
     if (segment && keepSegment(live.platform, room, segment))
       room.tell('meeting-state:transcript-segment', { segment }, { to: 'managers' })
     return { ok: true }
   },
 
   // Sentences are stored as they arrive, so all that a page has sent before this is stored.
-  'meeting-state:transcript-ended': (_, seat) => {
-    needManager(seat)
-    return { ok: true, segments: transcriptOf(seat.live.platform, seat.room).length }
+  'meeting-state:transcript-ended': (_, caller) => {
+    needManager(caller)
+    return { ok: true, segments: transcriptOf(caller.live.platform, caller.room).length }
   },
 
-  'meeting-state:generate-notes': (_, seat) => {
-    needManager(seat)
-    const { live, room, place, id } = seat
+  'meeting-state:generate-notes': (_, caller) => {
+    needManager(caller)
+    const { live, room, participant, id } = caller
     const lines = transcriptOf(live.platform, room)
       .filter(({ startMs }) => wasThere(room, id, startMs))
       .map(({ text, speaker }) => ({ text, speakerName: speaker }))
     const notes = writeNotes(lines)
     const error = notes ? null : 'Too little has been said to write notes.'
-    room.tellOne(place, 'meeting-state:notes-changed', { notes, processing: false, error })
+    room.tellOne(participant, 'meeting-state:notes-changed', { notes, processing: false, error })
   },
 }

@@ -9,27 +9,34 @@ import { bodyOf } from '../../ground/http/fields'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { needGrant } from '../doors/tokenRoutes'
-import { type Live, liveOf } from '../live'
+import { type LivePlatform, liveOf } from '../live'
 import { runsRoom } from '../rooms/roles'
 import { type HeardSpeech, segmentIdOf, speechOf } from './speech'
 import { closeTranscriptsWithSessions, takeFirstWords } from './transcripts'
 
 /** Whoever asks must be in the room whose channel they name. */
-function needPlace(live: Live, request: FastifyRequest) {
+function needPlace(live: LivePlatform, request: FastifyRequest) {
   const body = bodyOf(request)
   const { room, grant } = needGrant(live, request, body)
   const channel = body.needText('channelName', 'Name the channel.')
   if (channel !== room.key && !channel.startsWith(`${room.key}-breakout-`)) throw notFound()
-  const place = room.placeOf(grant.participantId)
-  if (!room.state || !place) throw new Refusal(409, 'Join the room fully before turning on captions.')
-  return { room, state: room.state, place }
+  const participant = room.placeOf(grant.participantId)
+  if (!room.state || !participant) throw new Refusal(409, 'Join the room fully before turning on captions.')
+  return { room, state: room.state, participant }
 }
 
-const segmentOf = ({ place, sentenceId, text, language, startMs, endMs }: HeardSpeech): SpokenSegment => ({
-  id: segmentIdOf(place, sentenceId),
-  speakerUid: place.person.agoraUid,
-  participantId: place.person.participantId,
-  speaker: place.person.name,
+const segmentOf = ({
+  participant,
+  sentenceId,
+  text,
+  language,
+  startMs,
+  endMs,
+}: HeardSpeech): SpokenSegment => ({
+  id: segmentIdOf(participant, sentenceId),
+  speakerUid: participant.person.agoraUid,
+  participantId: participant.person.participantId,
+  speaker: participant.person.name,
   text,
   language: normalizeCaptionLanguageId(language),
   startMs,
@@ -37,7 +44,7 @@ const segmentOf = ({ place, sentenceId, text, language, startMs, endMs }: HeardS
 })
 
 /** Starts and stops the transcription agent. The recorder starts it too: a recording gets its words from it. */
-export function speechRoutes(api: FastifyInstance, live: Live) {
+export function speechRoutes(api: FastifyInstance, live: LivePlatform) {
   const { platform } = live
   const speech = speechOf(platform)
 
@@ -49,8 +56,8 @@ export function speechRoutes(api: FastifyInstance, live: Live) {
   })
 
   api.post('/agora/stt/stop', (request) => {
-    const { room, state, place } = needPlace(live, request)
-    if (!runsRoom(state, place)) throw forbidden('Only hosts can stop the transcription.')
+    const { room, state, participant } = needPlace(live, request)
+    if (!runsRoom(state, participant)) throw forbidden('Only hosts can stop the transcription.')
     // The assistant hears through the same agent.
     if (!state.assistant || state.assistant.paused) speech.agentOf(room, state).stop()
     return { success: true }
@@ -71,15 +78,15 @@ export function speechControls(app: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const room = liveOf(platform).rooms.find(body.text('room'))?.room
     const { speaker } = body.all
-    const named = [...(room?.places.values() ?? [])].find(({ person }) => person.name === speaker)
-    const place = room?.find({ participantId: speaker, agoraUid: speaker }) ?? named
-    if (!room || !place) throw notFound('Nobody of that name is in that room.')
+    const named = [...(room?.participants.values() ?? [])].find(({ person }) => person.name === speaker)
+    const participant = room?.find({ participantId: speaker, agoraUid: speaker }) ?? named
+    if (!room || !participant) throw notFound('Nobody of that name is in that room.')
     const words = body.needText('text', 'Say something.').split(/\s+/)
     const sentence = String(body.number('sentence') ?? (body.text('sentence') || randomUUID()))
     const language = body.text('language') || undefined
     const say = (count: number, isFinal: boolean) => {
       const said = words.slice(0, count).join(' ')
-      if (!speechOf(platform).say(room, place, { text: said, isFinal, sentence, language }))
+      if (!speechOf(platform).say(room, participant, { text: said, isFinal, sentence, language }))
         throw new Refusal(409, 'No transcription agent listens in this room.')
     }
     for (let count = 1; count <= words.length; count++) {

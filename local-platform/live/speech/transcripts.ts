@@ -122,17 +122,17 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   return true
 }
 
-interface SpokenVisit {
+interface SpokenPart {
   /** 0 for the first one. */
   start: number
   said: StoredSegment[]
 }
 
 /** What was said in a session, apart for each patient or guest whom a host has seen in it. Some words come after their visit. */
-function listVisits(platform: Platform, key: SessionKey): SpokenVisit[] {
+function listVisits(platform: Platform, key: SessionKey): SpokenPart[] {
   const stored = listStored(platform, key)
   const starts = [...new Set(stored.map(({ visitStart = 0 }) => visitStart))].toSorted((a, b) => a - b)
-  const visits = starts.map((start): SpokenVisit => ({ start, said: [] }))
+  const visits = starts.map((start): SpokenPart => ({ start, said: [] }))
   for (const one of stored)
     (visits.findLast(({ start }) => start <= one.segment.startMs) ?? visits[0])?.said.push(one)
   return visits.filter(({ said }) => said.length > 0)

@@ -6,7 +6,7 @@ import { mayShowAsGuest } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
-import { shortText, type Handlers, type Seat } from '../socket/seat'
+import { shortText, type Handlers, type RoomCaller } from '../socket/roomCaller'
 import { needStage } from './needStage'
 
 /** On one shared picture, over all strokes. */
@@ -36,24 +36,24 @@ function readStroke(sent: unknown, participantId: string): AnnotationStroke {
   }
 }
 
-function needRightToDraw({ state, id }: Seat) {
+function needRightToDraw({ state, id }: RoomCaller) {
   if (!mayShowAsGuest(state, id, 'allowGuestAnnotate')) throw new Denied('disabled_by_host')
 }
 
-const mayClear = ({ id, state, place }: Seat, stage: Stage) =>
-  stage.screenShare.presenterId === id || runsRoom(state, place)
+const mayClear = ({ id, state, participant }: RoomCaller, stage: Stage) =>
+  stage.screenShare.presenterId === id || runsRoom(state, participant)
 
 /** The strokes that a new one joins. Naming another share starts empty, so it takes the right to erase what is there. */
-function strokesUnder(seat: Seat, stage: Stage, shareId: string | null): AnnotationStroke[] {
+function strokesUnder(caller: RoomCaller, stage: Stage, shareId: string | null): AnnotationStroke[] {
   const { strokes, shareId: drawnOn } = stage.annotation
   const contractId = stage.contractShare && contractMarksIdOf(textOf(stage.contractShare.groupId))
   const shown = [contractId, shareIdOf(stage.screenShare)].filter((id) => id !== null)
   const isShown = (id: string | null) => shown.length === 0 || shown.includes(id ?? '')
   // A stroke under a made-up name would keep everybody else off the picture that is really shared.
-  if (!isShown(shareId) && !mayClear(seat, stage)) throw notAllowed()
+  if (!isShown(shareId) && !mayClear(caller, stage)) throw notAllowed()
   if (drawnOn === shareId) return strokes
-  const isOwn = strokes.every(({ participantId }) => participantId === seat.id)
-  if (isOwn || !isShown(drawnOn) || mayClear(seat, stage)) return []
+  const isOwn = strokes.every(({ participantId }) => participantId === caller.id)
+  if (isOwn || !isShown(drawnOn) || mayClear(caller, stage)) return []
   throw notAllowed()
 }
 
@@ -63,33 +63,41 @@ function needRoomFor(points: unknown[], strokes: AnnotationStroke[]) {
 }
 
 /** Everybody gets each stroke: one that begins with many points counts as several. */
-function keepPace({ room, place: { personKey } }: Seat, { points }: AnnotationStroke) {
+function keepPace({ room, participant: { personKey } }: RoomCaller, { points }: AnnotationStroke) {
   if (room.reactionLimit.waitSeconds(personKey) > 0) throw new Denied('throttled')
   for (let counted = 0; counted <= points.length; counted += 100) room.reactionLimit.failed(personKey)
 }
 
-function needStroke(seat: Seat, payload: { strokeId: unknown; stageScope?: unknown }, isOthersToo = false) {
-  const on = needStage(seat, payload)
+function needStroke(
+  caller: RoomCaller,
+  payload: { strokeId: unknown; stageScope?: unknown },
+  isOthersToo = false,
+) {
+  const on = needStage(caller, payload)
   const stroke = on.stage.annotation.strokes.find(({ id }) => id === shortText(payload.strokeId, 128))
   if (!stroke) throw new Denied('not_found')
-  const isTheirs = stroke.participantId === seat.id
-  if (!isTheirs && !(isOthersToo && runsRoom(seat.state, seat.place))) throw notAllowed()
+  const isTheirs = stroke.participantId === caller.id
+  if (!isTheirs && !(isOthersToo && runsRoom(caller.state, caller.participant))) throw notAllowed()
   return { ...on, stroke }
 }
 
 /** Pages paint a finished line once. Whoever adds to an earlier one makes everybody's page paint the whole drawing anew. */
-const isUnderWay = ({ id, state, place }: Seat, { annotation }: Stage, stroke: AnnotationStroke): boolean =>
-  runsRoom(state, place) ||
+const isUnderWay = (
+  { id, state, participant }: RoomCaller,
+  { annotation }: Stage,
+  stroke: AnnotationStroke,
+): boolean =>
+  runsRoom(state, participant) ||
   annotation.strokes.findLast(({ participantId }) => participantId === id) === stroke
 
 /** Drawings over a shared picture. They belong to that share: a new one starts empty. */
 export const annotationHandlers: Handlers = {
-  'meeting-state:annotation-start': ({ stroke, shareId, ...payload }, seat) => {
-    const { id, room, place } = seat
-    needRightToDraw(seat)
-    const { scope, stage } = needStage(seat, payload)
+  'meeting-state:annotation-start': ({ stroke, shareId, ...payload }, caller) => {
+    const { id, room, participant } = caller
+    needRightToDraw(caller)
+    const { scope, stage } = needStage(caller, payload)
     const share = shortText(shareId, 128) || null
-    const strokes = strokesUnder(seat, stage, share)
+    const strokes = strokesUnder(caller, stage, share)
     const started = readStroke(stroke, id)
     const known = strokes.find((one) => one.id === started.id)
     // It arrived before, and only its answer was lost.
@@ -97,48 +105,48 @@ export const annotationHandlers: Handlers = {
     if (!started.id || known) throw new Denied('invalid')
     if (strokes.length >= MOST_STROKES) throw new Denied('too_large')
     needRoomFor(started.points, strokes)
-    keepPace(seat, started)
+    keepPace(caller, started)
     stage.annotation = { shareId: share, strokes: [...strokes, started] }
     const notice = { stroke: started, shareId: share, _stageScope: scope }
-    room.tell('meeting-state:annotation-start', notice, { except: place })
+    room.tell('meeting-state:annotation-start', notice, { except: participant })
     room.changed()
     return { allowed: true }
   },
 
-  'meeting-state:annotation-point': ({ point, ...payload }, seat) => {
-    needRightToDraw(seat)
-    const { stroke, scope, stage } = needStroke(seat, payload)
+  'meeting-state:annotation-point': ({ point, ...payload }, caller) => {
+    needRightToDraw(caller)
+    const { stroke, scope, stage } = needStroke(caller, payload)
     const spot = readPoint(point)
-    if (!spot || !isUnderWay(seat, stage, stroke)) throw new Denied('invalid')
+    if (!spot || !isUnderWay(caller, stage, stroke)) throw new Denied('invalid')
     needRoomFor([spot], stage.annotation.strokes)
     stroke.points.push(spot)
     const notice = { strokeId: stroke.id, point: spot, _stageScope: scope }
-    seat.room.tell('meeting-state:annotation-point', notice, { except: seat.place })
+    caller.room.tell('meeting-state:annotation-point', notice, { except: caller.participant })
   },
 
-  'meeting-state:annotation-end': (payload, seat) => {
-    const { stroke, scope } = needStroke(seat, payload)
+  'meeting-state:annotation-end': (payload, caller) => {
+    const { stroke, scope } = needStroke(caller, payload)
     const notice = { strokeId: stroke.id, _stageScope: scope }
-    seat.room.tell('meeting-state:annotation-end', notice, { except: seat.place })
-    seat.room.changed()
+    caller.room.tell('meeting-state:annotation-end', notice, { except: caller.participant })
+    caller.room.changed()
     return { success: true }
   },
 
-  'meeting-state:annotation-erase': (payload, seat) => {
-    const { stroke, scope, stage } = needStroke(seat, payload, true)
+  'meeting-state:annotation-erase': (payload, caller) => {
+    const { stroke, scope, stage } = needStroke(caller, payload, true)
     stage.annotation.strokes = stage.annotation.strokes.filter((one) => one !== stroke)
     const notice = { strokeId: stroke.id, _stageScope: scope }
-    seat.room.tell('meeting-state:annotation-erase', notice, { except: seat.place })
-    seat.room.changed()
+    caller.room.tell('meeting-state:annotation-erase', notice, { except: caller.participant })
+    caller.room.changed()
     return { success: true }
   },
 
-  'meeting-state:annotation-clear': (payload, seat) => {
-    const { scope, stage } = needStage(seat, payload)
-    if (!mayClear(seat, stage)) throw notAllowed()
+  'meeting-state:annotation-clear': (payload, caller) => {
+    const { scope, stage } = needStage(caller, payload)
+    if (!mayClear(caller, stage)) throw notAllowed()
     stage.annotation = { ...stage.annotation, strokes: [] }
-    seat.room.tell('meeting-state:annotation-clear', { _stageScope: scope }, { except: seat.place })
-    seat.room.changed()
+    caller.room.tell('meeting-state:annotation-clear', { _stageScope: scope }, { except: caller.participant })
+    caller.room.changed()
     return { success: true }
   },
 }

@@ -1,9 +1,9 @@
 import { clearFormerContracts } from '../../contracts/element/patientContracts'
 import { endFormerShares } from '../../contracts/live/contractShareHandlers'
 import { assistantOf } from '../assistant/RoomAssistant'
-import { freeKeptSeats } from '../breakouts/breakoutPlaces'
+import { freeKeptAssignments } from '../breakouts/breakoutAssignments'
 import { featureComment } from '../chat/featureComment'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { isOfFormerGuest } from '../people/talks'
 import { takeQuestionsOff } from '../questions/takeQuestionsOff'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -18,14 +18,14 @@ export type IsFormer = (authorId: string, name: string) => boolean
  * Hosts see the next guest, or a doctor the next patient: what everybody in the room is shown says nothing of those who were
  * there before. What hosts have put on stage themselves stays, without what was signed, chosen, won, asked or drawn.
  */
-export function clearForNextGuest(live: Live, room: LiveRoom) {
+export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
   // In a clinic, also what the doctor has said, asked and drawn was about the patient before.
   const isFormer: IsFormer = state.currentVisit
     ? () => true
     : (authorId, name) => isOfFormerGuest(room, authorId, name)
-  freeKeptSeats(room)
+  freeKeptAssignments(room)
   clearFormerContracts(live.platform, room)
   endFormerShares(live.platform, room, isFormer)
   clearFormerVotes(live, room, state)

@@ -1,5 +1,5 @@
 import type { StageElement } from '@protocol/room/records'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { guestsOfTalks } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
@@ -17,7 +17,7 @@ function recount(poll: StageElement, votes: readonly Vote[]): StageElement {
 }
 
 /** Takes the votes of guests who are there no more out of the polls on stage, in a clinic all. The polls' results keep them. */
-export function clearFormerVotes({ platform }: Live, room: LiveRoom, state: RoomState) {
+export function clearFormerVotes({ platform }: LivePlatform, room: LiveRoom, state: RoomState) {
   const guestIds = Object.keys(state.personKeys).filter(guestsOfTalks(room))
   for (const [scope, stage] of Object.entries(state.stages))
     for (const poll of stage.elements.filter(({ type }) => type === 'poll')) {
@@ -28,9 +28,9 @@ export function clearFormerVotes({ platform }: Live, room: LiveRoom, state: Room
       const left = votes.filter(({ participantId, timestamp }) => {
         if (state.currentVisit) return false
         const voterId = voters.get(participantId)
-        const place = room.placeOf(voterId)
+        const participant = room.placeOf(voterId)
         // At one computer, the next guest may have the id of the one before.
-        return !voterId || (!!place?.socket && (place.cameAt ?? 0) <= timestamp)
+        return !voterId || (!!participant?.socket && (participant.cameAt ?? 0) <= timestamp)
       })
       if (left.length < votes.length) showOnStage(room, { scope, stage }, recount(poll, left))
     }

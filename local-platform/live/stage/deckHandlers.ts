@@ -1,13 +1,13 @@
 import { notesStatusOf, speakerNotesOf } from '@/elements/records/media/presentation'
 import type { StageElement } from '@protocol/room/records'
 import { notAllowed, notThere } from '../socket/denied'
-import { needManager, shortText, type Handlers, type Seat } from '../socket/seat'
+import { needManager, shortText, type Handlers, type RoomCaller } from '../socket/roomCaller'
 import { needStage } from './needStage'
 
 /** Pages are turned, and notes are read, by the one page that presents the deck. */
-export function needPresenter(seat: Seat, deck: StageElement) {
-  needManager(seat)
-  if (deck._presenterKey !== seat.place.presenterKey) throw notAllowed()
+export function needPresenter(caller: RoomCaller, deck: StageElement) {
+  needManager(caller)
+  if (deck._presenterKey !== caller.participant.presenterKey) throw notAllowed()
 }
 
 const notesOf = ({ data }: StageElement) => ({
@@ -37,16 +37,16 @@ export function renewDeck(
 
 /** The speaker notes of a deck on stage. */
 export const deckHandlers: Handlers = {
-  'presentation:notes': ({ elementId, notesOpen, ...payload }, seat) => {
-    const { stage } = needStage(seat, payload)
+  'presentation:notes': ({ elementId, notesOpen, ...payload }, caller) => {
+    const { stage } = needStage(caller, payload)
     const deck = stage.elements.find(
       ({ id, type }) => type === 'presentation' && id === shortText(elementId, 128),
     )
     if (!deck) throw notThere()
-    needPresenter(seat, deck)
+    needPresenter(caller, deck)
     if (typeof notesOpen === 'boolean') {
       deck._notesOpen = notesOpen
-      seat.room.changed()
+      caller.room.changed()
     }
     return {
       ok: true,

@@ -29,7 +29,7 @@ import { runsRoom, seesAddresses } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { shortText, type Handlers, needManager, needSize, type RoomCaller } from '../socket/roomCaller'
 import { readersOf, showOnStage, takeOffStage } from './changeStage'
 import { countVote, type Vote, voteMarkOf, votesOf } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
@@ -49,15 +49,15 @@ const MOST_PRODUCTS = 200
 const nextRevision = (stage: Stage) => (stage.revision += 1)
 
 /** Refuses what hosts add to an element, or as one, when their stages hold too much. */
-export function needSpaceOnStage({ state: { stages } }: Seat, added: object) {
+export function needSpaceOnStage({ state: { stages } }: RoomCaller, added: object) {
   needSize([Object.values(stages).map(({ elements }) => elements), added], LARGEST_STAGES)
 }
 
 /** While people bid, only those who hold the auction change its lot or take it off. */
-function needNoRunningLot(seat: Seat, elements: readonly StageElement[]) {
+function needNoRunningLot(caller: RoomCaller, elements: readonly StageElement[]) {
   const isRunning = ({ type, data }: StageElement) =>
     type === 'auction' && ['active', 'paused'].includes(auctionSessionIn(data)?.status ?? '')
-  if (elements.some(isRunning) && !isAuctioneer(seat)) throw notAllowed()
+  if (elements.some(isRunning) && !isAuctioneer(caller)) throw notAllowed()
 }
 
 function needElement(stage: Stage, elementId: unknown): StageElement {
@@ -110,7 +110,7 @@ const tellVotes = (room: LiveRoom, on: OnStage, { id }: StageElement) =>
   })
 
 /** Notes that a person has pressed a link of the element; false when they had before, also on another page. */
-function noteFirstClick({ id, state }: Seat, element: StageElement, productId = ''): boolean {
+function noteFirstClick({ id, state }: RoomCaller, element: StageElement, productId = ''): boolean {
   const clickOf = (participantId: string) => `${participantId} ${productId}`
   const clicks = listOf(element.data._clickedBy)
   if ([id, ...otherIdsOf(state, id)].some((one) => clicks.includes(clickOf(one)))) return false
@@ -127,17 +127,17 @@ const forStage = <Fields extends Record<string, unknown>>(element: StageElement,
 
 /** The same with what the host's team alone sees of it, when somebody else sends it: they can't know that. */
 function withTeamFields<Fields extends Record<string, unknown>>(
-  { state, place }: Seat,
+  { state, participant }: RoomCaller,
   element: StageElement,
   fields: Fields,
   source: Record<string, unknown> | null | undefined,
 ): Fields {
-  const isWhole = !isForTeam(element) || seesAddresses(state, place)
+  const isWhole = !isForTeam(element) || seesAddresses(state, participant)
   return isWhole || !source ? fields : withHidden(element, fields, source)
 }
 
 /** What an element was before somebody sent it: as it is stored, else as it is on stage. */
-function findSource({ live, room }: Seat, { id, type }: StageElement, shown: StageElement | undefined) {
+function findSource({ live, room }: RoomCaller, { id, type }: StageElement, shown: StageElement | undefined) {
   const stored = live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId, type })
   return stored ?? (shown?.type === type ? shown : null)
 }
@@ -146,10 +146,10 @@ function findSource({ live, room }: Seat, { id, type }: StageElement, shown: Sta
 const SOLD_OR_WON = ['checkout', 'auction', 'spin_wheel']
 
 /** Who only helps to run the room shows such an element as the host has prepared it; what runs in it goes on. */
-function asPrepared(seat: Seat, element: StageElement, source: object | null): StageElement {
-  if (!SOLD_OR_WON.includes(element.type) || isOfWorkspace(seat)) return element
+function asPrepared(caller: RoomCaller, element: StageElement, source: object | null): StageElement {
+  if (!SOLD_OR_WON.includes(element.type) || isOfWorkspace(caller)) return element
   // One that another account has shared is no less the host's, and the stage forgets it when it is taken off.
-  const known = source ? null : findInLibraries(seat.live.platform, seat.room.ownerId, element.id)
+  const known = source ? null : findInLibraries(caller.live.platform, caller.room.ownerId, element.id)
   const prepared = source ?? (known?.type === element.type ? known : null)
   if (!prepared) return element
   const { name, data } = normalizeStageElement(prepared as StageElement)
@@ -164,98 +164,102 @@ function readElement({ element }: { element?: unknown }): StageElement {
 }
 
 /** Who may present a deck: the page that put it on stage, until another one takes over. */
-function presenterKeyFor({ room, place }: Seat, shown: StageElement | undefined, takeOver: boolean) {
+function presenterKeyFor(
+  { room, participant }: RoomCaller,
+  shown: StageElement | undefined,
+  takeOver: boolean,
+) {
   const held = shown?._presenterKey
-  const isHeld = [...room.places.values()].some(({ presenterKey }) => presenterKey === held)
-  return isHeld && !takeOver ? held : place.presenterKey
+  const isHeld = [...room.participants.values()].some(({ presenterKey }) => presenterKey === held)
+  return isHeld && !takeOver ? held : participant.presenterKey
 }
 
 function putOnStage(
   sent: StageElement,
   { takeOver, ...payload }: RoomPayload<'meeting-state:element-add'>,
-  seat: Seat,
+  caller: RoomCaller,
 ) {
-  const { room } = seat
-  const { scope, stage } = needStage(seat, payload)
+  const { room } = caller
+  const { scope, stage } = needStage(caller, payload)
   const shown = stage.elements.find(({ id }) => id === sent.id)
   const replaced = stage.elements.filter((element) => stageElementsMatch(element, sent))
-  needNoRunningLot(seat, replaced)
-  if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
+  needNoRunningLot(caller, replaced)
+  if (sent.type === 'poll' && caller.state.hostControls.pollsOff)
     throw new Denied('disabled_by_host', text('This session has no polls.'))
-  const source = findSource(seat, sent, shown)
-  let element = renewElement(shown, withTeamFields(seat, sent, sent, source))
-  needSpaceOnStage(seat, element)
+  const source = findSource(caller, sent, shown)
+  let element = renewElement(shown, withTeamFields(caller, sent, sent, source))
+  needSpaceOnStage(caller, element)
   if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
-    element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
+    element._presenterKey = presenterKeyFor(caller, shown, takeOver === true)
   }
-  element._shownAt = shown?._shownAt ?? seat.live.platform.clock.now()
+  element._shownAt = shown?._shownAt ?? caller.live.platform.clock.now()
   if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
-  if (element.type === 'contract') element = renewContract(seat, shown, element)
-  needPayeesToShow(seat, element)
-  needPricesToShow(seat, element)
-  needKnownWebhook(seat, shown, element)
-  element = asPrepared(seat, element, source)
-  if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
+  if (element.type === 'contract') element = renewContract(caller, shown, element)
+  needPayeesToShow(caller, element)
+  needPricesToShow(caller, element)
+  needKnownWebhook(caller, shown, element)
+  element = asPrepared(caller, element, source)
+  if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(caller, element)
   if (element.type === 'auction')
     Object.assign(
       element.data,
-      auctionSlotsOf(seat.live.platform, ensureAuctionSession(seat, element, !!shown)),
+      auctionSlotsOf(caller.live.platform, ensureAuctionSession(caller, element, !!shown)),
     )
   showOnStage(room, { scope, stage }, element)
-  pauseRuns(seat, replaced)
+  pauseRuns(caller, replaced)
   return { ok: true }
 }
 
 /** What is on stage. Everybody hears of a change, its sender too: the echo confirms the press. */
 export const elementHandlers: Handlers = {
-  'meeting-state:element-add': (payload, seat) => {
-    const { live, room, state, place, id } = seat
+  'meeting-state:element-add': (payload, caller) => {
+    const { live, room, state, participant, id } = caller
     const needPresent = () => {
-      if (room.state !== state || room.placeOf(id) !== place || !runsRoom(state, place))
+      if (room.state !== state || room.placeOf(id) !== participant || !runsRoom(state, participant))
         throw new Denied('not_presenter')
     }
     needPresent()
     const sent = readElement(payload)
-    const isReady = sent.type === 'contract' ? prepareForStage(seat, sent) : null
-    if (!isReady) return putOnStage(sent, payload, seat)
+    const isReady = sent.type === 'contract' ? prepareForStage(caller, sent) : null
+    if (!isReady) return putOnStage(sent, payload, caller)
     return isReady.then(() => {
       needPresent()
-      return live.platform.records.together(() => putOnStage(sent, payload, seat))
+      return live.platform.records.together(() => putOnStage(sent, payload, caller))
     })
   },
 
-  'meeting-state:element-remove': ({ elementId, elementType, ...payload }, seat) => {
-    needManager(seat)
-    const { scope, stage } = needStage(seat, payload)
+  'meeting-state:element-remove': ({ elementId, elementType, ...payload }, caller) => {
+    needManager(caller)
+    const { scope, stage } = needStage(caller, payload)
     const isMeant = (element: StageElement) => elementMatchesIdOrType(element, elementId, elementType)
     if (!stage.elements.some(isMeant)) return { ok: true, unchanged: true }
     const gone = stage.elements.filter(isMeant)
-    needNoRunningLot(seat, gone)
-    takeOffStage(seat.room, { scope, stage }, isMeant, {
+    needNoRunningLot(caller, gone)
+    takeOffStage(caller.room, { scope, stage }, isMeant, {
       elementId: shortText(elementId, 128) || undefined,
       elementType: shortText(elementType, 128) || undefined,
     })
-    pauseRuns(seat, gone)
+    pauseRuns(caller, gone)
     return { ok: true }
   },
 
-  'meeting-state:element-update': ({ elementId, config, ...payload }, seat) => {
-    needManager(seat)
-    const { scope, stage } = needStage(seat, payload)
+  'meeting-state:element-update': ({ elementId, config, ...payload }, caller) => {
+    needManager(caller)
+    const { scope, stage } = needStage(caller, payload)
     const element = needElement(stage, elementId)
-    needNoRunningLot(seat, [element])
-    if (SOLD_OR_WON.includes(element.type) && !isOfWorkspace(seat)) throw notAllowed()
+    needNoRunningLot(caller, [element])
+    if (SOLD_OR_WON.includes(element.type) && !isOfWorkspace(caller)) throw notAllowed()
     const changes = withTeamFields(
-      seat,
+      caller,
       element,
       forStage(element, recordOf(config)),
       recordOf(element.config),
     )
-    needSpaceOnStage(seat, changes)
-    needPayeesToShow(seat, { id: element.id, type: element.type, config: changes })
+    needSpaceOnStage(caller, changes)
+    needPayeesToShow(caller, { id: element.id, type: element.type, config: changes })
     element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
-    const { room } = seat
+    const { room } = caller
     const [those, others] = readersOf(element)
     room.tell('meeting-state:element-updated', { ...notice, config: changes }, those)
     const shown = publicFields(element, changes)
@@ -263,94 +267,94 @@ export const elementHandlers: Handlers = {
     room.changed()
   },
 
-  'meeting-state:element-runtime': ({ elementId, data, ...payload }, seat) => {
-    const on = needStage(seat, payload)
+  'meeting-state:element-runtime': ({ elementId, data, ...payload }, caller) => {
+    const on = needStage(caller, payload)
     const element = needElement(on.stage, elementId)
     const { _spinState: spin, ...slots } = recordOf(data)
-    if (spin !== undefined) turnWheel(seat, on, element, recordOf(spin))
+    if (spin !== undefined) turnWheel(caller, on, element, recordOf(spin))
     const allowed = Object.entries(slots).filter(([key]) => key.startsWith('_') && !ROOM_SLOTS.includes(key))
     // Nothing runs in a contract: what people sign, and have signed, is the library's.
     if (allowed.length === 0 || element.type === 'contract') return
-    needManager(seat)
-    if (element.type === 'presentation') needPresenter(seat, element)
+    needManager(caller)
+    if (element.type === 'presentation') needPresenter(caller, element)
     const changes = Object.fromEntries(allowed)
-    needSpaceOnStage(seat, changes)
-    changeElementData(seat.room, on, element, withWonCode(seat, element, changes))
+    needSpaceOnStage(caller, changes)
+    changeElementData(caller.room, on, element, withWonCode(caller, element, changes))
   },
 
-  'meeting-state:stage-sync': (payload, seat) => {
-    const { scope, stage } = needStage(seat, payload)
-    const { room, state, place } = seat
-    if (!runsRoom(state, place) && room.joinsTooOften(`stage ${place.personKey}`))
+  'meeting-state:stage-sync': (payload, caller) => {
+    const { scope, stage } = needStage(caller, payload)
+    const { room, state, participant } = caller
+    if (!runsRoom(state, participant) && room.joinsTooOften(`stage ${participant.personKey}`))
       throw new Denied('throttled', '', { retryable: true })
     const { elements, revision, ...surface } = stage
-    const viewer = rightsOf(state, place)
+    const viewer = rightsOf(state, participant)
     return { ok: true, scope, elements: elementsFor(elements, viewer), stageRevision: revision, surface }
   },
 
-  'meeting-state:poll-vote': ({ elementId, optionIndices, ...payload }, seat) => {
-    const on = needStage(seat, payload)
+  'meeting-state:poll-vote': ({ elementId, optionIndices, ...payload }, caller) => {
+    const on = needStage(caller, payload)
     const element = needElement(on.stage, elementId)
     const options = countVote(element, optionIndices)
     if (!options) throw new Denied('invalid')
     const votes = votesOf(element)
     const isAnonymous = isAnonymousPoll(element.data)
-    const markOf = (id: string) => voteMarkOf(seat.live.platform, element, id)
-    const ownIds = [seat.id, ...otherIdsOf(seat.state, seat.id)].flatMap((id) => [id, markOf(id)])
+    const markOf = (id: string) => voteMarkOf(caller.live.platform, element, id)
+    const ownIds = [caller.id, ...otherIdsOf(caller.state, caller.id)].flatMap((id) => [id, markOf(id)])
     if (votes.some(({ participantId }) => ownIds.includes(participantId))) throw new Denied('ALREADY_VOTED')
     const vote: Vote = {
-      participantId: isAnonymous ? markOf(seat.id) : seat.id,
-      participantName: isAnonymous ? '' : seat.place.person.name,
+      participantId: isAnonymous ? markOf(caller.id) : caller.id,
+      participantName: isAnonymous ? '' : caller.participant.person.name,
       answers: optionIndices,
-      timestamp: seat.live.platform.clock.now(),
+      timestamp: caller.live.platform.clock.now(),
     }
-    keepElementData(seat.room, on.stage, element, { options, votes: [...votes, vote] })
-    tellVotes(seat.room, on, element)
-    noteEngagement(seat)
-    recordPollVote(seat.live.platform, element, {
-      ownerId: seat.room.ownerId,
-      sessionId: seat.state.sessionId,
+    keepElementData(caller.room, on.stage, element, { options, votes: [...votes, vote] })
+    tellVotes(caller.room, on, element)
+    noteEngagement(caller)
+    recordPollVote(caller.live.platform, element, {
+      ownerId: caller.room.ownerId,
+      sessionId: caller.state.sessionId,
       participantName: vote.participantName,
       optionIndices: optionIndices as number[],
     })
     return { ok: true }
   },
 
-  'meeting-state:cta-click': ({ elementId, ...payload }, seat) => {
-    const on = needStage(seat, payload)
+  'meeting-state:cta-click': ({ elementId, ...payload }, caller) => {
+    const on = needStage(caller, payload)
     const element = needElement(on.stage, elementId)
     if (element.type !== 'cta') throw notThere()
-    if (!noteFirstClick(seat, element)) return
-    changeElementData(seat.room, on, element, { _clickCount: Number(element.data._clickCount ?? 0) + 1 })
+    if (!noteFirstClick(caller, element)) return
+    changeElementData(caller.room, on, element, { _clickCount: Number(element.data._clickCount ?? 0) + 1 })
   },
 
-  'meeting-state:product-click': ({ elementId, productId, ...payload }, seat) => {
-    const on = needStage(seat, payload)
+  'meeting-state:product-click': ({ elementId, productId, ...payload }, caller) => {
+    const on = needStage(caller, payload)
     const element = needElement(on.stage, elementId)
     if (element.type !== 'product_showcase') throw notThere()
     const clicks = new Map(Object.entries(recordOf(element.data._clickStats)))
     const product = shortText(productId, 128)
     if (!clicks.has(product) && clicks.size >= MOST_PRODUCTS) return
-    if (!noteFirstClick(seat, element, product)) return
+    if (!noteFirstClick(caller, element, product)) return
     clicks.set(product, Number(clicks.get(product) ?? 0) + 1)
-    changeElementData(seat.room, on, element, { _clickStats: Object.fromEntries(clicks) })
+    changeElementData(caller.room, on, element, { _clickStats: Object.fromEntries(clicks) })
   },
 }
 
 /** One spin at a time. The room starts it by its own clock, so that everybody sees it turn. */
 function turnWheel(
-  seat: Seat,
+  caller: RoomCaller,
   on: ReturnType<typeof needStage>,
   element: StageElement,
   plan: Record<string, unknown>,
 ) {
   if (element.type !== 'spin_wheel') throw notThere()
   needSize(plan, LARGEST_SPIN)
-  needManager(seat)
+  needManager(caller)
   const held = recordOf(element.data._spinState)
   const isStale = 'baseSpinId' in plan && (plan.baseSpinId ?? null) !== (held.spinId ?? null)
   if (!plan.spinId || plan.spinId === held.spinId || isStale) return
-  const startedAt = seat.live.platform.clock.now()
+  const startedAt = caller.live.platform.clock.now()
   const spin = { _spinState: { ...plan, startedAt } }
-  changeElementData(seat.room, on, element, withWonCode(seat, element, spin))
+  changeElementData(caller.room, on, element, withWonCode(caller, element, spin))
 }

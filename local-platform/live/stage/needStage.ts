@@ -1,15 +1,16 @@
-import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
+import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import { type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { shortText, type Seat } from '../socket/seat'
+import { shortText, type RoomCaller } from '../socket/roomCaller'
 
 /** The stage that a payload names, the main one or that of a breakout room, for the people who are there and for hosts. */
 export function needStage(
-  { state, place }: Seat,
+  { state, participant }: RoomCaller,
   payload: { stageScope?: unknown },
 ): { scope: string; stage: Stage } {
   const scope = shortText(payload.stageScope, 128)
-  const isOpen = scope === '' ? isMainStageOpenTo(state, place) : isBreakoutOpenTo(state, place, scope)
+  const isOpen =
+    scope === '' ? isMainStageOpenTo(state, participant) : isBreakoutOpenTo(state, participant, scope)
   if (!isOpen) throw new Denied('stage_closed', 'This room has closed.')
   return { scope, stage: stageOf(state, scope) }
 }

@@ -4,8 +4,8 @@ import type { LaserPointerState } from '@protocol/room/records'
 import { mayShowAsGuest } from '../rooms/rights'
 import { emptySurface, type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
-import { breakoutOf } from '../breakouts/breakoutPlaces'
+import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
+import { breakoutOf } from '../breakouts/breakoutAssignments'
 import { needStage } from './needStage'
 
 interface OnStage {
@@ -16,7 +16,7 @@ interface OnStage {
 /** The highest number of a move by claim: the network may deliver an older one late. */
 const lastMoves = new WeakMap<Stage, { startedAt: number | null; seq: number }>()
 
-function setPointer({ room }: Seat, { scope, stage }: OnStage, pointer: Partial<LaserPointerState>) {
+function setPointer({ room }: RoomCaller, { scope, stage }: OnStage, pointer: Partial<LaserPointerState>) {
   stage.laserPointer = normalizeLaserPointerState(pointer)
   room.tell('meeting-state:laser-pointer-changed', { laserPointer: stage.laserPointer, _stageScope: scope })
   room.changed()
@@ -28,14 +28,14 @@ const freePointer = (stage: Stage) => ({
 })
 
 /** Moves name no stage: they belong to the one that the sender is at. */
-function ownStage({ state, place }: Seat): OnStage {
-  const scope = breakoutOf(state, place)?.roomId ?? ''
+function ownStage({ state, participant }: RoomCaller): OnStage {
+  const scope = breakoutOf(state, participant)?.roomId ?? ''
   return { scope, stage: stageOf(state, scope) }
 }
 
-function move(seat: Seat, payload: Record<string, unknown>, isResting: boolean) {
-  const { id, live, room, state, place } = seat
-  const { scope, stage } = ownStage(seat)
+function move(caller: RoomCaller, payload: Record<string, unknown>, isResting: boolean) {
+  const { id, live, room, state, participant } = caller
+  const { scope, stage } = ownStage(caller)
   const { laserPointer } = stage
   if (!laserPointer.isActive || laserPointer.ownerParticipantId !== id) return
   // The host has taken that from guests meanwhile.
@@ -57,9 +57,9 @@ function move(seat: Seat, payload: Record<string, unknown>, isResting: boolean) 
     color: payload.color ?? laserPointer.color,
     updatedAt: live.platform.clock.now(),
   })
-  if (isResting) return setPointer(seat, { scope, stage }, stage.laserPointer)
+  if (isResting) return setPointer(caller, { scope, stage }, stage.laserPointer)
   const { page, x, y, visible, color } = stage.laserPointer
-  const { agoraUid } = place.person
+  const { agoraUid } = participant.person
   const notice = {
     seq,
     participantId: id,
@@ -72,14 +72,14 @@ function move(seat: Seat, payload: Record<string, unknown>, isResting: boolean) 
     color,
     _stageScope: scope,
   }
-  room.tell('laser-pointer:move', notice, { except: place })
+  room.tell('laser-pointer:move', notice, { except: participant })
 }
 
 /** The laser pointer: one person at a time holds that of a stage. */
 export const pointerHandlers: Handlers = {
-  'meeting-state:laser-pointer-claim': (payload, seat) => {
-    const { state, id, place, live } = seat
-    const on = needStage(seat, payload)
+  'meeting-state:laser-pointer-claim': (payload, caller) => {
+    const { state, id, participant, live } = caller
+    const on = needStage(caller, payload)
     const { laserPointer } = on.stage
     if (laserPointer.disabled || !mayShowAsGuest(state, id, 'allowGuestLaserPointer')) {
       throw new Denied('disabled_by_host')
@@ -88,11 +88,11 @@ export const pointerHandlers: Handlers = {
       throw new Denied('in_use', '', { ownerName: laserPointer.ownerName })
     }
     const now = live.platform.clock.now()
-    setPointer(seat, on, {
+    setPointer(caller, on, {
       isActive: true,
       ownerParticipantId: id,
-      ownerAgoraUid: place.person.agoraUid,
-      ownerName: place.person.name,
+      ownerAgoraUid: participant.person.agoraUid,
+      ownerName: participant.person.name,
       target: payload.target ?? null,
       targetShareId: shortText(payload.targetShareId, 128) || null,
       color: payload.color ?? laserPointer.color,
@@ -102,34 +102,34 @@ export const pointerHandlers: Handlers = {
     return { allowed: true }
   },
 
-  'meeting-state:laser-pointer-release': (payload, seat) => {
-    const on = needStage(seat, payload)
-    if (on.stage.laserPointer.ownerParticipantId === seat.id) setPointer(seat, on, freePointer(on.stage))
+  'meeting-state:laser-pointer-release': (payload, caller) => {
+    const on = needStage(caller, payload)
+    if (on.stage.laserPointer.ownerParticipantId === caller.id) setPointer(caller, on, freePointer(on.stage))
     return { success: true }
   },
 
-  'meeting-state:laser-pointer-force-release': (payload, seat) => {
-    needManager(seat)
-    const on = needStage(seat, payload)
-    setPointer(seat, on, freePointer(on.stage))
+  'meeting-state:laser-pointer-force-release': (payload, caller) => {
+    needManager(caller)
+    const on = needStage(caller, payload)
+    setPointer(caller, on, freePointer(on.stage))
     return { success: true }
   },
 
-  'meeting-state:laser-pointer-disable': ({ disabled, ...payload }, seat) => {
-    needManager(seat)
-    setPointer(seat, needStage(seat, payload), {
+  'meeting-state:laser-pointer-disable': ({ disabled, ...payload }, caller) => {
+    needManager(caller)
+    setPointer(caller, needStage(caller, payload), {
       ...emptySurface().laserPointer,
       disabled: disabled !== false,
     })
     return { success: true }
   },
 
-  'meeting-state:laser-pointer-aim': ({ target }, seat) => {
-    const { stage } = ownStage(seat)
-    const isOwn = stage.laserPointer.ownerParticipantId === seat.id
+  'meeting-state:laser-pointer-aim': ({ target }, caller) => {
+    const { stage } = ownStage(caller)
+    const isOwn = stage.laserPointer.ownerParticipantId === caller.id
     if (isOwn) stage.laserPointer = normalizeLaserPointerState({ ...stage.laserPointer, target })
   },
 
-  'laser-pointer:move': (payload, seat) => move(seat, { ...payload }, false),
-  'meeting-state:laser-pointer-rest': (payload, seat) => move(seat, { ...payload }, true),
+  'laser-pointer:move': (payload, caller) => move(caller, { ...payload }, false),
+  'meeting-state:laser-pointer-rest': (payload, caller) => move(caller, { ...payload }, true),
 }

@@ -3,15 +3,15 @@ import { readActiveScene } from '@/realtime/room/records/session/activeScene'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
 import { isShareLayout } from '@/stage/rules/layouts/shareLayouts'
 import { Denied } from '../socket/denied'
-import { type Handlers, needManager, needSize } from '../socket/seat'
+import { type Handlers, needManager, needSize } from '../socket/roomCaller'
 
 const LARGEST_SCENE = 500_000
 
 /** How the stage is arranged for everybody. */
 export const sceneHandlers: Handlers = {
-  'meeting-state:scene-change': (payload, seat) => {
-    needManager(seat)
-    const { state, room } = seat
+  'meeting-state:scene-change': (payload, caller) => {
+    needManager(caller)
+    const { state, room } = caller
     const scene = readActiveScene(needSize(payload, LARGEST_SCENE), state.sessionType)
     Object.assign(state, scene)
     room.tell('meeting-state:scene-changed', {
@@ -22,12 +22,12 @@ export const sceneHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:stage-layout-set': ({ layoutId, shareLayoutId }, seat) => {
-    needManager(seat)
+  'meeting-state:stage-layout-set': ({ layoutId, shareLayoutId }, caller) => {
+    needManager(caller)
     if (layoutId === undefined && shareLayoutId === undefined) throw new Denied('invalid')
     if (layoutId && !isStageLayoutId(layoutId)) throw new Denied('invalid')
     if (shareLayoutId && !isShareLayout(shareLayoutId)) throw new Denied('invalid')
-    const { state, room, id, live } = seat
+    const { state, room, id, live } = caller
     const { version, shareLayoutVersion = 0 } = state.stageLayout
     state.stageLayout = {
       ...state.stageLayout,

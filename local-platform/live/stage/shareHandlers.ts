@@ -4,31 +4,36 @@ import { areControlsLocked, shareRefusal } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { emptySurface, type ShareReservation } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
-import { shortText, type Handlers, type Seat } from '../socket/seat'
+import { shortText, type Handlers, type RoomCaller } from '../socket/roomCaller'
 import { needStage } from './needStage'
 import { endShare, type OnStage, setShare } from './screenShares'
 
 const RESERVED_FOR_MS = 30_000
 
 /** A reservation that its page forgot runs out by itself. */
-function reservationOf(seat: Seat, scope: string): ShareReservation | null {
-  const held = seat.state.shareReservations[scope]
-  return held && held.until > seat.live.platform.clock.now() ? held : null
+function reservationOf(caller: RoomCaller, scope: string): ShareReservation | null {
+  const held = caller.state.shareReservations[scope]
+  return held && held.until > caller.live.platform.clock.now() ? held : null
 }
 
-function reserve(seat: Seat, on: OnStage, { takeOver, audioOnly }: Record<string, unknown>): ShareAnswer {
-  const { live, room, state, place, id } = seat
+function reserve(
+  caller: RoomCaller,
+  on: OnStage,
+  { takeOver, audioOnly }: Record<string, unknown>,
+): ShareAnswer {
+  const { live, room, state, participant, id } = caller
   const { stage, scope } = on
-  const refusal = shareRefusal(state, id) ?? (areControlsLocked(state, place) ? 'disabled_by_host' : null)
+  const refusal =
+    shareRefusal(state, id) ?? (areControlsLocked(state, participant) ? 'disabled_by_host' : null)
   if (refusal) throw new Denied(refusal)
-  const held = reservationOf(seat, scope)
+  const held = reservationOf(caller, scope)
   const holderId = stage.screenShare.isSharing ? stage.screenShare.presenterId : held?.presenterId
   if (holderId && holderId !== id) {
     const presenterName = room.placeOf(holderId)?.person.name ?? null
-    if (takeOver !== true || !runsRoom(state, place)) {
+    if (takeOver !== true || !runsRoom(state, participant)) {
       throw new Denied('already_sharing', '', { screenShare: { ...stage.screenShare, presenterName } })
     }
-    if (stage.screenShare.isSharing) endShare(seat.room, on)
+    if (stage.screenShare.isSharing) endShare(caller.room, on)
   }
   const startedAt = live.platform.clock.now()
   const reservationId = live.platform.records.nextId()
@@ -42,15 +47,15 @@ function reserve(seat: Seat, on: OnStage, { takeOver, audioOnly }: Record<string
   const screenShare = {
     ...emptySurface().screenShare,
     presenterId: id,
-    presenterName: place.person.name,
+    presenterName: participant.person.name,
     startedAt,
     reservationId,
   }
   return { allowed: true, reservationId, stageScope: scope, sessionId: state.sessionId, screenShare }
 }
 
-function confirm(seat: Seat, on: OnStage, payload: Record<string, unknown>): ShareAnswer {
-  const { state, place, id } = seat
+function confirm(caller: RoomCaller, on: OnStage, payload: Record<string, unknown>): ShareAnswer {
+  const { state, participant, id } = caller
   const { stage, scope } = on
   const { screenShare: live } = stage
   const answer = { allowed: true, stageScope: scope, sessionId: state.sessionId }
@@ -58,15 +63,15 @@ function confirm(seat: Seat, on: OnStage, payload: Record<string, unknown>): Sha
   if (live.isSharing && live.presenterId === id && live.startedAt === payload.expectedStartedAt) {
     return { ...answer, screenShare: live }
   }
-  const held = reservationOf(seat, scope)
+  const held = reservationOf(caller, scope)
   if (held?.id !== payload.reservationId || held?.presenterId !== id) throw new Denied('reservation_missing')
   const refusal = shareRefusal(state, id)
   if (refusal) throw new Denied(refusal)
-  const { agoraUid, name } = place.person
+  const { agoraUid, name } = participant.person
   const shareUid = String(screenShareUidFor(agoraUid))
   if (shortText(payload.screenShareAgoraUid, 20) !== shareUid) throw new Denied('invalid_share_uid')
   delete state.shareReservations[scope]
-  setShare(seat.room, on, {
+  setShare(caller.room, on, {
     isSharing: true,
     audioOnly: held.audioOnly,
     isPaused: false,
@@ -79,51 +84,51 @@ function confirm(seat: Seat, on: OnStage, payload: Record<string, unknown>): Sha
   return { ...answer, screenShare: stage.screenShare }
 }
 
-function needShare(seat: Seat, { stage }: OnStage, payload: Record<string, unknown>) {
+function needShare(caller: RoomCaller, { stage }: OnStage, payload: Record<string, unknown>) {
   const { screenShare } = stage
   const { expectedStartedAt } = payload
   if (!screenShare.isSharing) return false
   if (expectedStartedAt && expectedStartedAt !== screenShare.startedAt) return false
-  if (screenShare.presenterId !== seat.id && !runsRoom(seat.state, seat.place)) throw notAllowed()
+  if (screenShare.presenterId !== caller.id && !runsRoom(caller.state, caller.participant)) throw notAllowed()
   return true
 }
 
 /** One share for each stage: reserved first, live once its capture is published. */
 export const shareHandlers: Handlers = {
-  'meeting-state:screen-share-start': (payload, seat) => {
-    const on = needStage(seat, payload)
-    return payload.reservationId ? confirm(seat, on, payload) : reserve(seat, on, payload)
+  'meeting-state:screen-share-start': (payload, caller) => {
+    const on = needStage(caller, payload)
+    return payload.reservationId ? confirm(caller, on, payload) : reserve(caller, on, payload)
   },
 
-  'meeting-state:screen-share-recover': (payload, seat) => {
+  'meeting-state:screen-share-recover': (payload, caller) => {
     const { stageScope } = payload
-    return confirm(seat, needStage(seat, { stageScope }), payload)
+    return confirm(caller, needStage(caller, { stageScope }), payload)
   },
 
-  'meeting-state:screen-share-stop': (payload, seat) => {
-    const on = needStage(seat, payload)
-    if (needShare(seat, on, { ...payload })) endShare(seat.room, on)
+  'meeting-state:screen-share-stop': (payload, caller) => {
+    const on = needStage(caller, payload)
+    if (needShare(caller, on, { ...payload })) endShare(caller.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 
-  'meeting-state:screen-share-release': (payload, seat) => {
-    const on = needStage(seat, payload)
-    const held = seat.state.shareReservations[on.scope]
-    if (held && held.id === payload.reservationId && held.presenterId === seat.id)
-      delete seat.state.shareReservations[on.scope]
+  'meeting-state:screen-share-release': (payload, caller) => {
+    const on = needStage(caller, payload)
+    const held = caller.state.shareReservations[on.scope]
+    if (held && held.id === payload.reservationId && held.presenterId === caller.id)
+      delete caller.state.shareReservations[on.scope]
     // It may have gone live, and the page never heard of it.
-    else if (payload.expectedStartedAt && needShare(seat, on, { ...payload })) endShare(seat.room, on)
+    else if (payload.expectedStartedAt && needShare(caller, on, { ...payload })) endShare(caller.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 
-  'meeting-state:screen-share-pause': ({ isPaused, ...payload }, seat) => {
-    const on = needStage(seat, payload)
+  'meeting-state:screen-share-pause': ({ isPaused, ...payload }, caller) => {
+    const on = needStage(caller, payload)
     const { screenShare } = on.stage
-    if (!screenShare.isSharing || screenShare.presenterId !== seat.id) throw new Denied('share_ended')
+    if (!screenShare.isSharing || screenShare.presenterId !== caller.id) throw new Denied('share_ended')
     on.stage.screenShare = { ...screenShare, isPaused: isPaused === true }
     const notice = { screenShare: on.stage.screenShare, _stageScope: on.scope }
-    seat.room.tell('meeting-state:screen-share-changed', notice)
-    seat.room.changed()
+    caller.room.tell('meeting-state:screen-share-changed', notice)
+    caller.room.changed()
     return { success: true }
   },
 }

@@ -3,7 +3,7 @@ import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'
-import type { Seat } from '../socket/seat'
+import type { RoomCaller } from '../socket/roomCaller'
 import { countVote } from './countVote'
 import { needSpaceOnStage } from './elementHandlers'
 
@@ -65,8 +65,8 @@ it.each([
 ])('holds no more on its stages than is stored in a moment: %i letters, and %i more', (held, added, isOk) => {
   const [text, more] = ['x'.repeat(held / 2), 'x'.repeat(added)]
   const stage = { elements: [{ id: 'a', type: 'text', data: { text } }] }
-  const seat = { state: { stages: { '': stage, red: stage } } } as unknown as Seat
-  const add = () => needSpaceOnStage(seat, { data: { text: more } })
+  const caller = { state: { stages: { '': stage, red: stage } } } as unknown as RoomCaller
+  const add = () => needSpaceOnStage(caller, { data: { text: more } })
   if (isOk) add()
   else expect(add).toThrow(expect.objectContaining({ reason: 'too_large' }))
 })

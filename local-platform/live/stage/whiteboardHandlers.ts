@@ -4,14 +4,14 @@ import { normalizeWhiteboardSession } from '@/realtime/room/records/stage/drawin
 import { mayUseWhiteboard } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
-import { type Handlers, type Seat, shortText } from '../socket/seat'
+import { type Handlers, type RoomCaller, shortText } from '../socket/roomCaller'
 import { BOARDS } from '../whiteboard/boards'
 import { needStage } from './needStage'
 
 const WORDS = ['openedBy', 'openedAt', 'closedAt']
 
 /** The stage's own board: a made-up one would keep everybody from it. */
-function needBoard({ live, room, state }: Seat, stageScope: string, roomUUID: unknown): string | null {
+function needBoard({ live, room, state }: RoomCaller, stageScope: string, roomUUID: unknown): string | null {
   if (!roomUUID) return null
   const board = live.platform.records
     .of(BOARDS)
@@ -21,26 +21,26 @@ function needBoard({ live, room, state }: Seat, stageScope: string, roomUUID: un
 }
 
 /** What a page says of its board. Everybody gets all of it, so nothing else is kept. */
-function readChanges(seat: Seat, stageScope: string, session: unknown): Partial<WhiteboardSession> {
+function readChanges(caller: RoomCaller, stageScope: string, session: unknown): Partial<WhiteboardSession> {
   const { roomUUID, isOpen, interactive, ...more } = recordOf(session)
   const words = WORDS.filter((name) => name in more).map((name) => [name, shortText(more[name], 200)])
   return {
     ...Object.fromEntries(words),
-    ...(roomUUID !== undefined && { roomUUID: needBoard(seat, stageScope, roomUUID) }),
+    ...(roomUUID !== undefined && { roomUUID: needBoard(caller, stageScope, roomUUID) }),
     ...(isOpen !== undefined && { isOpen: isOpen === true }),
     ...(interactive !== undefined && { interactive: interactive === true }),
   }
 }
 
 export const whiteboardHandlers: Handlers = {
-  'meeting-state:whiteboard-session': ({ session, ...payload }, seat) => {
-    const { state, room, id, place } = seat
-    const { scope, stage } = needStage(seat, payload)
-    const isManager = runsRoom(state, place)
+  'meeting-state:whiteboard-session': ({ session, ...payload }, caller) => {
+    const { state, room, id, participant } = caller
+    const { scope, stage } = needStage(caller, payload)
+    const isManager = runsRoom(state, participant)
     if (!mayUseWhiteboard(state, id, scope)) throw new Denied('disabled_by_host')
-    const changes = readChanges(seat, scope, session)
+    const changes = readChanges(caller, scope, session)
     const isClosing = stage.whiteboardSession.isOpen && changes.isOpen === false
-    if (changes.isOpen && !stage.whiteboardSession.isOpen) changes._shownAt = seat.live.platform.clock.now()
+    if (changes.isOpen && !stage.whiteboardSession.isOpen) changes._shownAt = caller.live.platform.clock.now()
     const { roomUUID } = stage.whiteboardSession
     const isReplacing = !!roomUUID && 'roomUUID' in changes && changes.roomUUID !== roomUUID
     if (!isManager && (isClosing || isReplacing || 'interactive' in changes)) throw notAllowed()

@@ -3,7 +3,7 @@ import type { StageElement } from '@protocol/room/records'
 import { normalizeSpinWheel } from '@/elements/records/wheel/spinWheel'
 import { normalizeSpinState, winnerOf } from '@/elements/records/wheel/wheelSpin'
 import { seesAddresses } from '../rooms/roles'
-import type { Seat } from '../socket/seat'
+import type { RoomCaller } from '../socket/roomCaller'
 
 /**
  * Changed slots of an element; those of a wheel with the coupon that its spin has won. Guests hold no other code, and
@@ -11,12 +11,12 @@ import type { Seat } from '../socket/seat'
  * but gives away nothing: alone on a stage they would win every code.
  */
 export function withWonCode(
-  { state, place }: Pick<Seat, 'state' | 'place'>,
+  { state, participant }: Pick<RoomCaller, 'state' | 'participant'>,
   { type, data }: StageElement,
   slots: Record<string, unknown>,
 ) {
   if (type !== 'spin_wheel') return slots
-  if (!seesAddresses(state, place)) return { ...slots, _wonCode: '' }
+  if (!seesAddresses(state, participant)) return { ...slots, _wonCode: '' }
   const after: Record<string, unknown> = { ...data, ...slots }
   const { segments, display, eligibility } = normalizeSpinWheel(after)
   const spin = normalizeSpinState(after._spinState)

@@ -10,7 +10,7 @@ import type { Platform } from '../../platform'
 import { mediaNetworkOf } from '../media/mediaNetwork'
 import { issueMediaToken } from '../media/tokens'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { listenersOf, settingsOf } from './translationChoices'
@@ -80,7 +80,9 @@ export class RoomVoices {
   /** Ends the voices that nobody needs or may hear any more, and orders those that are missing. */
   review(): void {
     const isRunning = this.#room.state === this.#state
-    const wanted = isRunning ? [...this.#room.places.values()].flatMap((place) => this.#wantedOf(place)) : []
+    const wanted = isRunning
+      ? [...this.#room.participants.values()].flatMap((participant) => this.#wantedOf(participant))
+      : []
     const ended = this.#voices.filter((voice) => !wanted.some((one) => fits(voice, one)))
     const missing = wanted.filter((one) => !this.#voices.some((voice) => fits(voice, one)))
     const started = missing.length > 0 && this.#mayStart() ? missing.map(this.#order) : []
@@ -112,10 +114,11 @@ export class RoomVoices {
   }
 
   sendOrders(participantId: string): void {
-    const place = this.#room.placeOf(participantId)
+    const participant = this.#room.placeOf(participantId)
     const isStuck = this.#platform.faults.switched('translation.stuck')
     const orders = isStuck ? [] : this.#voicesOf(participantId).map(({ order }) => order)
-    if (place) this.#room.tellOne(place, 'translation:local-voices', { meetingId: this.#room.key, orders })
+    if (participant)
+      this.#room.tellOne(participant, 'translation:local-voices', { meetingId: this.#room.key, orders })
   }
 
   /** A speaker's page says whether one of its own voices runs. */
@@ -128,13 +131,13 @@ export class RoomVoices {
   }
 
   /** Takes a listener's report of a room echo, and answers whether they alone listen to that voice. */
-  reportEcho(reporter: Place, speakerId: string, language: string): boolean {
+  reportEcho(reporter: Participant, speakerId: string, language: string): boolean {
     const now = this.#platform.clock.now()
     const speaker = this.#room.placeOf(speakerId)
     const listeners = (speaker ? listenersOf(this.#room, this.#state, speaker) : []).filter(
       (listener) => listener.audio && listener.language === language,
     )
-    if (!this.find(speakerId, language) || !listeners.some(({ place }) => place === reporter))
+    if (!this.find(speakerId, language) || !listeners.some(({ participant }) => participant === reporter))
       throw new Denied('changed')
     const { participantId } = reporter.person
     if (now - (this.#echoReportedAt.get(participantId) ?? 0) < ECHO_REPORT_GAP_MS)
@@ -148,7 +151,7 @@ export class RoomVoices {
 
   #voicesOf = (id: string) => this.#voices.filter(({ track }) => track.participantId === id)
 
-  #wantedOf(speaker: Place): WantedVoice[] {
+  #wantedOf(speaker: Participant): WantedVoice[] {
     const { participantId, agoraUid } = speaker.person
     const { spokenLang: spokenLanguage, voice } = settingsOf(this.#state, speaker).speaking
     if (!speaker.socket || !spokenLanguage || this.#silentForMs(participantId) >= KEPT_UNPUBLISHED_MS)

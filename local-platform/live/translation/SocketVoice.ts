@@ -2,7 +2,7 @@ import { TRANSLATION_SAMPLE_RATE, type TranslatedAudioChunk } from '@protocol/ro
 import { decodePcm, encodePcm, loudnessOf } from '@/realtime/speech/pcm'
 import { VoiceShifter } from '@/realtime/speech/VoiceShifter'
 import type { Platform } from '../../platform'
-import type { Seat } from '../socket/seat'
+import type { RoomCaller } from '../socket/roomCaller'
 import type { RoomState } from '../rooms/roomState'
 import { listenersOf } from './translationChoices'
 
@@ -61,12 +61,12 @@ class SocketVoice {
 const voices = new WeakMap<RoomState, Map<string, SocketVoice>>()
 
 /** The voice of the person on this seat. Its segments are numbered on for as long as the session lasts. */
-export function socketVoiceOf({ live, room, state, id: speakerId }: Seat): SocketVoice {
+export function socketVoiceOf({ live, room, state, id: speakerId }: RoomCaller): SocketVoice {
   const send = (chunk: Chunk) => {
     const speaker = room.state === state && room.placeOf(speakerId)
-    for (const { place, language, audio } of speaker ? listenersOf(room, state, speaker) : [])
+    for (const { participant, language, audio } of speaker ? listenersOf(room, state, speaker) : [])
       if (audio)
-        room.tellOne(place, 'translation:audio', {
+        room.tellOne(participant, 'translation:audio', {
           meetingId: room.key,
           speakerId,
           targetLang: language,

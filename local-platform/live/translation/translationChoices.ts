@@ -7,9 +7,9 @@ import {
   type TranslationTransport,
 } from '@protocol/room/translation'
 import type { Platform } from '../../platform'
-import { breakoutOf } from '../breakouts/breakoutPlaces'
+import { breakoutOf } from '../breakouts/breakoutAssignments'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import type { Participant } from '../rooms/participant'
 import { maySend, waitsForStream } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 import { isHeardByAll } from '../speech/speech'
@@ -25,7 +25,7 @@ export const policyOf = (state: RoomState) => state.translation?.policy ?? NO_TR
 export const choicesOf = (state: RoomState): TranslationChoices =>
   (state.translation ??= { policy: NO_TRANSLATION_POLICY, settings: {} })
 
-export const settingsOf = (state: RoomState, { person }: Place) =>
+export const settingsOf = (state: RoomState, { person }: Participant) =>
   state.translation?.settings[person.participantId] ?? NO_TRANSLATION_SETTINGS
 
 /** Native, unless a test has thrown the switch "translation.legacy". */
@@ -34,7 +34,7 @@ export const transportOf = ({ faults }: Platform): TranslationTransport =>
 
 /** Somebody for whom a speaker is translated, and what they may get of it. */
 export interface Listener {
-  place: Place
+  participant: Participant
   language: string
   audio: boolean
   captions: boolean
@@ -44,18 +44,18 @@ export interface Listener {
  * For whom this person is translated now: for nobody without consent, backstage or in a breakout room, nor for a live
  * stream's audience while it is off air.
  */
-export function listenersOf(room: LiveRoom, state: RoomState, speaker: Place): Listener[] {
+export function listenersOf(room: LiveRoom, state: RoomState, speaker: Participant): Listener[] {
   const policy = policyOf(state)
   const { consented, spokenLang } = settingsOf(state, speaker).speaking
   const isHeard = isHeardByAll(state, speaker) && maySend(state, speaker.person.participantId)
   if (!policy.enabled || !consented || !isHeard) return []
-  return [...room.places.values()].flatMap((place) => {
-    const { targetLang: language, ...wants } = settingsOf(state, place).listening
-    if (place === speaker || !language || language === spokenLang) return []
+  return [...room.participants.values()].flatMap((participant) => {
+    const { targetLang: language, ...wants } = settingsOf(state, participant).listening
+    if (participant === speaker || !language || language === spokenLang) return []
     const audio = wants.audio && policy.allowAudio
     const captions = wants.captions && policy.allowCaptions
-    const isThere = !breakoutOf(state, place) && !waitsForStream(state, place)
+    const isThere = !breakoutOf(state, participant) && !waitsForStream(state, participant)
     const isServed = (audio || captions) && allowsTarget(policy, language) && isThere
-    return isServed ? [{ place, language, audio, captions }] : []
+    return isServed ? [{ participant, language, audio, captions }] : []
   })
 }

@@ -1,6 +1,6 @@
 import { idTimeOf } from '../../ground/storage/ids'
 import { endedFor, hasMissedEntry } from '../doors/endedFor'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { hasSameSeat, isSameBrowser } from './guestProofs'
@@ -27,7 +27,7 @@ export const wasInsideAs = (
 
 /** Whether somebody at the door was let in from the waiting room, or has been inside before. */
 export function findAdmission(
-  { platform }: Live,
+  { platform }: LivePlatform,
   room: LiveRoom,
   participantId: string,
   shown: GuestProofs,

@@ -2,7 +2,7 @@ import { openRegistrationLink } from '../../events/registrations/personalLinks'
 import { openSpeakerLink } from '../../events/speakers/speakers'
 import type { Platform } from '../../platform'
 import { deviceMarkOf } from '../people/personKey'
-import { shortText } from '../socket/seat'
+import { shortText } from '../socket/roomCaller'
 import type { GuestProofs } from './waitingRoom'
 
 /** What a request says about its sender, at the waiting room and at the door alike. */

@@ -10,12 +10,12 @@ import { hasMissedEntry } from '../doors/endedFor'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
 import { isSwitchedOff } from '../doors/isSwitchedOff'
 import { isMeetingElsewhere } from '../doors/isMeetingElsewhere'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { personKeysOf } from '../people/personKey'
 import { pictureOf } from '../people/pictureOf'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
-import { shortText } from '../socket/seat'
+import { shortText } from '../socket/roomCaller'
 import { calledId, isLetIn, letInAtOf } from './findAdmission'
 import { addToTalk, type GuestProofs, type WaitingEntry, type WaitingRoom } from './waitingRoom'
 import { isHostOnline } from './hostPresence'
@@ -49,7 +49,7 @@ interface Asking {
 }
 
 /** Answers people who wait before a room. */
-export function answerWaitingGuests(live: Live, socket: Socket) {
+export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
   socket.on('join-waiting-room', (value: unknown) => {
     const payload = recordOf(value)
     const meetingId = shortText(payload.meetingId, 128)
@@ -167,7 +167,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
   })
 }
 
-const isExpectedInside = ({ platform }: Live, room: LiveRoom, entry: WaitingEntry): boolean =>
+const isExpectedInside = ({ platform }: LivePlatform, room: LiveRoom, entry: WaitingEntry): boolean =>
   isLetIn(entry) && !entry.enteredAs && !hasMissedEntry(platform, room, letInAtOf(entry))
 
 function stopWaiting(socket: Socket) {
@@ -182,7 +182,7 @@ const reply = (answer: unknown, value: unknown) => {
 }
 
 function answerJoin(
-  live: Live,
+  live: LivePlatform,
   socket: Socket,
   asking: Asking,
   refusal: EntryRefusal | null,
@@ -222,14 +222,14 @@ const isOwnEntry = (odId: string, shown: GuestProofs) => (one: WaitingEntry) =>
   calledId(one) === odId && (isSameBrowser(one.proofs, shown) || hasSameSeat(one.proofs, shown))
 
 /** Back in the queue, with the conversation so far. */
-function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
+function askAnew(live: LivePlatform, waiting: WaitingRoom, entry: WaitingEntry) {
   entry.decision = null
   entry.guest.admissionStatus = 'waiting'
   entry.guest.joinedAt = live.platform.clock.now()
   waiting.entries.delete(entry.guest.odId)
 }
 
-function newEntry(live: Live, asking: Asking): WaitingEntry {
+function newEntry(live: LivePlatform, asking: Asking): WaitingEntry {
   const { waiting, odId, payload, caller, isSpecialist } = asking
   const isOtherId = waiting.entries.has(odId) || !KNOWN_TO_ALL.test(odId)
   return {
@@ -253,7 +253,7 @@ function newEntry(live: Live, asking: Asking): WaitingEntry {
 
 /** Joining again is normal, and keeps the place in the queue. */
 function attend(
-  live: Live,
+  live: LivePlatform,
   socket: Socket,
   { room, waiting, payload, mustWait }: Asking,
   entry: WaitingEntry,

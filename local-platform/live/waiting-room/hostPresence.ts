@@ -2,7 +2,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 export const isHostOnline = (room: LiveRoom) =>
-  [...room.places.values()].some(
+  [...room.participants.values()].some(
     ({ person, socket }) => socket !== null && (person.role === 'owner' || person.role === 'admin'),
   )
 

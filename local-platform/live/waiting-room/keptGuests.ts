@@ -1,5 +1,5 @@
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
@@ -17,7 +17,7 @@ export function forgetGuest(room: LiveRoom, entry: WaitingEntry) {
   waiting.changed()
 }
 
-export function keepGuestForAWhile(live: Live, room: LiveRoom, entry: WaitingEntry) {
+export function keepGuestForAWhile(live: LivePlatform, room: LiveRoom, entry: WaitingEntry) {
   live.platform.clock.after(KEPT_GUEST_MS, () => {
     if (entry.socket !== null || entry.decision) return
     const { asleep, entries } = waitingRoomOf(room)
@@ -47,7 +47,7 @@ export function wakeGuest(
 }
 
 /** After a restart everybody finds their place and their conversation again. */
-export function restoreWaitingRoom(live: Live, room: LiveRoom) {
+export function restoreWaitingRoom(live: LivePlatform, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   waiting.revision = room.state?.waitingRevision ?? 0
   for (const record of room.state?.waiting ?? []) {

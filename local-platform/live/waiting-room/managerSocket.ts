@@ -4,18 +4,18 @@ import type { Socket } from 'socket.io'
 import { text } from '@/lib/language/text'
 import { managesDoor } from '../clinic/visitDoor'
 import { identifyAsker } from '../doors/identifyAsker'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken } from '../rooms/roomRecords'
 import { isEventOver } from '../session/eventProgress'
 import { Denied } from '../socket/denied'
-import { shortText } from '../socket/seat'
+import { shortText } from '../socket/roomCaller'
 import { admitGuest, isOfEvent } from './reviewWaitingRoom'
 import { addToTalk, type WaitingEntry, type WaitingManager, type WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 interface Command {
-  live: Live
+  live: LivePlatform
   room: LiveRoom
   waiting: WaitingRoom
   manager: WaitingManager
@@ -23,7 +23,7 @@ interface Command {
 }
 
 /** Answers hosts who decide about people in the waiting room. */
-export function answerWaitingRoomManagers(live: Live, socket: Socket) {
+export function answerWaitingRoomManagers(live: LivePlatform, socket: Socket) {
   let managed: LiveRoom | null = null
 
   socket.on('host-join', (value: unknown) => {
@@ -64,14 +64,18 @@ export function answerWaitingRoomManagers(live: Live, socket: Socket) {
   })
 }
 
-function isManager(live: Live, room: LiveRoom, { authToken, admissionGrant }: Record<string, unknown>) {
+function isManager(
+  live: LivePlatform,
+  room: LiveRoom,
+  { authToken, admissionGrant }: Record<string, unknown>,
+) {
   const found = live.rooms.find(room.id)
   const caller = callerOfToken(live.platform, authToken)
   return found !== null && managesDoor(found.record, identifyAsker(live, found, caller, admissionGrant))
 }
 
 async function carryOut(
-  live: Live,
+  live: LivePlatform,
   socket: Socket,
   room: LiveRoom | null,
   {

@@ -3,7 +3,7 @@ import { listPatients } from '../clinic/handoffs'
 import { isForPatients } from '../clinic/isForPatients'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { beginCallAfterEvent } from '../session/beginCallAfterEvent'
@@ -18,7 +18,7 @@ import { waitingRoomOf } from './waitingRoomOf'
 const LET_IN_TOGETHER_MS = 60_000
 
 /** The doctor sees another patient, for this one has not come: their phone would wake up in that visit. */
-function forgetMissingPatients({ platform }: Live, room: LiveRoom) {
+function forgetMissingPatients({ platform }: LivePlatform, room: LiveRoom) {
   const { state } = room
   const before = platform.clock.now() - LET_IN_TOGETHER_MS
   for (const entry of waitingRoomOf(room).entries.values()) {
@@ -29,7 +29,12 @@ function forgetMissingPatients({ platform }: Live, room: LiveRoom) {
 }
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
-export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { isByRule = false } = {}) {
+export function admitGuest(
+  live: LivePlatform,
+  room: LiveRoom,
+  entry: WaitingEntry,
+  { isByRule = false } = {},
+) {
   // Whoever is registered for a meeting that runs over comes back to it, as on another device.
   const isOfMeeting =
     room.state?.sessionType === 'meeting' &&
@@ -63,11 +68,11 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
 }
 
 /** Whether somebody is registered for what the room holds now: they may have waited since the event before. */
-export const isOfEvent = (live: Live, room: LiveRoom, { proofs }: WaitingEntry): boolean =>
+export const isOfEvent = (live: LivePlatform, room: LiveRoom, { proofs }: WaitingEntry): boolean =>
   live.isRegistered(room, proofs.registrationToken)
 
 /** After a change at the door: whoever need not wait any more comes in, and whom only an open door let in comes in time. */
-export function reviewWaitingRoom(live: Live, room: LiveRoom) {
+export function reviewWaitingRoom(live: LivePlatform, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   const { state } = room
   if (!state || waiting.entries.size === 0) return
@@ -99,7 +104,7 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
  * An event has begun for which nobody need wait: whoever is registered for it, and has waited since the one before, asks the
  * door again. Of all others nobody knows whom they have come for, so a host decides.
  */
-export function askAgainForNext(live: Live, room: LiveRoom) {
+export function askAgainForNext(live: LivePlatform, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   for (const entry of waiting.entries.values()) entry.guest.isRegistered = isOfEvent(live, room, entry)
   if (describeDoor(live, room).hasWaitingRoom) return
@@ -114,7 +119,7 @@ export function askAgainForNext(live: Live, room: LiveRoom) {
 }
 
 /** The guest is in the room now: the list is done with them. */
-export function arrived({ platform }: Live, room: LiveRoom, participantId: string) {
+export function arrived({ platform }: LivePlatform, room: LiveRoom, participantId: string) {
   const waiting = waitingRoomOf(room)
   const keys = room.state?.personKeys[participantId]
   for (const [odId, entry] of waiting.entries) {

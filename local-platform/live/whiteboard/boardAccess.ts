@@ -1,9 +1,9 @@
-import { placeByGrant } from '../audience/placeByGrant'
-import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
+import { participantByGrant } from '../audience/participantByGrant'
+import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import { visitStartOf } from '../clinic/currentVisit'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { areHostsAlone, formerTalkAt, isHostSince, pastTalks, talkNow } from '../people/talks'
 import { mayUseWhiteboard } from '../rooms/rights'
@@ -26,16 +26,16 @@ export interface BoardTicket extends BoardVisitor {
 
 export type BoardRole = 'writer' | 'reader'
 
-export const sealTicket = ({ platform }: Live, ticket: BoardTicket) =>
+export const sealTicket = ({ platform }: LivePlatform, ticket: BoardTicket) =>
   platform.seals.seal('whiteboard', ticket)
 
-export const readTicket = ({ platform }: Live, token: unknown) =>
+export const readTicket = ({ platform }: LivePlatform, token: unknown) =>
   platform.seals.open<BoardTicket>('whiteboard', token)
 
 /** Whether somebody with rights at a board is there to use them: in the room now, and not only let in by its door. */
-export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean {
+export function isPresent(live: LivePlatform, { proof, roomId }: BoardVisitor): boolean {
   const room = live.rooms.byId(roomId)
-  return 'recorderPass' in proof || (room !== null && placeByGrant(live, room, proof.grant) !== null)
+  return 'recorderPass' in proof || (room !== null && participantByGrant(live, room, proof.grant) !== null)
 }
 
 /**
@@ -43,7 +43,11 @@ export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean 
  * drawn with one guest while they see the next, who gets what was prepared. What arrives late belongs to the talk in which
  * it was drawn.
  */
-export function boardViewOf(live: Live, roomId: string, drawnAt = live.platform.clock.now()): BoardView {
+export function boardViewOf(
+  live: LivePlatform,
+  roomId: string,
+  drawnAt = live.platform.clock.now(),
+): BoardView {
   const room = live.rooms.byId(roomId)
   if (!room) return { since: 0, talk: null, isLate: false, past: [], isWithGuests: false }
   const formerTalk = formerTalkAt(room, drawnAt)
@@ -57,15 +61,15 @@ export function boardViewOf(live: Live, roomId: string, drawnAt = live.platform.
 }
 
 /** Whether somebody also sees what was drawn with earlier guests. A recording shows what these guests see. */
-export function seesPast(live: Live, { proof, roomId }: BoardVisitor): boolean {
+export function seesPast(live: LivePlatform, { proof, roomId }: BoardVisitor): boolean {
   const room = live.rooms.byId(roomId)
-  const place = room && 'grant' in proof ? placeByGrant(live, room, proof.grant) : null
-  return !!room?.state && place !== null && isHostSince(room.state, place, 0)
+  const participant = room && 'grant' in proof ? participantByGrant(live, room, proof.grant) : null
+  return !!room?.state && participant !== null && isHostSince(room.state, participant, 0)
 }
 
 /** What the room allows the person at this moment; null when they may not even look. */
 export function boardRoleOf(
-  live: Live,
+  live: LivePlatform,
   { proof, roomId, sittingId, stageScope }: BoardVisitor,
 ): BoardRole | null {
   if ('recorderPass' in proof)
@@ -74,9 +78,9 @@ export function boardRoleOf(
   const room = live.rooms.byId(roomId)
   if (!room?.state || room.sittingId !== sittingId) return null
   const { state } = room
-  const place = placeByGrant(live, room, grant)
-  if (!place && !isGrantGood(live, room, grant, standing)) return null
-  if (stageScope !== '' && !(place && isBreakoutOpenTo(state, place, stageScope))) return null
-  if (stageScope === '' && place && !isMainStageOpenTo(state, place)) return null
+  const participant = participantByGrant(live, room, grant)
+  if (!participant && !isGrantGood(live, room, grant, standing)) return null
+  if (stageScope !== '' && !(participant && isBreakoutOpenTo(state, participant, stageScope))) return null
+  if (stageScope === '' && participant && !isMainStageOpenTo(state, participant)) return null
   return mayUseWhiteboard(state, grant.participantId, stageScope) ? 'writer' : 'reader'
 }

@@ -10,12 +10,12 @@ import {
 import type { Namespace, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { watchForFlood } from '../../ground/sockets/watchForFlood'
-import type { Live } from '../live'
+import type { LivePlatform } from '../live'
 import { lastMomentThere } from '../people/stays'
 import { boardRoleOf, type BoardTicket, boardViewOf, isPresent, readTicket, seesPast } from './boardAccess'
 import { BOARDS, type BoardView, changeBoard, marksOf, noteTaken, wasTaken } from './boards'
 
-interface Visit {
+interface BoardClient {
   ticket?: BoardTicket
   /** Which of the marks the page has. */
   shown?: string
@@ -31,17 +31,17 @@ const MOST_DRAWN = 40_000
 /** Everybody's page draws each piece, however short it is. */
 const PIECE_COUNTS = 5
 
-type BoardSocket = Socket<BoardRequests, BoardNotices, object, Visit>
+type BoardSocket = Socket<BoardRequests, BoardNotices, object, BoardClient>
 
 const hostsAt = (boardId: string) => `${boardId} hosts`
 
 /** Changes when somebody has to get the board anew. */
-function shownTo(live: Live, ticket: BoardTicket, { since, past, isWithGuests }: BoardView): string {
+function shownTo(live: LivePlatform, ticket: BoardTicket, { since, past, isWithGuests }: BoardView): string {
   const isForHost = seesPast(live, ticket)
   return JSON.stringify([since, isForHost, isForHost && !isWithGuests ? [] : past])
 }
 
-function answerBoardSocket(live: Live, socket: BoardSocket, joins: TryLimit) {
+function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLimit) {
   const { records } = live.platform
   /** Rights can end while a page stays: the token and the room must both allow it. */
   const writersTicket = () => {
@@ -127,14 +127,14 @@ function answerBoardSocket(live: Live, socket: BoardSocket, joins: TryLimit) {
  * When a page has made a change, as far as its person was in the room: what they draw while their link is broken belongs to
  * the talk that they were in, and nobody draws in one before they came.
  */
-function whenDrawn(live: Live, roomId: string, participantId: string, agoMs = 0): number {
+function whenDrawn(live: LivePlatform, roomId: string, participantId: string, agoMs = 0): number {
   const now = live.platform.clock.now()
   const room = live.rooms.byId(roomId)
   return (room && lastMomentThere(room, participantId, now - agoMs)) ?? now
 }
 
 /** Lets somebody at the board who has come into the room, and takes it from those who are there no more. */
-function review(live: Live, socket: BoardSocket, view: BoardView) {
+function review(live: LivePlatform, socket: BoardSocket, view: BoardView) {
   const { ticket, enter } = socket.data
   if (!ticket || !boardRoleOf(live, ticket)) socket.disconnect()
   else if (!isPresent(live, ticket)) {
@@ -152,9 +152,9 @@ function review(live: Live, socket: BoardSocket, view: BoardView) {
 }
 
 /** Carries what is drawn between the pages at a board, for as long as their people are in the room. */
-export function openBoardSockets(live: Live) {
+export function openBoardSockets(live: LivePlatform) {
   const { sockets, events, clock } = live.platform
-  const boards: Namespace<BoardRequests, BoardNotices, object, Visit> = sockets.of(WHITEBOARD_NAMESPACE)
+  const boards: Namespace<BoardRequests, BoardNotices, object, BoardClient> = sockets.of(WHITEBOARD_NAMESPACE)
   const joins = new TryLimit(clock.now, MOST_JOINS)
   boards.on('connection', (socket) => answerBoardSocket(live, socket, joins))
 

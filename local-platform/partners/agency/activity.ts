@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { recordKind } from '../../ground/storage/records'
 import { showInPieces } from '../../ground/inPieces'
 import type { Platform } from '../../platform'
-import type { PortalVisit, StoredAgency } from './agencies'
+import type { PortalCaller, StoredAgency } from './agencies'
 
 const TYPE_LABELS = {
   member: text('Member'),
@@ -34,7 +34,7 @@ export function logActivity({ records }: Platform, { ownerId }: StoredAgency, en
 /** The same for what somebody did in the portal. */
 export const logAction = (
   platform: Platform,
-  { caller, agency }: PortalVisit,
+  { caller, agency }: PortalCaller,
   entry: Omit<Activity, 'actorName'>,
 ) => logActivity(platform, agency, { ...entry, actorName: caller.user.name })
 

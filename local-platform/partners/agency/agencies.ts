@@ -100,13 +100,13 @@ export const brandNameOf = (ground: Ground, accountId: string | null | undefined
   whiteLabelOf(ground, accountId ?? '')?.appName ?? PRODUCT_NAME
 
 /** Somebody at work in the portal. */
-export interface PortalVisit {
+export interface PortalCaller {
   caller: Caller
   agency: StoredAgency
 }
 
 /** Lets in the owner of an agency, and the admins of its whole workspace. */
-export function needAgency(platform: Platform, request: FastifyRequest): PortalVisit {
+export function needAgency(platform: Platform, request: FastifyRequest): PortalCaller {
   const caller = platform.callers.need(request)
   const agency = findAgency(platform, caller.accountId)
   if (!agency) throw forbidden(text('The agency portal is for white-label partners.'))
@@ -120,7 +120,7 @@ export function needAgency(platform: Platform, request: FastifyRequest): PortalV
 }
 
 /** The same for what has to do with patients: an agency may be a clinic itself, and not all of its admins doctors. */
-export function needAgencyOfPatients(platform: Platform, request: FastifyRequest): PortalVisit {
+export function needAgencyOfPatients(platform: Platform, request: FastifyRequest): PortalCaller {
   const visit = needAgency(platform, request)
   if (isKeptFromVisits(platform, visit.caller)) throw forbidden()
   return visit

@@ -10,7 +10,7 @@ import type { Family, Platform } from '../../platform'
 import { CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
 import { openTicket, readNewTicket } from '../../workspace/support/tickets'
 import { logAction, showActivity } from './activity'
-import { AGENCIES, type Agency, findAgency, liveSiteOf, needAgency, type PortalVisit } from './agencies'
+import { AGENCIES, type Agency, findAgency, liveSiteOf, needAgency, type PortalCaller } from './agencies'
 import { sendCommunication, sendRounds, showCommunications } from './communications'
 import { followAgencies } from './followAgencies'
 import { showMembers, showUsage } from './holdings'
@@ -24,7 +24,7 @@ type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 const answer = (data: unknown) => ({ success: true, data })
 
-function changeMember(platform: Platform, visit: PortalVisit, request: IdRequest) {
+function changeMember(platform: Platform, visit: PortalCaller, request: IdRequest) {
   const { records } = platform
   const member = records.of(CLIENT_MEMBERS).get(request.params.id)
   if (member?.ownerId !== visit.agency.ownerId) throw notFound('This member does not exist.')
@@ -43,7 +43,7 @@ function changeMember(platform: Platform, visit: PortalVisit, request: IdRequest
   })
 }
 
-function fileTicket(platform: Platform, visit: PortalVisit, request: FastifyRequest) {
+function fileTicket(platform: Platform, visit: PortalCaller, request: FastifyRequest) {
   const ticket = { ...readNewTicket(bodyOf(request)), surface: portalSurfaceOf(visit.agency) }
   const { reference, subject } = openTicket(platform, visit.caller.user, ticket)
   logAction(platform, visit, {
@@ -91,7 +91,7 @@ export const agencyFamily: Family = {
   routes(api, platform) {
     sendRounds(platform)
     const inPortal =
-      (work: (visit: PortalVisit, request: IdRequest) => unknown) => async (request: IdRequest) =>
+      (work: (visit: PortalCaller, request: IdRequest) => unknown) => async (request: IdRequest) =>
         answer(await work(needAgency(platform, request), request))
 
     for (const path of ['/agency/me', '/agency/overview'])

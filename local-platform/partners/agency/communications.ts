@@ -11,7 +11,7 @@ import { badRequest } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { logAction } from './activity'
-import type { PortalVisit, StoredAgency } from './agencies'
+import type { PortalCaller, StoredAgency } from './agencies'
 import { readHoldings } from './holdings'
 
 const MESSAGES = recordKind<Omit<AgencySentMessage, 'id' | 'sentAt'>>('agency-message')
@@ -65,7 +65,11 @@ function readPart(body: Fields, name: keyof typeof MESSAGE_LENGTHS): string {
 }
 
 /** One mail for each member of a segment, under the agency's name. */
-export async function sendCommunication(platform: Platform, visit: PortalVisit, body: Fields): Promise<void> {
+export async function sendCommunication(
+  platform: Platform,
+  visit: PortalCaller,
+  body: Fields,
+): Promise<void> {
   const { agency } = visit
   const [subject, message] = [readPart(body, 'subject'), readPart(body, 'body')]
   // Nobody is written to who has not accepted: that mail went out with the offer.

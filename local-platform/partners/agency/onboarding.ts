@@ -12,7 +12,7 @@ import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { addClientMember, CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { logAction } from './activity'
-import { notifyAgency, type PortalVisit } from './agencies'
+import { notifyAgency, type PortalCaller } from './agencies'
 import { showMembers } from './holdings'
 
 export const ONBOARDING_TEMPLATE =
@@ -58,7 +58,7 @@ function rowsOfFile(csv: string): AnyRecord[] {
 
 function judgeRow(
   { records }: Platform,
-  { agency: { ownerId } }: PortalVisit,
+  { agency: { ownerId } }: PortalCaller,
   row: AnyRecord,
   position: number,
   seen: Set<string>,
@@ -96,7 +96,7 @@ function judgeRow(
   } satisfies BulkOnboardVerdict
 }
 
-async function judgeRows(platform: Platform, visit: PortalVisit, rows: readonly unknown[]) {
+async function judgeRows(platform: Platform, visit: PortalCaller, rows: readonly unknown[]) {
   if (rows.length > MOST_ROWS) throw badRequest(text('Onboard at most 500 members at a time.'))
   const seen = new Set<string>()
   return inPieces(rows, JUDGED_AT_ONCE, (piece, from) =>
@@ -120,7 +120,7 @@ function resultOf(rows: BulkOnboardVerdict[]): BulkOnboardResult {
 /** What would become of each row of the file, and of each typed one. Nothing is stored. */
 export async function previewOnboarding(
   platform: Platform,
-  visit: PortalVisit,
+  visit: PortalCaller,
   body: Fields,
 ): Promise<BulkOnboardResult> {
   const rows = [...rowsOfFile(body.text('csvText')), ...listOf(body.all.rows)]
@@ -130,7 +130,7 @@ export async function previewOnboarding(
 /** Offers an account to somebody, with the mail in which they accept it. */
 function offerAccount(
   platform: Platform,
-  visit: PortalVisit,
+  visit: PortalCaller,
   person: NonNullable<BulkOnboardVerdict['normalized']>,
 ) {
   const { records, clock } = platform
@@ -152,7 +152,7 @@ function offerAccount(
  */
 export async function commitOnboarding(
   platform: Platform,
-  readVisit: () => PortalVisit,
+  readVisit: () => PortalCaller,
   body: Fields,
 ): Promise<BulkOnboardResult> {
   const asked = readVisit()

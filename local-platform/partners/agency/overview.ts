@@ -3,7 +3,7 @@ import type { AgencyPortalOverview, AgencyProfile } from '@protocol/partners/age
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
 import { HANDOFF_DEFAULTS } from '../../workspace/account/handoffEmail'
-import { type PortalVisit, siteOf, type StoredAgency } from './agencies'
+import { type PortalCaller, siteOf, type StoredAgency } from './agencies'
 import { countMembers, countRooms, readHoldingsWithRooms } from './holdings'
 
 /** The name under which the outside world reaches this platform. */
@@ -30,7 +30,7 @@ const showAgency = (platform: Platform, agency: StoredAgency): AgencyProfile => 
 
 export async function showOverview(
   platform: Platform,
-  { caller, agency }: PortalVisit,
+  { caller, agency }: PortalCaller,
 ): Promise<AgencyPortalOverview> {
   const { members, rooms } = await readHoldingsWithRooms(platform, agency)
   const {

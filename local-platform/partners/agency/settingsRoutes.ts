@@ -31,7 +31,7 @@ import {
   agencyOf,
   needAgency,
   needAgencyOfPatients,
-  type PortalVisit,
+  type PortalCaller,
   type StoredAgency,
 } from './agencies'
 import { publicHostOf, showOverview } from './overview'
@@ -129,7 +129,7 @@ function describeSave({ all }: Fields, { name, domain }: Agency) {
 }
 
 /** Changes what the request names and nothing else; one refused value leaves all as it was. */
-function saveSettings(platform: Platform, visit: PortalVisit, body: Fields): StoredAgency {
+function saveSettings(platform: Platform, visit: PortalCaller, body: Fields): StoredAgency {
   const { agency } = visit
   const changes = {
     ...readCompany(body, agency),
@@ -146,7 +146,7 @@ function saveSettings(platform: Platform, visit: PortalVisit, body: Fields): Sto
 }
 
 /** A domain is the first one's who proves it; saving a name keeps nobody else from it. */
-function verifyDns(platform: Platform, visit: PortalVisit) {
+function verifyDns(platform: Platform, visit: PortalCaller) {
   const agencies = platform.records.of(AGENCIES)
   const { id, domain } = visit.agency
   if (!domain) throw new Refusal(409, text('Save a portal domain first.'))
@@ -163,7 +163,7 @@ function verifyDns(platform: Platform, visit: PortalVisit) {
   })
 }
 
-function generateSsl(platform: Platform, visit: PortalVisit) {
+function generateSsl(platform: Platform, visit: PortalCaller) {
   const { id, ownerId, domain, domainVerified, sslActive } = visit.agency
   if (!domainVerified) throw new Refusal(409, text('Verify the DNS record first.'))
   platform.records.of(AGENCIES).update(id, { sslActive: true })

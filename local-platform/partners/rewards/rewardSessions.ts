@@ -96,10 +96,10 @@ function findInviter(
 function noteArrival(platform: Platform, session: Session, participantId: string) {
   const { roomId } = session
   const room = liveOf(platform).rooms.byId(roomId)
-  const place = room?.placeOfAnybody(participantId)
-  if (!room || !place) return
-  const { standing, personKey: person } = place
-  const userId = place.person.accountUserId ?? null
+  const participant = room?.placeOfAnybody(participantId)
+  if (!room || !participant) return
+  const { standing, personKey: person } = participant
+  const userId = participant.person.accountUserId ?? null
   const presences = platform.records.of(PRESENCES)
   const known = presences.find({ ...session, person })
   const keys = [
@@ -110,7 +110,7 @@ function noteArrival(platform: Platform, session: Session, participantId: string
     presences.update(known.id, { keys, userId: userId ?? known.userId, standing, ...visits })
     return
   }
-  const email = normalizeEmail(place.email ?? '')
+  const email = normalizeEmail(participant.email ?? '')
   const inviterId = email && !standing ? findInviter(platform, room, participantId, email) : null
   const eventId = room.state?.eventId
   presences.create({ ...session, person, keys, ownerId: room.ownerId, userId, standing, inviterId, eventId })
@@ -120,7 +120,10 @@ function noteDeparture(platform: Platform, session: Session, participantId: stri
   const room = liveOf(platform).rooms.byId(session.roomId)
   const [person] = room?.state?.personKeys[participantId] ?? []
   if (!room || !person) return
-  const others = [...room.places.values(), ...Array.from(room.audience.seats.values(), ({ place }) => place)]
+  const others = [
+    ...room.participants.values(),
+    ...Array.from(room.audience.seats.values(), ({ participant: place }) => place),
+  ]
   const presences = platform.records.of(PRESENCES)
   const known = presences.find({ ...session, person })
   if (known && !others.some(({ personKey }) => personKey === person))

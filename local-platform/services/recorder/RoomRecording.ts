@@ -2,7 +2,7 @@ import type { RecordingState } from '@protocol/room/records'
 import { text } from '@/lib/language/text'
 import { isDiskFull } from '../../ground/storage/database'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import type { Place } from '../../live/rooms/place'
+import type { Participant } from '../../live/rooms/participant'
 import { isOffAir } from '../../live/session/kinds'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
@@ -129,7 +129,7 @@ export class RoomRecording {
   }
 
   /** A clinic's next patient has come in. What was recorded until then is none of theirs, nor is theirs the others'. */
-  beginNextVisit(patient: Place): void {
+  beginNextVisit(patient: Participant): void {
     this.#beginNextTake({ nextPatient: patient, behindMs: NEXT_GUEST_AFTER_MS })
   }
 
@@ -177,7 +177,7 @@ export class RoomRecording {
     this.#show()
   }
 
-  #beginNextTake({ nextPatient, behindMs }: { nextPatient?: Place; behindMs?: number } = {}) {
+  #beginNextTake({ nextPatient, behindMs }: { nextPatient?: Participant; behindMs?: number } = {}) {
     const phase = this.#phase
     if (phase.at === 'saving') return
     const isPaused = this.#pausedAt !== null
@@ -215,14 +215,14 @@ export class RoomRecording {
     void this.stop(this.at === 'starting' ? NEVER_BEGUN_MESSAGE : LOST_MESSAGE)
   }
 
-  #save(take: Take, nextPatient?: Place) {
+  #save(take: Take, nextPatient?: Participant) {
     const saved = this.#finish(take, nextPatient).catch((error: unknown) =>
       console.error('A recording could not be saved:', error),
     )
     this.#saved = Promise.all([this.#saved, saved])
   }
 
-  async #finish({ id, file }: Take, nextPatient?: Place) {
+  async #finish({ id, file }: Take, nextPatient?: Participant) {
     const stoppedAt = this.#platform.clock.now()
     const stop = () => stopRecording(this.#platform, id, this.room, { stoppedAt, nextPatient })
     try {

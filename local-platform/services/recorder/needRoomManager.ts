@@ -4,7 +4,7 @@ import { notSignedIn, Refusal } from '../../ground/refusal'
 import type { Person } from '../../live/doors/describeEntrant'
 import { identifyAsker, stillRunsRoom } from '../../live/doors/identifyAsker'
 import { grantIn } from '../../live/doors/tokenRoutes'
-import { type Live, liveOf } from '../../live/live'
+import { type LivePlatform, liveOf } from '../../live/live'
 import { standingOfAccount } from '../../live/people/standingOfAccount'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
@@ -32,7 +32,7 @@ export function needRoomManager(
 }
 
 /** Whether somebody whom it has answered still runs the room, by their rights of now: whoever has left the team does not. */
-export function mayStillManage(live: Live, room: LiveRoom, person: Person): boolean {
+export function mayStillManage(live: LivePlatform, room: LiveRoom, person: Person): boolean {
   const { standing, accountUserId } = person
   const present = standing && accountUserId ? standingOfAccount(live, room, accountUserId) : null
   return stillRunsRoom(live, room, { ...person, standing: present })

@@ -44,10 +44,10 @@ const REQUESTS_OF_A_SEAT = 80
 
 /** Whether somebody is on the room's list of people, on whichever page: nobody watches a meeting unseen. */
 export const isThere = (
-  { places }: LiveRoom,
+  { participants }: LiveRoom,
   { participantId, accountUserId }: Pick<Person, 'participantId' | 'accountUserId'>,
 ): boolean =>
-  [...places.values()].some(
+  [...participants.values()].some(
     ({ person }) =>
       person.participantId === participantId ||
       (accountUserId !== null && person.accountUserId === accountUserId),

@@ -6,7 +6,7 @@ import { showInPieces } from '../../ground/inPieces'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { standingOf } from '../recordings/recordingAccess'
+import { recordingRoleOf } from '../recordings/recordingAccess'
 import { RECORDING_FOLDERS, RECORDINGS } from '../recordings/recordingRecords'
 import { clipsInReach, hasClipRight, type IdRequest, needClip } from './clipAccess'
 import { clipAddressOf } from './clipFiles'
@@ -38,7 +38,7 @@ function readFolderId({ records }: Platform, { folderId }: AnyRecord, ownerId: s
 
 function readNewClip(platform: Platform, caller: Caller, fields: AnyRecord) {
   const recording = platform.records.of(RECORDINGS).get(textOf(fields.recordingId))
-  if (!recording || !standingOf(platform, caller, recording))
+  if (!recording || !recordingRoleOf(platform, caller, recording))
     throw notFound('This recording does not exist, or you have no access to it.')
   if (!hasClipRight(platform, caller, recording, 'change')) throw forbidden()
   if (!recording.file) throw badRequest('This video is not available.')

@@ -95,8 +95,8 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
     return signUp(request, room, { id, name: room.placeOfAnybody(id)?.person.name }, personKeysOf(grant)[0])
   })
   api.post('/agora/meeting-state/:name/lead-submit', OPEN_TO_VISITORS, (request) => {
-    const { room, id, place } = needViewer(live, (request as NamedRequest).params.name, bodyOf(request))
-    return signUp(request, room, { id, name: place.person.name }, place.personKey)
+    const { room, id, participant } = needViewer(live, (request as NamedRequest).params.name, bodyOf(request))
+    return signUp(request, room, { id, name: participant.person.name }, participant.personKey)
   })
 }
 

@@ -9,7 +9,7 @@ import { isOfWorkspace } from '../../contracts/element/storedContracts'
 import { containing } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
-import type { Seat } from '../../live/socket/seat'
+import type { RoomCaller } from '../../live/socket/roomCaller'
 import { isMakerUnknown, needPatientsTrust } from '../../services/connections/integrators'
 import type { Platform } from '../../platform'
 import { ELEMENTS } from '../elements/libraryRecords'
@@ -86,10 +86,14 @@ export function needWebhookToStore(
  * What people leave in a form belongs to the room's owner. Who only helps to run the room shows no form that hands it on to
  * an address of their own.
  */
-export function needKnownWebhook(seat: Seat, shown: StageElement | undefined, element: StageElement): void {
+export function needKnownWebhook(
+  caller: RoomCaller,
+  shown: StageElement | undefined,
+  element: StageElement,
+): void {
   const webhook = webhookOf(element)
-  if (webhook === '' || isOfWorkspace(seat) || webhook === webhookOf(shown)) return
-  if (isKnownWebhook(seat.live.platform, seat.room.ownerId, webhook)) return
+  if (webhook === '' || isOfWorkspace(caller) || webhook === webhookOf(shown)) return
+  if (isKnownWebhook(caller.live.platform, caller.room.ownerId, webhook)) return
   throw new Denied(
     'not_allowed',
     text('A guest cannot show a form that sends answers to a webhook. Remove its webhook first.'),

@@ -15,7 +15,7 @@ import {
   needRecording,
   type RecordingRequest,
   recordingsInReach,
-  standingOf,
+  recordingRoleOf,
 } from './recordingAccess'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
 import { showRecording, showWithTracks } from './showRecording'
@@ -98,7 +98,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/recording/:id', (request: RecordingRequest) => {
     const { recording, caller } = needRecording(platform, request)
-    const parts = listParts(platform, recording).filter((part) => standingOf(platform, caller, part))
+    const parts = listParts(platform, recording).filter((part) => recordingRoleOf(platform, caller, part))
     const show = (part: StoredRecording) => showWithTracks(platform, part, caller)
     return { success: true, recording: show(recording), allParts: parts.map(show) }
   })

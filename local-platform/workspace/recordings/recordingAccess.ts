@@ -17,7 +17,11 @@ const listCoHosted = (platform: Platform, { user }: Caller) =>
   webinarRolesOf(platform, user).filter(({ role }) => role === 'cohost')
 
 /** What the caller is to a recording; null for a stranger. */
-export function standingOf(platform: Platform, caller: Caller, recording: StoredRecording): Standing | null {
+export function recordingRoleOf(
+  platform: Platform,
+  caller: Caller,
+  recording: StoredRecording,
+): Standing | null {
   const { ownerId, roomId, eventId, viewerIds } = recording
   if (ownerId === caller.user.id) return 'owner'
   const isOfTeam = ownerId === caller.accountId && hasTeamPermission(caller.member, 'recordings.view')
@@ -62,7 +66,7 @@ export function needRecording(
 ) {
   const caller = platform.callers.need(request)
   const recording = platform.records.of(RECORDINGS).get(request.params.id)
-  const standing = recording && standingOf(platform, caller, recording)
+  const standing = recording && recordingRoleOf(platform, caller, recording)
   if (!standing) throw notFound('This recording does not exist, or you have no access to it.')
   if (right === 'change' && standing !== 'owner') throw forbidden('Only the owner can change this recording.')
   return { caller, recording, standing }
@@ -82,7 +86,7 @@ export function mayWatchByLink(
   caller: Caller | null,
   recording: StoredRecording,
 ): boolean {
-  if (caller && standingOf(platform, caller, recording)) return true
+  if (caller && recordingRoleOf(platform, caller, recording)) return true
   return isShared(platform, recording) && (caller !== null || !recording.share.requiresAuth)
 }
 

@@ -2,7 +2,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { findRegistrantsReplay } from '../../events/replays/replayAccess'
 import type { Platform } from '../../platform'
 import { videoAddressOf, type Watcher } from './files/videoAddress'
-import { standingOf } from './recordingAccess'
+import { recordingRoleOf } from './recordingAccess'
 import type { StoredRecording } from './recordingRecords'
 import { hasViewOnlyLink } from './viewOnlyLinks'
 import { isWithoutSpeech } from './words/recordingWords'
@@ -42,7 +42,7 @@ export function showToWatcher(platform: Platform, recording: StoredRecording, wa
 
 /** A recording in the library of its owner, a team admin or a co-host. Only the owner learns its link. */
 export function showRecording(platform: Platform, recording: StoredRecording, caller: Caller) {
-  const standing = standingOf(platform, caller, recording)
+  const standing = recordingRoleOf(platform, caller, recording)
   const { id, eventId, roomId, sessionId, sessionGroupId, participants, folderId, shareToken, viewCount } =
     recording
   return {

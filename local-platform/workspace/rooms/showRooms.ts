@@ -28,13 +28,13 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
     : 0
   return {
     // A room that its last person has left keeps its state for a minute.
-    currentStatus: open?.state && open.places.size > 0 ? 'live' : 'active',
+    currentStatus: open?.state && open.participants.size > 0 ? 'live' : 'active',
     // By its start, pages tell which session a running meeting belongs to.
     ...(open?.state && {
       runStarts: [new Date(open.state.meetingStartedAt).toISOString()],
       isRehearsal: isRehearsal(open.state),
     }),
-    liveStats: { attendees: open?.places.size ?? 0, waiting },
+    liveStats: { attendees: open?.participants.size ?? 0, waiting },
     stats: { total_sessions: room.launchCount ?? 0, total_participants: room.participantCount ?? 0 },
     lastLaunchedAt: room.lastLaunchedAt ?? null,
     ...(open && room.kind === 'visit' && { warmHandoffInUse: isWithSpecialist(platform, open) }),

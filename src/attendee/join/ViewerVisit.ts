@@ -17,7 +17,7 @@ import { type ViewerEnd, ViewerRoom } from '../room/ViewerRoom'
 import { forgetPrejoin } from '../waiting-room/waitingRoomLink'
 import { followAdmission, seatExitUrl } from './followAdmission'
 import { followMediaToken } from './followMediaToken'
-import type { Attendee, Visit, VisitState } from './Visit'
+import type { Attendee, ViewerSession, ViewerSessionState } from './ViewerSession'
 
 const LEAVE_NAVIGATION_TIMEOUT_MS = 4_000
 const LEFT_ON_PURPOSE_REASONS = ['left', 'removed', 'removed_by_host', 'banned', 'banned_by_host']
@@ -31,11 +31,11 @@ export interface VisitPage {
 }
 
 /** An attendee's stay at one room: gets in, keeps the seat, and leaves once, whoever decides it. */
-export class ViewerVisit implements Visit {
+export class ViewerVisit implements ViewerSession {
   readonly attendee: Attendee
   readonly room: ViewerRoom
   readonly renewIdentity: () => boolean
-  readonly state = createLiveRecord<VisitState>({
+  readonly state = createLiveRecord<ViewerSessionState>({
     seat: null,
     mediaToken: null,
     tokenWait: null,
@@ -109,7 +109,7 @@ export class ViewerVisit implements Visit {
     if (!this.attendee.isWebinar || this.state.get().seat) this.#askForToken()
   }
 
-  readonly goTo: Visit['goTo'] = (address, options = { replace: true }) => {
+  readonly goTo: ViewerSession['goTo'] = (address, options = { replace: true }) => {
     if (this.signal.aborted) return
     dropViewerReturnSnapshot(this.attendee.roomId)
     this.#end()
@@ -138,7 +138,7 @@ export class ViewerVisit implements Visit {
     followMediaToken(this, this.#tokenRuns.begin())
   }
 
-  #follow(now: VisitState, last: VisitState): void {
+  #follow(now: ViewerSessionState, last: ViewerSessionState): void {
     if (now.isLeaving) return
     if (now.seat && !last.seat) this.#askForToken()
     if (!now.seat && last.seat) this.#tokenRuns.end()

@@ -11,10 +11,10 @@ import { clearViewerSeatHandoff, getViewerSeatHandoff } from '@/realtime/room/cr
 import { readViewerAdmissionToken, storeViewerAdmissionToken } from '../identity/viewerCredentials'
 import { isAwaitingApproval, isBusyStatus, judgeAdmission, requestAdmission, type Verdict } from './admission'
 import { webinarEndedUrl, webinarWaitingRoomUrl } from './exitAddresses'
-import type { Obstacle, Visit } from './Visit'
+import type { Obstacle, ViewerSession } from './ViewerSession'
 
 /** The exit page for a registration whose seat another device has. */
-export const seatExitUrl = ({ attendee, wasAdmitted }: Visit): string =>
+export const seatExitUrl = ({ attendee, wasAdmitted }: ViewerSession): string =>
   buildSeatInUseExitUrl({ roomId: attendee.roomId, reason: wasAdmitted() ? 'seat-moved' : 'seat-in-use' })
 
 function readPlaybackUrl(value: unknown): string | null {
@@ -22,7 +22,7 @@ function readPlaybackUrl(value: unknown): string | null {
   return safeLink(address.startsWith('/') ? window.location.origin + address : address)
 }
 
-function takeSeat({ attendee, state }: Visit, answer: AnyRecord): void {
+function takeSeat({ attendee, state }: ViewerSession, answer: AnyRecord): void {
   clearRegistrationSwitchBack()
   storeViewerAdmissionToken(attendee.roomId, attendee.webinarId, textOf(answer.admissionToken))
   clearViewerSeatHandoff(attendee.viewerSessionId)
@@ -32,11 +32,11 @@ function takeSeat({ attendee, state }: Visit, answer: AnyRecord): void {
   state.patch(state.get().seat ? { seat } : { seat, obstacle: null })
 }
 
-function findWayOut(visit: Visit, verdict: Verdict, answer: AnyRecord): string | null {
-  if (verdict.is === 'seat-in-use') return seatExitUrl(visit)
+function findWayOut(session: ViewerSession, verdict: Verdict, answer: AnyRecord): string | null {
+  if (verdict.is === 'seat-in-use') return seatExitUrl(session)
   if (verdict.is !== 'ended') return null
   const endedWebinarId = idText(answer.webinarId)
-  return webinarEndedUrl({ ...visit.attendee, endedWebinarId })
+  return webinarEndedUrl({ ...session.attendee, endedWebinarId })
 }
 
 function obstacleOf(verdict: Verdict, answer: AnyRecord): Obstacle {
@@ -49,8 +49,8 @@ function obstacleOf(verdict: Verdict, answer: AnyRecord): Obstacle {
 }
 
 /** Asks for a webinar's seat, and goes on asking as its heartbeat. Gives back the function that asks at once. */
-export function followAdmission(visit: Visit): () => void {
-  const { attendee, state, signal } = visit
+export function followAdmission(session: ViewerSession): () => void {
+  const { attendee, state, signal } = session
   let waitingPass = ''
   let busyAnswers = 0
   let heartbeatSeconds: number | null = null
@@ -59,7 +59,7 @@ export function followAdmission(visit: Visit): () => void {
   /** Somebody who watches goes on watching while the server is in trouble. */
   const bear = (reason: 'letting-in' | 'reconnecting') => {
     if (!state.get().seat) state.patch({ obstacle: { is: 'waiting', reason } })
-    return pace(!visit.wasAdmitted())
+    return pace(!session.wasAdmitted())
   }
 
   function onAnswer(reply: Reply): number | null {
@@ -71,11 +71,11 @@ export function followAdmission(visit: Visit): () => void {
     const answer = reply.body ?? {}
     const verdict = judgeAdmission(reply)
     // A page that slept through the end leaves as those do who heard of it: with the session's summary.
-    if (verdict.is === 'ended' && visit.wasAdmitted()) void visit.leave('webinar_ended')
-    const wayOut = signal.aborted ? null : findWayOut(visit, verdict, answer)
-    if (wayOut) visit.goTo(wayOut)
+    if (verdict.is === 'ended' && session.wasAdmitted()) void session.leave('webinar_ended')
+    const wayOut = signal.aborted ? null : findWayOut(session, verdict, answer)
+    if (wayOut) session.goTo(wayOut)
     else if (answer.code === 'WEBINAR_WAITING_ROOM_REQUIRED')
-      visit.goTo(webinarWaitingRoomUrl(attendee), { replace: false })
+      session.goTo(webinarWaitingRoomUrl(attendee), { replace: false })
     if (signal.aborted) {
       clearViewerSeatHandoff(attendee.viewerSessionId)
       return null
@@ -85,7 +85,7 @@ export function followAdmission(visit: Visit): () => void {
 
     heartbeatSeconds = numberOrNull(answer.heartbeatSeconds)
     waitingPass = verdict.is === 'admitted' ? '' : textOf(answer.waitingPass) || waitingPass
-    if (verdict.is === 'admitted') takeSeat(visit, answer)
+    if (verdict.is === 'admitted') takeSeat(session, answer)
     else state.patch({ seat: null, mediaToken: null, obstacle: obstacleOf(verdict, answer) })
     return pace(verdict.is === 'waiting' || (verdict.is === 'refused' && isAwaitingApproval(verdict.screen)))
   }

@@ -9,7 +9,7 @@ import { renewRtcToken } from '@/realtime/room/credentials/tokens/renewRtcToken'
 import { readViewerAdmissionToken } from '../identity/viewerCredentials'
 import { isBusyStatus, isSwitchedOff } from './admission'
 import { seatExitUrl } from './followAdmission'
-import type { Attendee, Obstacle, Visit } from './Visit'
+import type { Attendee, Obstacle, ViewerSession } from './ViewerSession'
 
 const TOKEN_REFUSAL_RETRY_MS = 15_000
 const PENDING_MS = admissionPollInterval({ pending: true })
@@ -35,32 +35,32 @@ const tokenOptions = ({ roomId, webinarId, viewerSessionId, registrationToken }:
   viewerAdmissionToken: readViewerAdmissionToken(roomId, webinarId),
 })
 
-function onRefusal(visit: Visit, refusal: MediaTokenRefusal, attempt: number): number | null {
+function onRefusal(session: ViewerSession, refusal: MediaTokenRefusal, attempt: number): number | null {
   const { code, status, retryAfterMs } = refusal
-  if (code === 'REGISTRATION_SEAT_IN_USE') visit.goTo(seatExitUrl(visit))
+  if (code === 'REGISTRATION_SEAT_IN_USE') session.goTo(seatExitUrl(session))
   // The page slept, or had no network, when its meeting was ended.
-  if (refusal.reason === 'meeting_ended') void visit.leave('meeting_ended')
-  if (visit.signal.aborted || (code === 'PARTICIPANT_ID_IN_USE' && visit.renewIdentity())) return null
-  if (code === 'ROOM_PASSWORD_REQUIRED') forgetRoomPasswordToken(visit.attendee.roomId)
+  if (refusal.reason === 'meeting_ended') void session.leave('meeting_ended')
+  if (session.signal.aborted || (code === 'PARTICIPANT_ID_IN_USE' && session.renewIdentity())) return null
+  if (code === 'ROOM_PASSWORD_REQUIRED') forgetRoomPasswordToken(session.attendee.roomId)
 
   const passing = isSwitchedOff(refusal) ? SWITCHED_OFF : PASSING.get(code)
   if (!passing && isRetryableLookupStatus(refusal)) {
     const delay = admissionRetryDelay({ retryAfterMs, attempt })
     logger.warn('[Viewer][Agora] Token request will be retried:', { status, attempt: attempt + 1, delay })
-    visit.state.patch({ tokenWait: isBusyStatus(status) ? 'busy' : 'retrying' })
+    session.state.patch({ tokenWait: isBusyStatus(status) ? 'busy' : 'retrying' })
     return delay
   }
   if (!passing) logger.error('[Viewer][Agora] Token fetch failed:', { status, code })
   const screen = doorRefusalScreen(code, refusal.registrationRefusal)
   const final: Obstacle = { is: 'refused', screen, emailsEnabled: refusal.registrationEmailsEnabled }
   const [obstacle, delay] = passing ?? [final, null]
-  visit.state.patch({ tokenWait: null, mediaToken: null, obstacle })
+  session.state.patch({ tokenWait: null, mediaToken: null, obstacle })
   return delay
 }
 
 /** Asks for the key to the room's media channel until there is one, or a refusal that stands. */
-export function followMediaToken(visit: Visit, signal: AbortSignal): void {
-  const { attendee, state } = visit
+export function followMediaToken(session: ViewerSession, signal: AbortSignal): void {
+  const { attendee, state } = session
   let attempt = 0
   askAgain({
     signal,
@@ -68,11 +68,11 @@ export function followMediaToken(visit: Visit, signal: AbortSignal): void {
       requestRtcToken(attendee.roomId, attendee.mediaUid, {
         ...tokenOptions(attendee),
         role: 'audience',
-        freshRoomEntry: !visit.wasAdmitted(),
+        freshRoomEntry: !session.wasAdmitted(),
         signal,
       }),
     onAnswer(answer) {
-      if (answer.token === null) return onRefusal(visit, answer, attempt++)
+      if (answer.token === null) return onRefusal(session, answer, attempt++)
       state.patch({ mediaToken: answer, tokenWait: null, obstacle: null })
       return null
     },
@@ -81,7 +81,7 @@ export function followMediaToken(visit: Visit, signal: AbortSignal): void {
 }
 
 /** A fresh token for the channel that the attendee is in; null when the room gives none. */
-export async function renewViewerToken({ attendee, state, signal }: Visit): Promise<string | null> {
+export async function renewViewerToken({ attendee, state, signal }: ViewerSession): Promise<string | null> {
   const uid = state.get().mediaToken?.uid ?? attendee.mediaUid
   return (await renewRtcToken(attendee.roomId, uid, { ...tokenOptions(attendee), signal })).token
 }

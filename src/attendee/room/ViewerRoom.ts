@@ -13,7 +13,7 @@ import { handleAccountForceDisconnect } from '@/realtime/room/socket/handleAccou
 import { installHandshakeRetry } from '@/realtime/room/socket/installHandshakeRetry'
 import { recordServerClockSample, requestServerClockPing } from '@/realtime/room/socket/serverClock'
 import { watchSocketOnlineState } from '@/realtime/room/socket/watchSocketOnlineState'
-import type { Attendee } from '../join/Visit'
+import type { Attendee } from '../join/ViewerSession'
 import { pollViewerState } from './state/pollViewerState'
 import { ViewerMirror } from './state/ViewerMirror'
 import { ViewerChat } from './ViewerChat'

@@ -13,7 +13,7 @@ import { cn } from '@/lib/look/classNames'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { readViewerAdmissionToken } from '../identity/viewerCredentials'
 import { ViewerChatPanel } from './chat/ViewerChatPanel'
-import { useVisit } from './useVisit'
+import { useViewerSession } from './useViewerSession'
 
 const AudienceQaPanel = lazyExtra(async () => ({
   default: (await import('@/audience/questions/audience/AudienceQaPanel')).AudienceQaPanel,
@@ -30,7 +30,7 @@ export interface PanelChoice {
 const CONTENT = 'mt-0 flex min-h-0 flex-1 flex-col data-[state=inactive]:hidden'
 
 function Chat() {
-  const { chat, link } = useVisit().room
+  const { chat, link } = useViewerSession().room
   return (
     <ViewerChatPanel
       messages={useLive(chat.messages)}
@@ -46,7 +46,7 @@ function Chat() {
 /** Chat and questions. What was typed outlives a change of tab and a closed panel. */
 export function SidePanel({ panel, onPanel }: PanelChoice) {
   const t = useTranslation()
-  const { attendee, state, room } = useVisit()
+  const { attendee, state, room } = useViewerSession()
   const hasQuestions = useLive(room.mirror.session, (session) => session?.takesQuestions !== false)
   const hasGrant = useLive(state, ({ mediaToken }) => mediaToken !== null)
   // Under the stage, the chat makes room for something to answer.

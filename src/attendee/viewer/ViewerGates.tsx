@@ -24,7 +24,7 @@ import {
   renewViewerSessionId,
 } from '../identity/viewerSession'
 import { ViewerVisit } from '../join/ViewerVisit'
-import type { Attendee, Obstacle } from '../join/Visit'
+import type { Attendee, Obstacle } from '../join/ViewerSession'
 import { RefusalCard } from '../waiting-room/RefusalCard'
 import { type EventBrand, readEventBrand } from '../waiting-room/usePublicWebinar'
 import { createLive } from '@/lib/live/Live'

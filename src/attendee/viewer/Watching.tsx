@@ -18,7 +18,7 @@ import type { EventBrand } from '../waiting-room/usePublicWebinar'
 import { usePrivateNotices } from './chat/privateMessages'
 import { type PanelName, SidePanel } from './SidePanel'
 import { ViewerStage } from './stage/ViewerStage'
-import { VisitContext } from './useVisit'
+import { ViewerSessionContext } from './useViewerSession'
 import { ViewerHeader, ViewerToolbar } from './widgets/ViewerBars'
 
 const ANNOUNCEMENT_MS = 12_000
@@ -75,7 +75,7 @@ export default function Watching({ visit, brand, title, firstPanel }: WatchingPr
   usePrivateNotices(visit.room.socket, panel === 'chat', openChat)
 
   return (
-    <VisitContext value={visit}>
+    <ViewerSessionContext value={visit}>
       <MeetingStateContext value={meetingState}>
         {/* It stays mounted while the attendee leaves: the stage has yet to leave the media channel. */}
         <div
@@ -98,6 +98,6 @@ export default function Watching({ visit, brand, title, firstPanel }: WatchingPr
           <LeavingSessionOverlay loaderBrand={loaderBrand} onRetryNavigation={() => location.reload()} />
         )}
       </MeetingStateContext>
-    </VisitContext>
+    </ViewerSessionContext>
   )
 }

@@ -14,7 +14,7 @@ import { StreamPlayback } from './stream/StreamPlayback'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import type { ViewerVisit } from '../join/ViewerVisit'
 import StreamStage from './stream/StreamStage'
-import { VisitContext } from './useVisit'
+import { ViewerSessionContext } from './useViewerSession'
 import { ViewerGates } from './ViewerGates'
 
 const library = vi.hoisted(() => ({ loaded: [] as string[], isApple: false, report: (_error: object) => {} }))
@@ -66,9 +66,9 @@ describe('the stream', () => {
     const askForSeat = () => state.patch({ seat: { playbackUrl: 'live', heartbeats: 2 } })
     const visit = { state, askForSeat, room: { link: createLive({ isJoined: true, ack: {} }) } }
     return render(
-      <VisitContext value={visit as unknown as ViewerVisit}>
+      <ViewerSessionContext value={visit as unknown as ViewerVisit}>
         <StreamStage playbackUrl="live" audioOnly={{ isOn: isAudioOnly, set() {} }} loaderBrand="neutral" />
-      </VisitContext>,
+      </ViewerSessionContext>,
     )
   }
 

@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/translate'
 import { NEVER_STARTED } from '@/public/model/event-state/eventQuestions'
-import type { Obstacle } from '../join/Visit'
+import type { Obstacle } from '../join/ViewerSession'
 
 export type WaitingState = Extract<Obstacle, { is: 'waiting' }>['reason']
 

@@ -16,7 +16,7 @@ import {
   type Verdict,
 } from '../join/admission'
 import { webinarEndedUrl } from '../join/exitAddresses'
-import type { Obstacle } from '../join/Visit'
+import type { Obstacle } from '../join/ViewerSession'
 
 const WAITING_ROOM_POLL_MS = 5_000
 const ADMIT_FAILURES_BEFORE_RECONNECTING = 3

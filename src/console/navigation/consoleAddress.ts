@@ -2,7 +2,7 @@ import { sanitizeReturnPath } from '@/lib/links/returnPath'
 import { CONSOLE_SECTIONS, type ConsoleSection, type ConsoleSubtab } from './sections'
 
 /** What an address asks the console to show. */
-export interface ConsolePlace {
+export interface ConsoleLocation {
   section: ConsoleSection
   /** Null in a section without sub-tabs. */
   subtab: string | null
@@ -36,7 +36,7 @@ function resolveConsoleSubtab(section: ConsoleSection, tab: string): string | nu
 }
 
 /** Where a `tab` value leads; the dashboard for one that leads nowhere. */
-export function placeOfTab(tab: string): ConsolePlace {
+export function locationOfTab(tab: string): ConsoleLocation {
   const section = SECTION_OF_TAB.get(tab) ?? 'dashboard'
   return {
     section,

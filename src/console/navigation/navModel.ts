@@ -1,4 +1,4 @@
-import type { ConsolePlace } from './consoleAddress'
+import type { ConsoleLocation } from './consoleAddress'
 import { CONSOLE_NAV_GROUPS, CONSOLE_NAV_ITEMS, type ConsoleNavItem } from './navItems'
 
 /** Who looks at the navigation. */
@@ -31,6 +31,6 @@ export function buildConsoleNavModel(viewer: NavViewer) {
 }
 
 /** The item that the sidebar marks for a place. */
-export const activeNavItem = ({ section, tabValue }: ConsolePlace): ConsoleNavItem | undefined =>
+export const activeNavItem = ({ section, tabValue }: ConsoleLocation): ConsoleNavItem | undefined =>
   CONSOLE_NAV_ITEMS.find((item) => item.urlAliases?.includes(tabValue)) ??
   CONSOLE_NAV_ITEMS.find((item) => item.id === section)

@@ -3,7 +3,7 @@ import type { TeamAccess } from '@/lib/session/teamMembership'
 import type { User } from '@/lib/session/user'
 import { describeAccess } from '../access/consoleAccess'
 import { setupTarget } from '../redirects/setupTarget'
-import { placeOfTab, queryForTab, readWayBack } from './consoleAddress'
+import { locationOfTab, queryForTab, readWayBack } from './consoleAddress'
 import { activeNavItem, visibleNavItems } from './navModel'
 
 test.each([
@@ -19,8 +19,8 @@ test.each([
   ['sales-queue', 'settings', 'profile', 'settings'],
   ['audit-log', 'system', null, 'system'],
 ])('the tab "%s" shows %s / %s and marks %s', (tab, section, subtab, item) => {
-  expect(placeOfTab(tab)).toMatchObject({ section, subtab })
-  expect(activeNavItem(placeOfTab(tab))?.id).toBe(item)
+  expect(locationOfTab(tab)).toMatchObject({ section, subtab })
+  expect(activeNavItem(locationOfTab(tab))?.id).toBe(item)
 })
 
 test('only the way back to a live room on this site outlives a change of section', () => {

@@ -1,11 +1,11 @@
 import { useSearchParams } from 'react-router'
-import { placeOfTab, queryForTab } from './consoleAddress'
+import { locationOfTab, queryForTab } from './consoleAddress'
 
 /** The place that the address names, and the ways to change it. */
 export function useConsoleAddress() {
   const [query, setQuery] = useSearchParams()
   return {
-    ...placeOfTab(query.get('tab') ?? ''),
+    ...locationOfTab(query.get('tab') ?? ''),
     query,
     /** The dialog that the screen is asked to open once, such as "invite". */
     action: query.get('action'),

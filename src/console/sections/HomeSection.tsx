@@ -4,7 +4,7 @@ import { useBrandKits } from '../data/library'
 import { useAllRooms, useRooms } from '../data/rooms'
 import { useCanAccessSessionRoom } from '../data/sessions'
 import { openOverlay } from '../frame/frameState'
-import { placeOfTab } from '../navigation/consoleAddress'
+import { locationOfTab } from '../navigation/consoleAddress'
 import { useConsoleAddress } from '../navigation/useConsoleAddress'
 
 /** The home page, for the signed-in user. */
@@ -24,7 +24,8 @@ export default function HomeSection() {
       canAccessTab={(tab) =>
         tab === 'team-users'
           ? access.isOwner
-          : access.canAccessTab(placeOfTab(tab).section) && !(tab === 'schedule' && access.clinicTeamMember)
+          : access.canAccessTab(locationOfTab(tab).section) &&
+            !(tab === 'schedule' && access.clinicTeamMember)
       }
       showPersonalRoomLink={!access.tabAccessUnresolved && !access.clinicTeamMember}
     />

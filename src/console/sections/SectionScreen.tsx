@@ -10,7 +10,7 @@ import { text } from '@/lib/language/text'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { NO_ROLE } from '../access/sectionAccess'
 import { useWorkspace } from '../access/WorkspaceProvider'
-import type { ConsolePlace } from '../navigation/consoleAddress'
+import type { ConsoleLocation } from '../navigation/consoleAddress'
 import { activeNavItem } from '../navigation/navModel'
 import { CONSOLE_SECTIONS } from '../navigation/sections'
 import { useConsoleAddress } from '../navigation/useConsoleAddress'
@@ -27,7 +27,7 @@ const LISTS_OF_VISITS = ['sessions', 'recordings', 'clips', 'orders', 'leads', '
 
 const IN_THE_MIDDLE = 'mt-[12dvh]'
 
-function NotAvailableYet({ place }: { place: ConsolePlace }) {
+function NotAvailableYet({ place }: { place: ConsoleLocation }) {
   const t = useRoomTranslation()
   const { title, subtabs } = CONSOLE_SECTIONS[place.section]
   return (

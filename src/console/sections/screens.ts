@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { importSpare } from '@/lib/lazy/loadFailure'
-import { placeOfTab, type ConsolePlace } from '../navigation/consoleAddress'
+import { locationOfTab, type ConsoleLocation } from '../navigation/consoleAddress'
 import type { ConsoleSection } from '../navigation/sections'
 
 type ImportScreen = () => Promise<{ default: ComponentType }>
@@ -51,7 +51,7 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
 }
 
 /** The screen of a place, and the row that holds it: the screen is mounted afresh when the row changes. */
-export function findScreen({ section, subtab }: ConsolePlace): { row: string; screen?: Screen } {
+export function findScreen({ section, subtab }: ConsoleLocation): { row: string; screen?: Screen } {
   const row = `${section}/${subtab}` as const
   return SCREENS[row] || !SCREENS[section]
     ? { row, screen: SCREENS[row] }
@@ -60,6 +60,6 @@ export function findScreen({ section, subtab }: ConsolePlace): { row: string; sc
 
 /** For a link to a `tab` value: fetches its screen as soon as the link is pointed at or has the focus. */
 export function preloadHandlers(tab: string) {
-  const preload = () => findScreen(placeOfTab(tab)).screen?.preload()
+  const preload = () => findScreen(locationOfTab(tab)).screen?.preload()
   return { onPointerEnter: preload, onFocus: preload }
 }

@@ -1,5 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
-import type { AuctionRequests, AuctionStanding } from '@protocol/room/auctions'
+import type { AuctionRequests, BidderView } from '@protocol/room/auctions'
 import type { StageElement } from '@protocol/room/records'
 import type { RoomActions } from '@/realtime/room/client/actions/RoomActions'
 import type { LeadReward } from '../records/lead-form/leadReward'
@@ -18,7 +18,7 @@ export interface AuctionLink {
   ask: (
     name: keyof AuctionRequests,
     payload: { sessionId: string },
-  ) => Promise<{ ok: boolean; reason?: string; standing?: AuctionStanding; checkoutUrl?: string }>
+  ) => Promise<{ ok: boolean; reason?: string; standing?: BidderView; checkoutUrl?: string }>
   /** Calls back when this person's standing may have changed; the answer ends that. */
   onStandingChanged: (listener: () => void) => () => void
 }

@@ -4,7 +4,7 @@ import { wait } from '@/lib/async/wait'
 import { startTestRoom } from '@/realtime/room/client/testing/startTestRoom'
 import { socketHandshakeOptions } from '@/realtime/room/socket/handshake'
 import { WaitingRoomGuest } from './guest/WaitingRoomGuest'
-import { openHostStay } from './host/openHostStay'
+import { openHostConnection } from './host/openHostConnection'
 import { WaitingRoomHost } from './host/WaitingRoomHost'
 import type { WaitingRoomConnection } from './socket/createWaitingRoomSocket'
 
@@ -56,7 +56,7 @@ async function hostManages() {
   const hana = await room.host('Hana', { room: meetingId }).enters()
   const place = { meetingId, hostId: hana.participantId }
   const host = new WaitingRoomHost(place, pageOf(await room.platform.signIn()))
-  onTestFinished(host.enter(openHostStay))
+  onTestFinished(host.enter(openHostConnection))
   await vi.waitFor(() => expect(host.store.get().hasReceivedList).toBe(true), { timeout: 10_000 })
   return Object.assign(host, {
     readNames: () => host.store.get().waitingParticipants.map(({ odName }) => odName),
@@ -195,7 +195,7 @@ it('shows strangers nobody who waits', async () => {
     links.push(isConnected)
     seen.push(...waitingParticipants)
   })
-  onTestFinished(stranger.enter(openHostStay))
+  onTestFinished(stranger.enter(openHostConnection))
   await vi.waitFor(() => expect(links).toEqual([true, false]))
   expect(seen).toEqual([])
 })

@@ -14,9 +14,9 @@ import { cn } from '@/lib/look/classNames'
 import { RoomOwner } from '@/lib/rooms/useRoomTranslation'
 import { AdminActionButton } from '../kit/controls'
 import { ACCOUNT_VIEW_SCREENS, CustomerScreen, type RoomList } from './CustomerScreen'
-import { useVisit, type Visit, type VisitContent } from './useVisit'
+import { useAccountView, type AccountView, type AccountViewContent } from './useAccountView'
 
-function WarningStrip({ visit, exit }: { visit: Visit | null; exit: Action<[]> }) {
+function WarningStrip({ visit, exit }: { visit: AccountView | null; exit: Action<[]> }) {
   const t = useTranslation()
   const customer = visit?.customer.name || visit?.customer.email
   return (
@@ -75,7 +75,7 @@ function ScreenRow({
 }
 
 /** What stands in the place of a screen. */
-function NoScreen({ content }: { content: VisitContent }) {
+function NoScreen({ content }: { content: AccountViewContent }) {
   const t = useTranslation()
   if (content.at === 'loading') return <LoaderScene variant="panel" label={t('Loading customer screen…')} />
   if (content.at === 'ended')
@@ -104,7 +104,7 @@ function NoScreen({ content }: { content: VisitContent }) {
 function AccountViewShell({ visitId }: { visitId: string }) {
   const [screenId, setScreenId] = useState<AccountViewScreenId>('dashboard')
   const [roomList, setRoomList] = useState<RoomList>('my-rooms')
-  const { visit, content, library, exit } = useVisit(visitId, screenId)
+  const { visit, content, library, exit } = useAccountView(visitId, screenId)
   const switchTo = (id: AccountViewScreenId) => exit.isBusy || setScreenId(id)
   return (
     <AccountLocaleProvider accountLocale={visit?.account.locale}>

@@ -11,7 +11,7 @@ import { RecordingsLibrary } from '@/recordings/library/RecordingsLibrary'
 import { AdminChoices } from '../kit/controls'
 import { AccountViewElementsScreen } from './AccountViewElementsScreen'
 import { AccountViewEventsScreen } from './AccountViewEventsScreen'
-import type { Visit } from './useVisit'
+import type { AccountView } from './useAccountView'
 
 export const ACCOUNT_VIEW_SCREENS = [
   { id: 'dashboard', label: text('Dashboard'), icon: LayoutDashboard },
@@ -40,7 +40,7 @@ export type RoomList = RoomsPageProps['view']
 interface CustomerScreenProps {
   screenId: AccountViewScreenId
   screen: AnyRecord
-  visit: Visit
+  visit: AccountView
   library: AccountViewVisit
   roomList: RoomList
   onRoomList: (list: RoomList) => void

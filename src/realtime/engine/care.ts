@@ -1,5 +1,5 @@
 import type { ClientBinding, Engine } from './core/Engine'
-import type { Devices, Stay } from './devices/installDevices'
+import type { Devices, JoinedPeriod } from './devices/installDevices'
 import { followInterruptions } from './interruptions/followInterruptions'
 import { followAudioSettings } from './microphone/followAudioSettings'
 import { watchSilence } from './microphone/watchSilence'
@@ -24,7 +24,7 @@ export function careForClient(
 }
 
 /** Keeps microphone and camera working for as long as the session is joined. */
-export function careForDevices(devices: Devices, { signal, settings }: Stay): void {
+export function careForDevices(devices: Devices, { signal, settings }: JoinedPeriod): void {
   followAudioSettings(devices.microphone, settings, signal)
   watchSilence(devices.engine, devices.microphone, signal)
   followInterruptions(devices, signal)

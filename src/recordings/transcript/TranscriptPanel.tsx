@@ -19,11 +19,11 @@ import {
 } from './transcriptLines'
 import { TranscriptList } from './TranscriptList'
 import { IncompleteNotice, NoTranscript, type TranscriptRetry } from './transcriptNotices'
-import type { TranscriptStanding } from './transcriptWording'
+import type { TranscriptStatus } from './transcriptWording'
 
 const NONE: readonly AnyRecord[] = []
 
-export interface TranscriptPanelProps extends TranscriptStanding, TranscriptRetry {
+export interface TranscriptPanelProps extends TranscriptStatus, TranscriptRetry {
   segments?: readonly TranscriptSegment[]
   /** When there are any, they are shown and exported in place of the segments. */
   entries?: readonly TranscriptEntry[]

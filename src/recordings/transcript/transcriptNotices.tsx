@@ -11,7 +11,7 @@ import {
   describeNoTranscript,
   isRetryUseful,
   transcriptFailureCopy,
-  type TranscriptStanding,
+  type TranscriptStatus,
 } from './transcriptWording'
 
 export interface TranscriptRetry {
@@ -38,7 +38,7 @@ function RetryButton({ onRetry, retrying, label }: TranscriptRetry & { label: st
 }
 
 /** In place of a transcript without lines: why, and what can be done. */
-export function NoTranscript({ onRetry, retrying, ...standing }: TranscriptStanding & TranscriptRetry) {
+export function NoTranscript({ onRetry, retrying, ...standing }: TranscriptStatus & TranscriptRetry) {
   const t = useTranslation()
   const { failure, nextAction, reason, availability } = standing
   const copy = transcriptFailureCopy(failure && { ...failure, ...NO_WORDS }, t)
@@ -74,7 +74,7 @@ export function NoTranscript({ onRetry, retrying, ...standing }: TranscriptStand
 }
 
 /** Over the lines of a transcript that is partial or whose update failed. */
-export function IncompleteNotice({ onRetry, retrying, ...standing }: TranscriptStanding & TranscriptRetry) {
+export function IncompleteNotice({ onRetry, retrying, ...standing }: TranscriptStatus & TranscriptRetry) {
   const t = useTranslation()
   const copy = transcriptFailureCopy(standing.failure, t)
   if (!copy && standing.availability !== 'partial') return null

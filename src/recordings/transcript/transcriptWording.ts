@@ -81,7 +81,7 @@ export function transcriptFailureCopy(
 }
 
 /** How a transcript stands, as its panel is told. */
-export interface TranscriptStanding {
+export interface TranscriptStatus {
   /** The transcript is still being made or updated. */
   processing?: boolean
   availability?: string | null
@@ -95,7 +95,7 @@ export interface TranscriptStanding {
 
 /** Whether trying again could change anything. */
 export function isRetryUseful(
-  { nextAction, availability, reason, processing }: TranscriptStanding,
+  { nextAction, availability, reason, processing }: TranscriptStatus,
   copy: FailureCopy | null,
 ): boolean {
   if (nextAction) return ['reload', 'retry_transcription', 'generate_transcript'].includes(nextAction)
@@ -103,7 +103,7 @@ export function isRetryUseful(
 }
 
 /** Why there is no line to show, where nothing has failed. */
-export function describeNoTranscript({ availability, reason, processing }: TranscriptStanding): {
+export function describeNoTranscript({ availability, reason, processing }: TranscriptStatus): {
   title: string
   detail: string
 } {
@@ -128,7 +128,7 @@ export function describeNoTranscript({ availability, reason, processing }: Trans
 }
 
 /** What stands over a transcript that is not complete; null where the failure's own words stand there. */
-export function describeIncomplete(standing: TranscriptStanding, copy: FailureCopy | null): string | null {
+export function describeIncomplete(standing: TranscriptStatus, copy: FailureCopy | null): string | null {
   const { reason, processing, allowExport = true } = standing
   if (reason === 'transcript_snapshot_pending') {
     return allowExport

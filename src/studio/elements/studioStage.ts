@@ -4,7 +4,7 @@ import { roomStageActions } from '@/elements/layer/roomStageActions'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { webinarViewersOf } from '../panels/people/webinarViewers'
 import type { Studio } from '../state/Studio'
-import { awaitBreakoutSeat } from './awaitBreakoutSeat'
+import { awaitOwnBreakout } from './awaitOwnBreakout'
 import { messageHostFromShowcase } from './messageHostFromShowcase'
 import { stageElementsOf } from './StageElements'
 
@@ -38,7 +38,7 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
   if (view === 'recorder') return { renewWebOverlayToken: inRoom.renewWebOverlayToken }
   const forEverybody = {
     ...inRoom,
-    awaitBreakout: (roomName: string) => awaitBreakoutSeat(studio.room, roomName),
+    awaitBreakout: (roomName: string) => awaitOwnBreakout(studio.room, roomName),
     messageHost: (close: () => void) => messageHostFromShowcase(studio, close),
   }
   if (view !== 'host') return forEverybody

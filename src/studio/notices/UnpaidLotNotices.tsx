@@ -4,7 +4,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { auctionLink } from '@/elements/layer/roomStageActions'
 import { auctionSessionIn } from '@/elements/records/auction/bidding'
-import { AuctionDesk } from '@/elements/stage/auction/AuctionDesk'
+import { AuctionBidding } from '@/elements/stage/auction/AuctionBidding'
 import { AuctionPaymentRequestModal } from '@/elements/stage/auction/payment/AuctionPaymentRequestModal'
 import { noteWonLots, wonLots } from '@/elements/stage/auction/payment/wonLots'
 import { useTranslation } from '@/lib/language/translate'
@@ -17,7 +17,7 @@ import { useStudio } from '../state/useStudio'
 function UnpaidLot({ lot }: { lot: WonLot }) {
   const t = useTranslation()
   const { room, entry } = useStudio()
-  const [desk] = useState(() => new AuctionDesk(lot.sessionId))
+  const [desk] = useState(() => new AuctionBidding(lot.sessionId))
   const [isPaying, setPaying] = useState(false)
   const standing = useLive(desk.standing)
   const { socket, meetingId } = useLive(room, (held) => ({ socket: held.socket, meetingId: held.meetingId }))

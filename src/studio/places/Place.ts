@@ -6,7 +6,7 @@ import type { StudioRole } from '../state/StudioRole'
 type IsShown = (role: StudioRole) => boolean
 
 /** One line of a place's table. The part takes no props: it reads the page through `useStudio`. */
-export interface PlaceEntry {
+export interface SlotEntry {
   id: string
   Part: ComponentType
   /** Mounted, and so loaded, only while this holds; for everybody when absent. */
@@ -14,7 +14,7 @@ export interface PlaceEntry {
 }
 
 /** A line of the toolbar or the top bar. Its part draws a `StudioControl`, or nothing. */
-export interface ControlEntry extends PlaceEntry {
+export interface ControlEntry extends SlotEntry {
   /** Keeps its place on a phone; the others move into the "More" sheet, and are mounted only while that is open. */
   staysOnPhone?: boolean
 }
@@ -39,7 +39,7 @@ export interface PanelTabState {
 }
 
 /** A tab of the side panel. Its part is mounted only while the tab is open, and fills a column of fixed height. */
-export interface PanelEntry extends PlaceEntry {
+export interface PanelEntry extends SlotEntry {
   id: PanelId
   label: string
   help: string

@@ -1,9 +1,9 @@
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { useStudioRole } from '../state/useStudio'
-import type { PlaceEntry } from './Place'
+import type { SlotEntry } from './Place'
 
 /** Mounts the lines of a table that apply to this person. */
-export function PlaceParts({ of: entries }: { of: readonly PlaceEntry[] }) {
+export function PlaceParts({ of: entries }: { of: readonly SlotEntry[] }) {
   const role = useStudioRole()
   return entries
     .filter(({ isShown }) => isShown?.(role) ?? true)

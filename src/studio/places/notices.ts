@@ -10,11 +10,11 @@ import { ConnectionNotice } from '../notices/ConnectionNotice'
 import { hasScenes } from '../production/panel/productionFeatures'
 import { afterJoining } from './afterJoining'
 import { forDoorkeepers, forManagers, forPeople, forSenders } from './audiences'
-import type { PlaceEntry } from './Place'
+import type { SlotEntry } from './Place'
 import { hasBreakouts, hasElements } from './wanted'
 
 /** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
-export const TOP_NOTICES: readonly PlaceEntry[] = [
+export const TOP_NOTICES: readonly SlotEntry[] = [
   { id: 'assistant', Part: IslandAmongNotices },
   { id: 'recording', Part: RecordingStrip },
   { id: 'recording-alerts', Part: RecordingAlerts, isShown: ({ isHost }) => !isHost },
@@ -63,7 +63,7 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
  * What floats over the whole live page and decides by itself when to draw: announcements, effects, raised hands,
  * breakout banners, selling pop-ups. Also for the recorder, unless `isShown` says otherwise.
  */
-export const LAYERS: readonly PlaceEntry[] = [
+export const LAYERS: readonly SlotEntry[] = [
   { id: 'tooltips', Part: afterJoining(() => import('../controls/ControlTooltips')), isShown: forPeople },
   {
     id: 'screen-picker',

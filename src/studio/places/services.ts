@@ -22,7 +22,7 @@ import { forDoorkeepers, forManagers, forPeople, forSenders, forStreamers } from
 import { fetchAhead } from './loadAhead'
 import { service } from './service'
 import { hasScenes } from '../production/panel/productionFeatures'
-import type { PlaceEntry } from './Place'
+import type { SlotEntry } from './Place'
 import { startViewerListPoller } from '../panels/people/webinarViewers'
 import { hasBreakouts, hasShare, hasWhiteboard, isPutOut } from './wanted'
 
@@ -30,7 +30,7 @@ import { hasBreakouts, hasShare, hasWhiteboard, isPutOut } from './wanted'
  * What runs in the background as long as the page stands, also behind its full-page screens and for the recorder.
  * A part draws nothing: `service(follow)` makes one of a plain function.
  */
-export const SERVICES: readonly PlaceEntry[] = [
+export const SERVICES: readonly SlotEntry[] = [
   { id: 'live-page', Part: service(keepPageLive) },
   { id: 'runtime', Part: afterJoining(() => import('../runtime/RuntimeServices')) },
   { id: 'screen-on', Part: afterJoining(() => import('../page/ScreenOnService')) },

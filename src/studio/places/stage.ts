@@ -7,7 +7,7 @@ import { hasOverlays } from '../production/panel/productionFeatures'
 import { afterJoining } from './afterJoining'
 import { forManagers, forPeople, forSenders } from './audiences'
 import { loadAhead } from './loadAhead'
-import type { PlaceEntry } from './Place'
+import type { SlotEntry } from './Place'
 import { hasElements, hasFeaturedComment } from './wanted'
 
 /** Most cards of a show are designed ones: the first is drawn as soon as the host puts it on stage. */
@@ -17,7 +17,7 @@ loadAhead(() => import('@/elements/live/DesignedLayer'))
  * What lies over the tiles inside the stage box, from back to front, also for the recorder: docks, live elements,
  * featured comment. A part places itself absolutely and takes pointer events only where it draws.
  */
-export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
+export const STAGE_OVERLAYS: readonly SlotEntry[] = [
   { id: 'watermark', Part: afterJoining(() => import('@/stage/overlays/BrandWatermark')) },
   { id: 'assistant', Part: StudioOxaStage },
   {
@@ -41,7 +41,7 @@ export const STAGE_OVERLAYS: readonly PlaceEntry[] = [
 ]
 
 /** What stands between the stage and the toolbar and takes room of its own: drawing tools, the caption bar. */
-export const BELOW_STAGE: readonly PlaceEntry[] = [
+export const BELOW_STAGE: readonly SlotEntry[] = [
   {
     id: 'pen-tools',
     Part: afterJoining(() => import('../media/share/pointing/PenTools')),
@@ -51,6 +51,6 @@ export const BELOW_STAGE: readonly PlaceEntry[] = [
 ]
 
 /** The column left of the stage: the element library. */
-export const LEFT_OF_STAGE: readonly PlaceEntry[] = [
+export const LEFT_OF_STAGE: readonly SlotEntry[] = [
   { id: 'elements', Part: ElementsSidebar, isShown: forManagers },
 ]

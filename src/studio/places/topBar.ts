@@ -9,10 +9,10 @@ import { FlipCameraControl } from '../top-bar/controls/DeviceControls'
 import { SupportControl } from '../top-bar/controls/SupportControl'
 import { ClinicRoomBadge, RecordingMark, WatchingMark } from '../top-bar/marks/sessionMarks'
 import { forDoorkeepers, forManagers, forStreamers } from './audiences'
-import type { ControlEntry, PlaceEntry } from './Place'
+import type { ControlEntry, SlotEntry } from './Place'
 
 /** Small marks beside the session's title: recording, live, captions, the phone's audio. */
-export const TOP_BAR_STATUS: readonly PlaceEntry[] = [
+export const TOP_BAR_STATUS: readonly SlotEntry[] = [
   { id: 'live', Part: LiveMark },
   { id: 'recording', Part: RecordingMark },
   { id: 'watching', Part: WatchingMark },

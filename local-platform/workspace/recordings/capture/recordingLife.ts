@@ -15,7 +15,7 @@ import { liveOf } from '../../../live/live'
 import { staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
 import { isBetweenGuests, nextCompanySince } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
-import type { Place } from '../../../live/rooms/place'
+import type { Participant } from '../../../live/rooms/participant'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import { isOffAir, isRehearsal, plannedKindOf } from '../../../live/session/kinds'
 import type { Platform } from '../../../platform'
@@ -113,7 +113,7 @@ export function openRecording(
   const eventId = findRecordedEvent(platform, room)
   const isOfBroadcast = isWebinarLikeSessionType(plannedKindOf(platform, eventId))
   // The guest may be a co-host of their own meeting.
-  const isAnybodyThere = [...room.places.values()].some(({ standing, socket }) => !standing && socket)
+  const isAnybodyThere = [...room.participants.values()].some(({ standing, socket }) => !standing && socket)
   const since = isBetweenGuests(room) && !isAnybodyThere ? undefined : companySince(room)
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
@@ -157,7 +157,7 @@ export function hasHadGuest({ records }: Platform, id: string, { state }: LiveRo
 interface RecordingEnd {
   stoppedAt?: number
   /** Whom the doctor sees next in the same sitting: they are in the room already, and not in this recording. */
-  nextPatient?: Place
+  nextPatient?: Participant
 }
 
 /** The capture has stopped and its file is being finished. Call it while the session runs: its chat is kept now. */
@@ -252,9 +252,10 @@ function hadGone({ state }: LiveRoom, participantId: string, startedAt: number):
   return stays.length > 0 && !wasThereBetween(stays, startedAt, Infinity)
 }
 
-function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Place) {
-  const present = [...room.places.values()].filter(
-    (place) => place !== nextPatient && !hadGone(room, place.person.participantId, startedAt),
+function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Participant) {
+  const present = [...room.participants.values()].filter(
+    (participant) =>
+      participant !== nextPatient && !hadGone(room, participant.person.participantId, startedAt),
   )
   return Array.from(new Set(present.map(({ person }) => person.name)), (name) => ({ name }))
 }

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { queryOf } from '../../../ground/http/fields'
 import { notFound } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
-import { needRecording, type RecordingRequest, standingOf } from '../recordingAccess'
+import { needRecording, type RecordingRequest, recordingRoleOf } from '../recordingAccess'
 import { RECORDINGS } from '../recordingRecords'
 import { createDownloadTokens, sendGuardedFile } from './guardedFiles'
 import { openVideoAddress, SIGNATURE_PARAMETER } from './videoAddress'
@@ -34,7 +34,7 @@ export function fileRoutes(api: FastifyInstance, platform: Platform) {
       ? platform.records.of(RECORDINGS).get(id)
       : needRecording(platform, request).recording
     // An answer without content leaves the browser where it is; an error would be shown or saved.
-    if (!recording || (token && !(maker && standingOf(platform, maker, recording))))
+    if (!recording || (token && !(maker && recordingRoleOf(platform, maker, recording))))
       return reply.code(204).send()
     return sendGuardedFile(platform, reply, recording.file?.key, recording.name)
   })

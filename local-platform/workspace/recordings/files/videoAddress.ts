@@ -3,7 +3,7 @@ import { SIGN_INS } from '../../../accounts/users/signIns'
 import { USERS } from '../../../accounts/users/users'
 import { findReplayFor } from '../../../events/replays/replayAccess'
 import type { Platform } from '../../../platform'
-import { mayWatchByLink, standingOf } from '../recordingAccess'
+import { mayWatchByLink, recordingRoleOf } from '../recordingAccess'
 import { RECORDINGS, type StoredRecording } from '../recordingRecords'
 import { findByViewOnlyLink } from '../viewOnlyLinks'
 
@@ -59,7 +59,7 @@ export function openVideoAddress(platform: Platform, id: string, signature: unkn
   const caller = findCaller(platform, pass.signInId)
   const mayWatch = pass.isByLink
     ? mayWatchByLink(platform, caller, recording)
-    : caller && standingOf(platform, caller, recording)
+    : caller && recordingRoleOf(platform, caller, recording)
   return mayWatch ? recording : null
 }
 

@@ -1,7 +1,7 @@
 import { computeLive } from '@/lib/live/computeLive'
 import { DISCONNECTED, type MeetingStateSource } from '@/realtime/room/client/MeetingStateValue'
 import { createMeetingStateReader } from '@/realtime/room/client/state/MeetingState'
-import type { Attendee } from '../../join/Visit'
+import type { Attendee } from '../../join/ViewerSession'
 import type { ViewerRoom } from '../ViewerRoom'
 
 /** An attendee's room as the stage and the panels read every room. What only people inside can do is not connected. */

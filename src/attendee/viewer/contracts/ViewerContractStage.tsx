@@ -15,8 +15,8 @@ import { askAgain } from '@/lib/async/askAgain'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
-import type { Attendee } from '../../join/Visit'
-import { useVisit } from '../useVisit'
+import type { Attendee } from '../../join/ViewerSession'
+import { useViewerSession } from '../useViewerSession'
 import {
   fetchViewerContract,
   sendViewerContractProposal,
@@ -91,7 +91,7 @@ function useViewerContract(attendee: Attendee, element: StageElement) {
 
 /** The contract element for an attendee, who can sign it, propose a change, or close it for themselves. */
 export default function ViewerContractStage({ element }: { element: StageElement }) {
-  const { attendee } = useVisit()
+  const { attendee } = useViewerSession()
   const { roomId, viewerSessionId, name, email } = attendee
   const { contract, sign } = useViewerContract(attendee, element)
   const [dismissedRun, setDismissedRun] = useState('')

@@ -18,7 +18,7 @@ import { RoomShareLayers } from '@/stage/sharing/pointing/RoomShareLayers'
 import { isBoardInteractive } from '@/whiteboard/isBoardInteractive'
 import { Whiteboard } from '@/whiteboard/Whiteboard'
 import { renewViewerToken } from '../../join/followMediaToken'
-import { useVisit } from '../useVisit'
+import { useViewerSession } from '../useViewerSession'
 import { isStageParticipant } from './isStageParticipant'
 import { ViewerConnectionBanner } from './ViewerConnectionBanner'
 
@@ -54,7 +54,7 @@ const withStageTilesOnly = (session: Live<RealtimeSession>) =>
 
 /** Listens in the room's media channel for as long as it is mounted, and sends nothing. */
 function useAudienceSession(): Live<RealtimeSession> {
-  const visit = useVisit()
+  const visit = useViewerSession()
   const token = useLive(visit.state, ({ mediaToken }) => mediaToken)
   const participants = useMeetingState(({ snapshot }) => snapshot?.participants)
   const isInRoom = useMeetingState(({ isConnected }) => isConnected)
@@ -88,7 +88,7 @@ function useAudienceSession(): Live<RealtimeSession> {
 
 /** The stage as the room's own people see it, for an attendee who listens in its media channel. */
 export default function ChannelStage({ loader }: { loader: ReactNode }) {
-  const { room } = useVisit()
+  const { room } = useViewerSession()
   const session = useAudienceSession()
   const isJoined = useLive(session, ({ joined }) => joined)
   const [hasJoined, setHasJoined] = useState(false)

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import { useHasLasted } from '@/lib/time/useHasLasted'
 import { useRealtimeSession } from '@/realtime/engine/useRealtimeSession'
-import { useVisit } from '../useVisit'
+import { useViewerSession } from '../useViewerSession'
 import { chooseBanner, isDegraded, RECONNECTING_STRIP_DELAY_MS, UNSTABLE_CONNECTION_MS } from './chooseBanner'
 import { ConnectionNotice } from './ConnectionNotice'
 
@@ -25,7 +25,7 @@ export function ViewerConnectionBanner() {
   const hasJoinTimedOut = useHasLasted(!connection.joined, JOIN_TIMEOUT_MS)
 
   // The reason of a wait is told until the picture is back, not only until the token has come.
-  const presentWait = useLive(useVisit().state, ({ tokenWait }) => tokenWait)
+  const presentWait = useLive(useViewerSession().state, ({ tokenWait }) => tokenWait)
   const [lastWait, setLastWait] = useState(presentWait)
   const tokenWait = presentWait ?? (isInTrouble ? lastWait : null)
   if (tokenWait !== lastWait) setLastWait(tokenWait)

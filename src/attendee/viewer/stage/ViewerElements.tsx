@@ -14,7 +14,7 @@ import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
-import { useVisit } from '../useVisit'
+import { useViewerSession } from '../useViewerSession'
 import { viewerElementActions } from '../widgets/elementRequests'
 import { TakePart } from './TakePart'
 
@@ -27,7 +27,7 @@ const ViewerContractStage = lazyExtra(() => import('../contracts/ViewerContractS
 const UPRIGHT_PHONE = '(max-width: 767px) and (orientation: portrait), (max-width: 479px)'
 
 function useAttendeeStage(onOpenChat: () => void): ElementStage {
-  const { attendee, room } = useVisit()
+  const { attendee, room } = useViewerSession()
   const participantId = useMeetingState((state) => state.participantId ?? '')
   const branding = useMeetingState((state) => state.liveBrandKit)
   const hasSmallTiles = useMediaQuery(UPRIGHT_PHONE)
@@ -57,7 +57,10 @@ const isAlsoRecorded = ({ type }: StageElement) =>
 
 /** While a room is recorded its stream shows the cards too. They are then drawn only on request, so never twice. */
 function useTakingPart(active: readonly StageElement[], isOverStream: boolean) {
-  const isRecorded = useLive(useVisit().room.mirror.session, (session) => session?.isRecording === true)
+  const isRecorded = useLive(
+    useViewerSession().room.mirror.session,
+    (session) => session?.isRecording === true,
+  )
   const isOffered = isOverStream && isRecorded && active.some(isAlsoRecorded)
   const [isOpen, setOpen] = useState(false)
   if (isOpen && !isOffered) setOpen(false)

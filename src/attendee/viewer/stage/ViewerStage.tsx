@@ -9,7 +9,7 @@ import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { STAGE_CANVAS_MARK } from '@/stage/chrome'
-import { useVisit } from '../useVisit'
+import { useViewerSession } from '../useViewerSession'
 import { ReactionBurstsOverlay } from '../widgets/reactions'
 import { channelStage, streamStage } from './lazyStages'
 import { ViewerOxa } from './ViewerOxa'
@@ -31,7 +31,7 @@ interface ViewerStageProps {
 /** The picture, from the broadcast or the media channel as the seat says, and all that lies over it. */
 export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageProps) {
   const t = useTranslation()
-  const playbackUrl = useLive(useVisit().state, ({ seat }) => seat?.playbackUrl ?? null)
+  const playbackUrl = useLive(useViewerSession().state, ({ seat }) => seat?.playbackUrl ?? null)
   const hasElements = useMeetingState(({ activeElements }) => activeElements.length > 0)
   // The layer stays once it has loaded, so that elements can play their exits.
   const [hadElements, setHadElements] = useState(false)

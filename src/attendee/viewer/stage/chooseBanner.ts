@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/translate'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
-import type { VisitState } from '../../join/Visit'
+import type { ViewerSessionState } from '../../join/ViewerSession'
 
 export const RECONNECTING_STRIP_DELAY_MS = 1_500
 export const UNSTABLE_CONNECTION_MS = 10_000
@@ -32,7 +32,7 @@ export interface BannerFacts extends Connection {
   degradedFor: 'not-long' | 'a-while' | 'long'
   hasJoinTimedOut: boolean
   /** Why the media token is, or was during this trouble, waited for. */
-  tokenWait: VisitState['tokenWait']
+  tokenWait: ViewerSessionState['tokenWait']
 }
 
 /** The first three cover the stage; the others are a strip along its top. */

@@ -5,7 +5,7 @@ import { useHasLasted } from '@/lib/time/useHasLasted'
 import { RECONNECTING_STRIP_DELAY_MS, UNSTABLE_CONNECTION_MS } from '../stage/chooseBanner'
 import { ConnectionNotice } from '../stage/ConnectionNotice'
 import type { AudioOnlyChoice } from '../stage/ViewerStage'
-import { useVisit } from '../useVisit'
+import { useViewerSession } from '../useViewerSession'
 import { WebinarStreamPlayer } from './WebinarStreamPlayer'
 
 const ASK_AFTER_MS = 2_000
@@ -18,7 +18,7 @@ interface StreamStageProps {
 
 /** A stream that only failed for a while is played anew as soon as the room says that the seat still holds. */
 function useReplay() {
-  const visit = useVisit()
+  const visit = useViewerSession()
   const heartbeats = useLive(visit.state, ({ seat }) => seat?.heartbeats ?? 0)
   const [plays, setPlays] = useState(0)
   const [failedAt, setFailedAt] = useState<number | null>(null)
@@ -39,7 +39,7 @@ export default function StreamStage({ playbackUrl, audioOnly, loaderBrand }: Str
   const { plays, hasFailed, fail } = useReplay()
   const [wantsSound, setWantsSound] = useState(false)
   const isCutOff =
-    useLive(useVisit().room.link, ({ isJoined, ack }) => ack !== null && !isJoined) || hasFailed
+    useLive(useViewerSession().room.link, ({ isJoined, ack }) => ack !== null && !isJoined) || hasFailed
   const hasLastedAWhile = useHasLasted(isCutOff, RECONNECTING_STRIP_DELAY_MS)
   const hasLastedLong = useHasLasted(isCutOff, UNSTABLE_CONNECTION_MS)
   return (

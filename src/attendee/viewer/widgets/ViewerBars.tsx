@@ -16,7 +16,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import type { PanelChoice, PanelName } from '../SidePanel'
 import type { AudioOnlyChoice } from '../stage/ViewerStage'
-import { useVisit } from '../useVisit'
+import { useViewerSession } from '../useViewerSession'
 import { copyViewerInviteLink, toggleViewerFullscreen } from './pageActions'
 import { ReactionButtons } from './reactions'
 
@@ -42,7 +42,7 @@ function BarButton({
 /** Whose session it is, that it is live, and the way out. */
 export function ViewerHeader({ owner, title }: { owner: OwnerBrand; title: string }) {
   const t = useTranslation()
-  const visit = useVisit()
+  const visit = useViewerSession()
   const session = useLive(visit.room.mirror.session)
   return (
     <header className="flex items-center gap-3 px-3 py-2 pt-[max(0.5rem,env(safe-area-inset-top))] md:px-4 md:py-3 squat:hidden">
@@ -74,7 +74,7 @@ export function ViewerHeader({ owner, title }: { owner: OwnerBrand; title: strin
 /** What an attendee can do, under the stage. */
 export function ViewerToolbar({ audioOnly, panel, onPanel }: PanelChoice & { audioOnly: AudioOnlyChoice }) {
   const t = useTranslation()
-  const { attendee, state, room } = useVisit()
+  const { attendee, state, room } = useViewerSession()
   const hasQuestions = useLive(room.mirror.session, (session) => session?.takesQuestions !== false)
   const isStream = useLive(state, ({ seat }) => !!seat?.playbackUrl)
   const toggles = (name: PanelName) => ({

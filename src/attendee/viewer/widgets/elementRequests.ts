@@ -4,7 +4,7 @@ import { readLeadReward } from '@/elements/records/lead-form/leadReward'
 import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/text'
 import { viewerFields } from '../../identity/viewerCredentials'
-import type { Attendee } from '../../join/Visit'
+import type { Attendee } from '../../join/ViewerSession'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import type { ViewerSocket } from '../../room/ViewerSocket'
 

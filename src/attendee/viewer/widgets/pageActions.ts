@@ -2,7 +2,7 @@ import { translate } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
-import type { Attendee } from '../../join/Visit'
+import type { Attendee } from '../../join/ViewerSession'
 
 export async function toggleViewerFullscreen(): Promise<void> {
   if (!document.fullscreenEnabled)

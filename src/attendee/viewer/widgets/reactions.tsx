@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { toast } from '@/lib/toasts/toast'
-import { useVisit } from '../useVisit'
+import { useViewerSession } from '../useViewerSession'
 import './reactions.css'
 
 const VIEWER_REACTION_BUTTONS = [
@@ -20,7 +20,7 @@ const REACTION_REFUSAL_TEXTS = new Map([
 
 export function ReactionButtons() {
   const t = useTranslation()
-  const { room } = useVisit()
+  const { room } = useViewerSession()
   const react = async (emoji: string) => {
     const outcome = await room.sendReaction(emoji)
     const refusal = !outcome.ok && REACTION_REFUSAL_TEXTS.get(outcome.reason)
@@ -47,7 +47,7 @@ export function ReactionButtons() {
 
 /** Everybody's reactions, floating up the stage. */
 export function ReactionBurstsOverlay() {
-  const bursts = useLive(useVisit().room.reactions.bursts)
+  const bursts = useLive(useViewerSession().room.reactions.bursts)
   return (
     <div aria-hidden className="pointer-events-none absolute inset-0 z-55 overflow-hidden">
       {bursts.map(({ id, emoji, left }) => (

@@ -27,7 +27,7 @@ import {
   RoomTimer,
   SECTION_TITLE,
 } from './roomParts'
-import { DropCard, SeatList } from './SeatList'
+import { DropCard, MemberList } from './MemberList'
 
 const MODES = [
   { mode: 'random', label: text('At random') },
@@ -80,7 +80,7 @@ function DraftRoomCard({ draft, room, index }: { draft: BreakoutDraft; room: Dra
         />
         {!isOnlyRoom && <DeleteRoomButton name={name} index={index} onDelete={() => draft.removeRoom(id)} />}
       </div>
-      <SeatList draft={draft} roomId={id} people={participants} emptyText={t('Drag people here')} />
+      <MemberList draft={draft} roomId={id} people={participants} emptyText={t('Drag people here')} />
       {settings.timerEnabled && settings.useIndividualTimers && (
         <RoomTimer
           name={name}
@@ -180,7 +180,7 @@ export function SetupPhase({
               {t('Unassigned')}
               <span className="font-normal text-muted-foreground tabular-nums">{unassigned.length}</span>
             </h3>
-            <SeatList
+            <MemberList
               draft={draft}
               roomId={null}
               people={unassigned}

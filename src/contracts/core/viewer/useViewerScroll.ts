@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { KeptPlace } from './KeptPlace'
+import { ReadingPosition } from './ReadingPosition'
 import type { PageRegistry } from './usePageRegistry'
 import {
   type FollowedView,
@@ -27,7 +27,7 @@ export function useViewerScroll(
 ) {
   const { pageNodes, followView, zoom, setCurrentPage, onViewChange, onScrollFraction } = props
   const [firstPage] = useState(props.currentPage)
-  const [kept] = useState(() => new KeptPlace(pageNodes))
+  const [kept] = useState(() => new ReadingPosition(pageNodes))
 
   const tell = (scrolled: Element) => {
     onScrollFraction?.(scrollFractionOf(scrolled))

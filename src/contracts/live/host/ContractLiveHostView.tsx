@@ -16,7 +16,7 @@ import type { ContractLiveSession } from '../liveSession'
 import { syncContractShare } from '../share/shareRequests'
 import { useRunning } from '../useRunning'
 import { ChangeRequests } from './ChangeRequests'
-import { FINAL_FAILED, HostDesk, type HostDeskState, isFinalPending } from './HostDesk'
+import { FINAL_FAILED, HostSigning, type HostSigningState, isFinalPending } from './HostSigning'
 import { useLeadView } from './useLeadView'
 
 export interface ContractLiveHostViewProps {
@@ -36,9 +36,10 @@ export interface ContractLiveHostViewProps {
 
 const PREPARING = text('Everyone has signed this copy. Its final PDF is being prepared.')
 
-const countSignable = ({ eligibility }: HostDeskState) => eligibility.filter(({ canSign }) => canSign).length
+const countSignable = ({ eligibility }: HostSigningState) =>
+  eligibility.filter(({ canSign }) => canSign).length
 
-function describeMissingDocument({ rows, failure }: HostDeskState): string {
+function describeMissingDocument({ rows, failure }: HostSigningState): string {
   if (failure === 'final_artifact_failed') return FINAL_FAILED
   if (failure === 'final_artifact_not_ready') return PREPARING
   if (failure) return text("Couldn't load the contract. Retrying…")
@@ -46,7 +47,7 @@ function describeMissingDocument({ rows, failure }: HostDeskState): string {
 }
 
 /** What there is to say about the host's own signature and the signed PDF; empty when nothing. */
-function describeSigning(t: Translate, state: HostDeskState): string {
+function describeSigning(t: Translate, state: HostSigningState): string {
   const count = countSignable(state)
   if (count > 1) return t('{count} copies need your signature. You sign once for all of them.', { count })
   if (count === 1) return t('1 copy needs your signature.')
@@ -62,7 +63,7 @@ function HostActions({
   onOpenLibrary,
   children,
 }: {
-  desk: HostDesk
+  desk: HostSigning
   onOpenLibrary?: () => void
   children: ReactNode
 }) {
@@ -109,7 +110,7 @@ function useHostDesk({
   const [initialCopyId] = useState(props.initialCopyId)
   const desk = useRunning(
     useMemo(
-      () => new HostDesk({ api, roomId, sessionId, groupId, initialCopyId, isManager: canLead }),
+      () => new HostSigning({ api, roomId, sessionId, groupId, initialCopyId, isManager: canLead }),
       [api, roomId, sessionId, groupId, initialCopyId, canLead],
     ),
   )

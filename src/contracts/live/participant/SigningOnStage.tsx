@@ -10,8 +10,8 @@ import { namesOfOthers } from '../../signing/page/describeCopy'
 import { VisitDocument, VisitSigningDialog } from '../../signing/page/VisitParts'
 import { createLiveSigningSession } from '../../signing/session/createSigningSession'
 import { areProposalsOpen, isFinalReady } from '../../signing/session/viewRules'
-import { useRecipientVisit, useVisitFocus } from '../../signing/visit/useRecipientVisit'
-import { copyOf, type VisitState } from '../../signing/visit/visitState'
+import { useSigningSession, useSigningFocus } from '../../signing/session/useSigningSession'
+import { copyOf, type SigningState } from '../../signing/session/signingState'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { ContractStageFrame } from '../frame/ContractStageFrame'
 import { describeLeader, FrameMessage } from '../frame/frameParts'
@@ -27,7 +27,7 @@ function describeStatus(t: Translate, view: ContractRecipientView, isSigned: boo
     : t('The host is scrolling through the agreement with you. Sign whenever you are ready.')
 }
 
-function describeMissingDocument(t: Translate, state: VisitState): string {
+function describeMissingDocument(t: Translate, state: SigningState): string {
   const view = copyOf(state)?.view
   if (view)
     return isFinalReady(view) ? t('The signed preview could not be loaded.') : t('Preparing the signed copy…')
@@ -53,12 +53,12 @@ interface SigningOnStageProps {
  */
 export default function SigningOnStage({ api, copyId, share }: SigningOnStageProps) {
   const t = useTranslation()
-  const visit = useRecipientVisit(
+  const session = useSigningSession(
     useMemo(() => ({ copyId, api, createSession: createLiveSigningSession }), [copyId, api]),
   )
   const root = useRef<HTMLElement>(null)
-  useVisitFocus(visit, root)
-  const state = useLive(visit.state)
+  useSigningFocus(session, root)
+  const state = useLive(session.state)
   const registry = usePageRegistry()
   const followView = useFollowedView(share)
   const [position, setPosition] = useState(0)
@@ -71,7 +71,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   const zoom = isProposing ? proposalZoom : followView.zoom
   const toggleProposal = () => {
     setProposalZoom(followView.zoom)
-    visit.editProposal({ isOpen: !proposal.isOpen })
+    session.editProposal({ isOpen: !proposal.isOpen })
   }
   // A clause that was struck out in the meeting still stands in what they sign.
   const isDrawnOn = !!use(ContractShareMarksContext)?.strokes.length && !isSigned
@@ -90,14 +90,16 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
         page={registry.currentPage}
         pages={copy?.pages.length || view?.document.pages.length}
         signers={view && <SignersOfCopy view={view} />}
-        banner={copy && <SignerBanners visit={visit} copy={copy} isProposing={isProposing} />}
+        banner={copy && <SignerBanners session={session} copy={copy} isProposing={isProposing} />}
         notice={said && drawingsNote ? `${said} ${drawingsNote}` : said}
-        actions={view && <SignerActions visit={visit} onPropose={mayPropose ? toggleProposal : undefined} />}
+        actions={
+          view && <SignerActions session={session} onPropose={mayPropose ? toggleProposal : undefined} />
+        }
       >
         {copy?.bytes ? (
           <VisitDocument
             {...registry}
-            {...{ visit, copy, zoom }}
+            {...{ session, copy, zoom }}
             annotatable
             toolbar={false}
             followView={isProposing ? null : followView}
@@ -106,13 +108,13 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
         ) : (
           <FrameMessage
             isWaiting={content.at === 'loading'}
-            action={content.at === 'failed' && <RefreshButton visit={visit} />}
+            action={content.at === 'failed' && <RefreshButton session={session} />}
           >
             {describeMissingDocument(t, state)}
           </FrameMessage>
         )}
       </ContractStageFrame>
-      <VisitSigningDialog visit={visit} />
+      <VisitSigningDialog session={session} />
     </>
   )
 }

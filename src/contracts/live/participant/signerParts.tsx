@@ -9,8 +9,8 @@ import { hasFinalFailed } from '../../signing/page/describeCopy'
 import { ProposalForm } from '../../signing/page/VisitParts'
 import type { LoadedCopy } from '../../signing/session/ContractSigningSession'
 import { isFinalReady, signatureOf } from '../../signing/session/viewRules'
-import type { RecipientVisit } from '../../signing/visit/RecipientVisit'
-import { canSignNow, copyOf, isAtRest } from '../../signing/visit/visitState'
+import type { SigningSession } from '../../signing/session/SigningSession'
+import { canSignNow, copyOf, isAtRest } from '../../signing/session/signingState'
 import {
   Amendments,
   BANNER_CLASSES,
@@ -20,14 +20,14 @@ import {
 } from '../frame/frameParts'
 
 interface VisitProps {
-  visit: RecipientVisit
+  session: SigningSession
 }
 
-export function RefreshButton({ visit }: VisitProps) {
+export function RefreshButton({ session }: VisitProps) {
   const t = useTranslation()
-  const isIdle = useLive(visit.state, isAtRest)
+  const isIdle = useLive(session.state, isAtRest)
   return (
-    <Button variant="outline" data-focus="refresh" disabled={!isIdle} onClick={() => visit.refresh()}>
+    <Button variant="outline" data-focus="refresh" disabled={!isIdle} onClick={() => session.refresh()}>
       {t('Refresh status')}
     </Button>
   )
@@ -60,11 +60,11 @@ export function SignersOfCopy({ view }: { view: ContractRecipientView }) {
   )
 }
 
-function ExecutedBanner({ visit, view }: VisitProps & { view: ContractRecipientView }) {
+function ExecutedBanner({ session, view }: VisitProps & { view: ContractRecipientView }) {
   const t = useTranslation()
-  const isBusy = useLive(visit.state, (state) => state.isBusy)
+  const isBusy = useLive(session.state, (state) => state.isBusy)
   const download = (
-    <Button className="@max-[640px]:grow" disabled={isBusy} onClick={() => void visit.downloadFinal()}>
+    <Button className="@max-[640px]:grow" disabled={isBusy} onClick={() => void session.downloadFinal()}>
       <Download aria-hidden />
       {t('Download signed PDF')}
     </Button>
@@ -83,7 +83,7 @@ function ExecutedBanner({ visit, view }: VisitProps & { view: ContractRecipientV
     <FrameBanner
       isDone
       title={t('Fully Executed')}
-      action={isReady ? download : <RefreshButton visit={visit} />}
+      action={isReady ? download : <RefreshButton session={session} />}
     >
       {isReady ? t('Every signer on this copy has signed it.') : unfinished}
     </FrameBanner>
@@ -91,18 +91,18 @@ function ExecutedBanner({ visit, view }: VisitProps & { view: ContractRecipientV
 }
 
 export function SignerBanners({
-  visit,
+  session,
   copy,
   isProposing,
 }: VisitProps & { copy: LoadedCopy; isProposing: boolean }) {
   const t = useTranslation()
   const { view, final } = copy
-  const isSigned = useLive(visit.state, (state) => state.isSigned)
+  const isSigned = useLive(session.state, (state) => state.isSigned)
   const isCompleted = view.status === 'completed'
   return (
     <>
-      {isCompleted && <ExecutedBanner visit={visit} view={view} />}
-      {!isCompleted && !isSigned && visit.liveSigner?.lacksEmail(view) && (
+      {isCompleted && <ExecutedBanner session={session} view={view} />}
+      {!isCompleted && !isSigned && session.liveSigner?.lacksEmail(view) && (
         // On a phone held sideways the lines of the contract matter more; the form asks for the address anyway.
         <div className="low:hidden">
           <FrameBanner>{t('Enter your email when signing to receive your copy.')}</FrameBanner>
@@ -112,7 +112,7 @@ export function SignerBanners({
       {isProposing && (
         <div className={BANNER_CLASSES}>
           <div className="mx-auto max-w-xl py-1">
-            <ProposalForm visit={visit} onCancel={() => visit.editProposal({ isOpen: false })} />
+            <ProposalForm session={session} onCancel={() => session.editProposal({ isOpen: false })} />
           </div>
         </div>
       )}
@@ -120,9 +120,9 @@ export function SignerBanners({
   )
 }
 
-export function SignerActions({ visit, onPropose }: VisitProps & { onPropose?: () => void }) {
+export function SignerActions({ session, onPropose }: VisitProps & { onPropose?: () => void }) {
   const t = useTranslation()
-  const state = useLive(visit.state)
+  const state = useLive(session.state)
   const { isBusy, isSigned, proposal, notice, isDisplayed } = state
   // A document that could not be drawn allows no signature until it is read again.
   const isBroken = Boolean(copyOf(state)?.bytes && notice?.isAlert) && !isDisplayed
@@ -138,13 +138,13 @@ export function SignerActions({ visit, onPropose }: VisitProps & { onPropose?: (
           {t('Propose changes')}
         </Button>
       )}
-      {(proposal.isRecorded || isBroken) && <RefreshButton visit={visit} />}
+      {(proposal.isRecorded || isBroken) && <RefreshButton session={session} />}
       {canSignNow(state) && !isSigned && (
         <Button
           data-focus="sign"
           className="min-w-28"
           disabled={isBusy}
-          onClick={() => void visit.syncAndOpenDialog()}
+          onClick={() => void session.syncAndOpenDialog()}
         >
           <PenLine aria-hidden />
           {t('Sign')}

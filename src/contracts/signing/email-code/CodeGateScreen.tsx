@@ -11,8 +11,8 @@ import { useLive } from '@/lib/live/useLive'
 import { preloadDocument } from '../page/lazyCopyScreen'
 import { NoticeLine } from '../page/NoticeLine'
 import { CardText, MessageCard, Named } from '../page/SigningShell'
-import { focusFirst } from '../visit/useRecipientVisit'
-import type { VisitState } from '../visit/visitState'
+import { focusFirst } from '../session/useSigningSession'
+import type { SigningState } from '../session/signingState'
 import { canVerify, type EmailCodeGate, isRejected } from './EmailCodeGate'
 
 function introSentence(intro: SignerIntro | null): string {
@@ -42,7 +42,7 @@ function useSecondsUntil(timeMs: number): number {
 
 interface StepProps {
   gate: EmailCodeGate
-  state: VisitState
+  state: SigningState
 }
 
 function SendStep({ gate, state: { intro, isBusy } }: StepProps) {

@@ -2,8 +2,8 @@ import type { SignerIntro } from '@protocol/contracts/records'
 import { text } from '@/lib/language/text'
 import { createLive, type Live } from '@/lib/live/Live'
 import { contractErrorCode } from '../../core/client/errors'
-import type { RunAction } from '../visit/RecipientVisit'
-import { alertFor, isAtRest, type Notice, type VisitState } from '../visit/visitState'
+import type { RunAction } from '../session/SigningSession'
+import { alertFor, isAtRest, type Notice, type SigningState } from '../session/signingState'
 
 /** How far a signer has come with the code of one link. Times are in milliseconds. */
 export interface CodeState {
@@ -39,8 +39,8 @@ function sentNotice(email: string, expiresInSeconds: number): Notice {
 
 /** What the steps before the document may do with their page. */
 export interface VisitPage {
-  state: Live<VisitState>
-  patch: (members: Partial<VisitState>) => void
+  state: Live<SigningState>
+  patch: (members: Partial<SigningState>) => void
   run: RunAction
   load: () => Promise<boolean>
 }

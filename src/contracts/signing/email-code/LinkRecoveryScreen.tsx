@@ -8,7 +8,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { NoticeLine } from '../page/NoticeLine'
 import { CardText, MessageCard, Named } from '../page/SigningShell'
-import type { RecoveryContent } from '../visit/visitState'
+import type { RecoveryContent } from '../session/signingState'
 
 const NOT_CONFIRMED = { message: text('Your request could not be confirmed. Try again.'), isAlert: true }
 

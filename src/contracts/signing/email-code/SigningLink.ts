@@ -1,5 +1,5 @@
 import type { SigningApi } from '../session/signingApi'
-import type { RecoveryContent } from '../visit/visitState'
+import type { RecoveryContent } from '../session/signingState'
 import type { VisitPage } from './EmailCodeGate'
 
 interface LinkSetup {

@@ -5,8 +5,8 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { areProposalsOpen, canRecipientSign, isFinalReady, ownFieldsOf } from '../session/viewRules'
-import type { RecipientVisit } from '../visit/RecipientVisit'
-import { canSignNow } from '../visit/visitState'
+import type { SigningSession } from '../session/SigningSession'
+import { canSignNow } from '../session/signingState'
 import {
   type CopyFacts,
   describeObstacle,
@@ -24,7 +24,7 @@ const FINAL_FAILED = text(
 )
 
 interface ActionsColumnProps {
-  visit: RecipientVisit
+  session: SigningSession
   facts: CopyFacts
   redirect: SignerRedirect | null
   onShowPage: (page: number) => void
@@ -40,9 +40,9 @@ function Block({ title, className, children }: { title?: string; className?: str
 }
 
 /** For somebody who has not signed. In a narrow window the Sign button stays at the bottom edge. */
-function Turn({ visit, facts: { view, isLive }, onShowPage }: ActionsColumnProps) {
+function Turn({ session, facts: { view, isLive }, onShowPage }: ActionsColumnProps) {
   const t = useTranslation()
-  const state = useLive(visit.state)
+  const state = useLive(session.state)
   const pages = ownFieldsOf(view).map(({ page }) => page)
   const isTurn = canRecipientSign(view)
   const isOpen = view.status !== 'completed'
@@ -73,7 +73,7 @@ function Turn({ visit, facts: { view, isLive }, onShowPage }: ActionsColumnProps
       </Block>
       {canSignNow(state) && (
         <Block className="z-10 @max-4xl:sticky @max-4xl:bottom-0 @max-4xl:order-last @max-4xl:py-3 @max-4xl:shadow-float @max-4xl:sideways:py-1 @4xl:border-t-0 @4xl:pt-0 @4xl:pb-2">
-          <Button data-focus="sign" size="lg" disabled={state.isBusy} onClick={() => visit.openDialog()}>
+          <Button data-focus="sign" size="lg" disabled={state.isBusy} onClick={() => session.openDialog()}>
             <PenLine aria-hidden />
             {t('Sign')}
           </Button>
@@ -92,7 +92,7 @@ function Turn({ visit, facts: { view, isLive }, onShowPage }: ActionsColumnProps
 }
 
 /** For somebody who has signed. In a narrow window it stands above the document. */
-function Outcome({ visit, facts, redirect }: ActionsColumnProps) {
+function Outcome({ session, facts, redirect }: ActionsColumnProps) {
   const t = useTranslation()
   const { view, isLive } = facts
   const hasFailed = !isLive && hasFinalFailed(view)
@@ -111,7 +111,7 @@ function Outcome({ visit, facts, redirect }: ActionsColumnProps) {
       >
         {t(describeOutcome(facts))}
       </p>
-      {!isLive && isFinalReady(view) && <DownloadFinalButton visit={visit} />}
+      {!isLive && isFinalReady(view) && <DownloadFinalButton session={session} />}
       {redirect && (
         <Button asChild wrap variant="outline">
           <a
@@ -128,16 +128,16 @@ function Outcome({ visit, facts, redirect }: ActionsColumnProps) {
   )
 }
 
-function Proposal({ visit }: { visit: RecipientVisit }) {
+function Proposal({ session }: { session: SigningSession }) {
   const t = useTranslation()
-  const isShown = useLive(visit.state, ({ proposal }) => proposal.isOpen || proposal.isRecorded)
+  const isShown = useLive(session.state, ({ proposal }) => proposal.isOpen || proposal.isRecorded)
   return isShown ? (
     <Block>
-      <ProposalForm visit={visit} />
+      <ProposalForm session={session} />
     </Block>
   ) : (
     <Block className="-mt-3 border-t-0 pt-0">
-      <Button variant="ghost" onClick={() => visit.editProposal({ isOpen: true })}>
+      <Button variant="ghost" onClick={() => session.editProposal({ isOpen: true })}>
         <MessageSquareText aria-hidden />
         {t('Propose changes')}
       </Button>
@@ -147,21 +147,21 @@ function Proposal({ visit }: { visit: RecipientVisit }) {
 
 /** What a signer can do, beside the document or under it. */
 export function ActionsColumn(props: ActionsColumnProps) {
-  const { visit, facts } = props
+  const { session, facts } = props
   const { view, isSigned, isLive } = facts
   const t = useTranslation()
-  const isDisplayed = useLive(visit.state, (state) => state.isDisplayed)
+  const isDisplayed = useLive(session.state, (state) => state.isDisplayed)
   const isCompleted = view.status === 'completed'
   return (
     <div className="contents w-90 shrink-0 flex-col overflow-y-auto border-l bg-card @4xl:flex">
       {isSigned || (isCompleted && !isLive) ? <Outcome {...props} /> : <Turn {...props} />}
-      {!isSigned && areProposalsOpen(view) && <Proposal visit={visit} />}
+      {!isSigned && areProposalsOpen(view) && <Proposal session={session} />}
       <Block title={t('Signers')}>
         <SignerList view={view} />
       </Block>
       {isLive && isCompleted && (
         <Block title={t('Final document')}>
-          {isFinalReady(view) && <DownloadFinalButton visit={visit} />}
+          {isFinalReady(view) && <DownloadFinalButton session={session} />}
           {hasFinalFailed(view) && <NoticeLine notice={{ message: FINAL_FAILED, isAlert: true }} />}
           {!isFinalReady(view) && !hasFinalFailed(view) && (
             <p className="text-muted-foreground">
@@ -172,7 +172,7 @@ export function ActionsColumn(props: ActionsColumnProps) {
       )}
       {!isCompleted && (
         <Block>
-          <Button variant="outline" disabled={!isDisplayed} onClick={() => visit.downloadDocument()}>
+          <Button variant="outline" disabled={!isDisplayed} onClick={() => session.downloadDocument()}>
             <Download aria-hidden />
             {t('Download document (PDF)')}
           </Button>

@@ -5,7 +5,7 @@ import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { type FollowedView, scrollToPage } from '../../core/viewer/viewPosition'
 import type { LoadedCopy } from '../session/ContractSigningSession'
 import { isFinalReady } from '../session/viewRules'
-import type { RecipientVisit } from '../visit/RecipientVisit'
+import type { SigningSession } from '../session/SigningSession'
 import { ActionsColumn } from './ActionsColumn'
 import { type CopyFacts, describeMissingPreview } from './describeCopy'
 import type { SignerRedirect } from './signerRedirect'
@@ -31,7 +31,7 @@ function Amendments({ text }: { text: string }) {
 }
 
 interface CopyScreenProps {
-  visit: RecipientVisit
+  session: SigningSession
   copy: LoadedCopy
   facts: CopyFacts
   redirect: SignerRedirect | null
@@ -39,7 +39,7 @@ interface CopyScreenProps {
 }
 
 /** The document, and what its signer can do with it. */
-export default function CopyScreen({ visit, copy, facts, redirect, followView }: CopyScreenProps) {
+export default function CopyScreen({ session, copy, facts, redirect, followView }: CopyScreenProps) {
   const t = useTranslation()
   const registry = usePageRegistry()
   const { view } = copy
@@ -49,7 +49,7 @@ export default function CopyScreen({ visit, copy, facts, redirect, followView }:
         {copy.bytes ? (
           <VisitDocument
             {...registry}
-            visit={visit}
+            session={session}
             copy={copy}
             followView={followView}
             zoom={followView?.zoom}
@@ -67,12 +67,12 @@ export default function CopyScreen({ visit, copy, facts, redirect, followView }:
         {!copy.final && view.amendments && <Amendments text={view.amendments} />}
       </div>
       <ActionsColumn
-        visit={visit}
+        session={session}
         facts={facts}
         redirect={redirect}
         onShowPage={(page) => scrollToPage(registry.pageNodes, page)}
       />
-      <VisitSigningDialog visit={visit} />
+      <VisitSigningDialog session={session} />
     </div>
   )
 }

@@ -5,7 +5,7 @@ import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
-import { isAtRest, type VisitState } from '../visit/visitState'
+import { isAtRest, type SigningState } from '../session/signingState'
 import { type CopyFacts, describeStatus } from './describeCopy'
 import { NoticeLine } from './NoticeLine'
 
@@ -53,7 +53,7 @@ function StatusLine({ facts }: { facts: CopyFacts }) {
 }
 
 interface DocumentHeaderProps {
-  state: VisitState
+  state: SigningState
   facts: CopyFacts | null
   onRefresh: () => void
   closeButton: ReactNode

@@ -4,20 +4,20 @@ import { Input } from '@/components/ui/Input'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { EMAIL_MAX_LENGTH } from '../../core/document/isValidContractEmail'
-import type { RecipientVisit } from '../visit/RecipientVisit'
+import type { SigningSession } from '../session/SigningSession'
 
 /** Asks a participant for the address to which their signed copy goes. */
-export function EmailCapture({ visit, onSkip }: { visit: RecipientVisit; onSkip: () => void }) {
+export function EmailCapture({ session, onSkip }: { session: SigningSession; onSkip: () => void }) {
   const t = useTranslation()
   const inputId = useId()
   const [address, setAddress] = useState('')
-  const isBusy = useLive(visit.state, (state) => state.isBusy)
+  const isBusy = useLive(session.state, (state) => state.isBusy)
   return (
     <form
       className="border-b bg-primary/5 px-4 py-3 @2xl:px-6"
       onSubmit={(event) => {
         event.preventDefault()
-        void visit.saveEmail(address)
+        void session.saveEmail(address)
       }}
     >
       <fieldset disabled={isBusy} className="flex min-w-0 flex-wrap items-center gap-2">

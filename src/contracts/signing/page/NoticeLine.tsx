@@ -3,7 +3,7 @@ import { severityLook } from '@/components/ui/severity'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import type { Notice } from '../visit/visitState'
+import type { Notice } from '../session/signingState'
 
 /** One calm sentence about what has happened. */
 export function NoticeLine({ notice, className }: { notice: Notice | null; className?: string }) {

@@ -9,9 +9,9 @@ import { useLive } from '@/lib/live/useLive'
 import type { FollowedView } from '../../core/viewer/viewPosition'
 import { CodeGateScreen } from '../email-code/CodeGateScreen'
 import { LinkRecoveryScreen } from '../email-code/LinkRecoveryScreen'
-import type { RecipientVisit, VisitSetup } from '../visit/RecipientVisit'
-import { useRecipientVisit, useVisitFocus } from '../visit/useRecipientVisit'
-import { copyOf, type Notice } from '../visit/visitState'
+import type { SigningSession, VisitSetup } from '../session/SigningSession'
+import { useSigningSession, useSigningFocus } from '../session/useSigningSession'
+import { copyOf, type Notice } from '../session/signingState'
 import { DocumentHeader, HEADER_BUTTON_CLASSES, HEADER_BUTTON_TEXT_CLASSES } from './DocumentHeader'
 import { EmailCapture } from './EmailCapture'
 import { CopyScreen } from './lazyCopyScreen'
@@ -59,20 +59,20 @@ function Failure({ notice }: { notice: Notice | null }) {
   )
 }
 
-type VisitScreenProps = Omit<RecipientPageProps, 'setup'> & { visit: RecipientVisit }
+type VisitScreenProps = Omit<RecipientPageProps, 'setup'> & { session: SigningSession }
 
-function VisitScreen({ visit, followView, onClose }: VisitScreenProps) {
+function VisitScreen({ session, followView, onClose }: VisitScreenProps) {
   const t = useTranslation()
-  const state = useLive(visit.state)
+  const state = useLive(session.state)
   const redirect = useSignerRedirect(state)
   const [isEmailSkipped, setIsEmailSkipped] = useState(false)
   const { content, isBusy, isSigned } = state
-  const isLive = Boolean(visit.liveSigner)
+  const isLive = Boolean(session.liveSigner)
   const copy = copyOf(state)
   const facts = copy && { view: copy.view, isSigned, isLive }
 
   const close = () => {
-    visit.close()
+    session.close()
     onClose?.()
   }
   const plainClose = (
@@ -93,7 +93,7 @@ function VisitScreen({ visit, followView, onClose }: VisitScreenProps) {
   )
 
   if (content.at === 'recovery')
-    return <LinkRecoveryScreen recovery={content} onRequest={() => void visit.link?.requestNewLink()} />
+    return <LinkRecoveryScreen recovery={content} onRequest={() => void session.link?.requestNewLink()} />
   if (content.at === 'closed')
     return (
       <MessageCard takesFocus icon={DoorClosed} title={t('Signing page closed')}>
@@ -104,25 +104,31 @@ function VisitScreen({ visit, followView, onClose }: VisitScreenProps) {
         </CardText>
       </MessageCard>
     )
-  if (content.at === 'gate' && visit.gate)
-    return <CodeGateScreen gate={visit.gate} state={state} closeButton={plainClose} />
+  if (content.at === 'gate' && session.gate)
+    return <CodeGateScreen gate={session.gate} state={state} closeButton={plainClose} />
   if (content.at === 'loading' && !isLive) return <Loading>{plainClose}</Loading>
   return (
     <main className="flex shrink-0 grow flex-col">
       <DocumentHeader
         state={state}
         facts={facts}
-        onRefresh={() => visit.refresh()}
+        onRefresh={() => session.refresh()}
         closeButton={headerClose}
       />
       {content.at === 'loading' && <Loading />}
       {content.at === 'failed' && <Failure notice={state.notice} />}
-      {copy && !isSigned && !isEmailSkipped && visit.liveSigner?.lacksEmail(copy.view) && (
-        <EmailCapture visit={visit} onSkip={() => setIsEmailSkipped(true)} />
+      {copy && !isSigned && !isEmailSkipped && session.liveSigner?.lacksEmail(copy.view) && (
+        <EmailCapture session={session} onSkip={() => setIsEmailSkipped(true)} />
       )}
       {copy && facts && (
         <LoadBoundary pending={<Loading />}>
-          <CopyScreen visit={visit} copy={copy} facts={facts} redirect={redirect} followView={followView} />
+          <CopyScreen
+            session={session}
+            copy={copy}
+            facts={facts}
+            redirect={redirect}
+            followView={followView}
+          />
         </LoadBoundary>
       )}
     </main>
@@ -130,17 +136,17 @@ function VisitScreen({ visit, followView, onClose }: VisitScreenProps) {
 }
 
 function VisitPage(props: VisitScreenProps) {
-  const { visit } = props
-  const { content, intro, isBusy } = useLive(visit.state)
+  const { session } = props
+  const { content, intro, isBusy } = useLive(session.state)
   const root = useRef<HTMLDivElement>(null)
-  useVisitFocus(visit, root)
+  useSigningFocus(session, root)
   const tellBusy = useEffectEvent((now: boolean) => props.onBusyChange?.(now))
   useEffect(() => tellBusy(isBusy), [isBusy])
   return (
     <SigningShell
       ref={root}
       sender={content.at === 'recovery' ? content.link : intro}
-      hasShield={!visit.liveSigner}
+      hasShield={!session.liveSigner}
     >
       <VisitScreen {...props} />
     </SigningShell>
@@ -149,6 +155,6 @@ function VisitPage(props: VisitScreenProps) {
 
 /** Where one recipient reads one copy and signs it, asks for a change, or takes the signed PDF. It fills its parent. */
 export function RecipientPage({ setup, ...props }: RecipientPageProps) {
-  const visit = useRecipientVisit(setup)
-  return <VisitPage key={setup.copyId} visit={visit} {...props} />
+  const session = useSigningSession(setup)
+  return <VisitPage key={setup.copyId} session={session} {...props} />
 }

@@ -17,12 +17,12 @@ import { useImageAddresses } from '../../core/viewer/useImageAddresses'
 import { SigningDialog } from '../dialog/SigningDialog'
 import type { LoadedCopy } from '../session/ContractSigningSession'
 import { ownFieldsOf, ownRecipientOf } from '../session/viewRules'
-import type { RecipientVisit } from '../visit/RecipientVisit'
-import { canSignNow, copyOf } from '../visit/visitState'
+import type { SigningSession } from '../session/SigningSession'
+import { canSignNow, copyOf } from '../session/signingState'
 import { brandPalette } from './brandPalette'
 
 interface VisitProps {
-  visit: RecipientVisit
+  session: SigningSession
 }
 
 type VisitDocumentProps = VisitProps & { copy: LoadedCopy } & Omit<
@@ -31,9 +31,9 @@ type VisitDocumentProps = VisitProps & { copy: LoadedCopy } & Omit<
   >
 
 /** The verified document with its fields. Its first drawn page is what allows signing. */
-export function VisitDocument({ visit, copy, ...viewer }: VisitDocumentProps) {
+export function VisitDocument({ session, copy, ...viewer }: VisitDocumentProps) {
   const { view, final } = copy
-  const intro = useLive(visit.state, (state) => state.intro)
+  const intro = useLive(session.state, (state) => state.intro)
   const ownColor = intro && brandPalette(intro.brandColor).brand
   const recipients = colouredRoles(view.recipients).map((role) =>
     ownColor && role.roleId === view.recipientRoleId ? { ...role, color: ownColor } : role,
@@ -49,22 +49,22 @@ export function VisitDocument({ visit, copy, ...viewer }: VisitDocumentProps) {
       signatureImages={useImageAddresses(copy.images)}
       recipients={recipients}
       ownRoleId={view.recipientRoleId}
-      onPagePainted={() => visit.notePainted()}
-      onError={() => visit.noteDisplayFailed()}
+      onPagePainted={() => session.notePainted()}
+      onError={() => session.noteDisplayFailed()}
     />
   )
 }
 
 /** The signing dialog, while it is open and its signer can sign. */
-export function VisitSigningDialog({ visit }: VisitProps) {
-  const state = useLive(visit.state)
+export function VisitSigningDialog({ session }: VisitProps) {
+  const state = useLive(session.state)
   const view = copyOf(state)?.view
   const canSign = canSignNow(state)
   // A reload, or Back on a phone, would take the link along with what was entered.
-  useUnsavedWork(canSign && state.hasEntered && visit.link !== undefined)
+  useUnsavedWork(canSign && state.hasEntered && session.link !== undefined)
   if (!view || !canSign || !state.dialogKey) return null
   const own = ownRecipientOf(view)
-  const remembered = visit.liveSigner?.remembered
+  const remembered = session.liveSigner?.remembered
   return (
     <SigningDialog
       key={state.dialogKey}
@@ -73,21 +73,21 @@ export function VisitSigningDialog({ visit }: VisitProps) {
       signatureMethod={view.signatureMethod}
       consentText={view.consentText}
       contractName={view.name}
-      emailLocked={Boolean(visit.link && own?.email)}
-      entered={visit.entered}
-      onEnter={visit.keepEntered}
-      onSign={(details, options) => visit.sign(details, options)}
-      onCancel={() => visit.closeDialog()}
+      emailLocked={Boolean(session.link && own?.email)}
+      entered={session.entered}
+      onEnter={session.keepEntered}
+      onSign={(details, options) => session.sign(details, options)}
+      onCancel={() => session.closeDialog()}
     />
   )
 }
 
 /** The form in which a signer asks for a change. */
-export function ProposalForm({ visit, onCancel }: VisitProps & { onCancel?: () => void }) {
+export function ProposalForm({ session, onCancel }: VisitProps & { onCancel?: () => void }) {
   const t = useTranslation()
-  const { proposal, isBusy } = useLive(visit.state)
+  const { proposal, isBusy } = useLive(session.state)
   const isLocked = isBusy || proposal.isRecorded
-  useUnsavedWork(visit.link !== undefined && !proposal.isRecorded && proposal.text.trim() !== '')
+  useUnsavedWork(session.link !== undefined && !proposal.isRecorded && proposal.text.trim() !== '')
   const input = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     if (!input.current?.value) input.current?.focus()
@@ -98,7 +98,7 @@ export function ProposalForm({ visit, onCancel }: VisitProps & { onCancel?: () =
       className="grid gap-3"
       onSubmit={(event) => {
         event.preventDefault()
-        void visit.sendProposal()
+        void session.sendProposal()
       }}
     >
       <h2 className="text-base font-semibold">{t('Propose changes')}</h2>
@@ -113,7 +113,7 @@ export function ProposalForm({ visit, onCancel }: VisitProps & { onCancel?: () =
             disabled={isLocked}
             className="max-h-56"
             value={proposal.text}
-            onChange={(event) => visit.editProposal({ text: event.target.value })}
+            onChange={(event) => session.editProposal({ text: event.target.value })}
           />
         )}
       </Field>
@@ -136,11 +136,11 @@ export function ProposalForm({ visit, onCancel }: VisitProps & { onCancel?: () =
   )
 }
 
-export function DownloadFinalButton({ visit }: VisitProps) {
+export function DownloadFinalButton({ session }: VisitProps) {
   const t = useTranslation()
-  const isBusy = useLive(visit.state, (state) => state.isBusy)
+  const isBusy = useLive(session.state, (state) => state.isBusy)
   return (
-    <Button size="lg" disabled={isBusy} onClick={() => void visit.downloadFinal()}>
+    <Button size="lg" disabled={isBusy} onClick={() => void session.downloadFinal()}>
       <Download aria-hidden />
       {t('Download signed PDF')}
     </Button>

@@ -1,7 +1,7 @@
 import { renderHook } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { viewOf } from '../testing/fakeSigning'
-import { FIRST_STATE, type VisitState } from '../visit/visitState'
+import { FIRST_STATE, type SigningState } from '../session/signingState'
 import { brandPalette } from './brandPalette'
 import { parseSignerRedirect, useSignerRedirect } from './signerRedirect'
 
@@ -24,7 +24,12 @@ it.each([
   const navigate = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {})
   const view = viewOf({ redirect: { url: 'https://example.com/thanks', target: 'same' } })
   const copy = { view, bytes: null, pages: [], final: false, images: {} }
-  const state: VisitState = { ...FIRST_STATE, isSigned: true, hasSignedHere, content: { at: 'loaded', copy } }
+  const state: SigningState = {
+    ...FIRST_STATE,
+    isSigned: true,
+    hasSignedHere,
+    content: { at: 'loaded', copy },
+  }
   const { result, rerender } = renderHook(useSignerRedirect, { initialProps: state })
   expect(result.current?.host).toBe('example.com')
   vi.advanceTimersByTime(2400)

@@ -1,6 +1,6 @@
 import type { ContractRecipientView } from '@protocol/contracts/records'
 import { useEffect, useRef } from 'react'
-import { copyOf, type VisitState } from '../visit/visitState'
+import { copyOf, type SigningState } from '../session/signingState'
 
 const REDIRECT_AFTER_MS = 2500
 
@@ -19,7 +19,7 @@ export function parseSignerRedirect(redirect: ContractRecipientView['redirect'])
 }
 
 /** The redirect of a signed copy. Somebody who has just signed is taken there; for all others it stays a link. */
-export function useSignerRedirect(state: VisitState): SignerRedirect | null {
+export function useSignerRedirect(state: SigningState): SignerRedirect | null {
   const redirect = state.isSigned ? parseSignerRedirect(copyOf(state)?.view.redirect) : null
   const { href, target } = (state.hasSignedHere && !state.dialogKey && redirect) || {}
   const wasOpened = useRef(false)

@@ -1,6 +1,6 @@
 import { Crown, Play, RotateCcw, Square } from 'lucide-react'
 import { useState } from 'react'
-import type { AuctionStanding } from '@protocol/room/auctions'
+import type { BidderView } from '@protocol/room/auctions'
 import { onFirstClick } from '@/components/actions/onFirstClick'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
@@ -11,7 +11,7 @@ import { cn } from '@/lib/look/classNames'
 import { useReadPress } from '@/lib/time/useReadPress'
 import type { ElementStage } from '../../layer/ElementStage'
 import { Step } from '../checkout/panel/stepParts'
-import type { AuctionDesk } from './AuctionDesk'
+import type { AuctionBidding } from './AuctionBidding'
 import { type AuctionFacts, isLeading } from './auctionFacts'
 import { AuctionFigures, AuctionItemSummary } from './auctionParts'
 import { formatAuctionMoney } from './auctionWords'
@@ -21,13 +21,13 @@ import { AuctionPaymentStatusPanel } from './payment/AuctionPaymentStatusPanel'
 interface AuctionCardProps {
   facts: AuctionFacts
   stage: ElementStage
-  desk: AuctionDesk
-  standing: AuctionStanding | null
+  desk: AuctionBidding
+  standing: BidderView | null
   onInitiatePayment: () => void
 }
 
 /** Where this person stands, in one sentence; `isGood` when they lead or have won. */
-function describeStanding(t: Translate, facts: AuctionFacts, standing: AuctionStanding | null) {
+function describeStanding(t: Translate, facts: AuctionFacts, standing: BidderView | null) {
   const ownBid = standing?.own.highest_bid ?? 0
   if (standing?.hasWon) return { isGood: true, words: t('You won this auction!') }
   if (standing?.winnerName) return { isGood: true, words: t('Sold to {name}', { name: standing.winnerName }) }

@@ -9,7 +9,7 @@ import type { ElementRendererProps } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { panelTheme } from '../panelTheme'
 import { AuctionCard } from './AuctionCard'
-import { AuctionDesk } from './AuctionDesk'
+import { AuctionBidding } from './AuctionBidding'
 import { type AuctionFacts, auctionFacts } from './auctionFacts'
 import { AuctionCountdown, AuctionStatusPill } from './auctionParts'
 import { formatAuctionMoney } from './auctionWords'
@@ -31,7 +31,7 @@ function themeOf({ auction: { branding } }: AuctionFacts) {
 
 function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: AuctionFacts }) {
   const t = useTranslation()
-  const [desk] = useState(() => new AuctionDesk(facts.session?.id ?? ''))
+  const [desk] = useState(() => new AuctionBidding(facts.session?.id ?? ''))
   const standing = useLive(desk.standing)
   const [view, setView] = useState<View>('card')
   const [isPaying, setPaying] = useState(false)

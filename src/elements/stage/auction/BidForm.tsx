@@ -1,6 +1,6 @@
 import { Check, Gavel, Zap } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { AuctionBidResult, AuctionStanding } from '@protocol/room/auctions'
+import type { AuctionBidResult, BidderView } from '@protocol/room/auctions'
 import { onFirstClick } from '@/components/actions/onFirstClick'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
@@ -16,7 +16,7 @@ import {
   USUAL_BIDDER_TERMS,
 } from '../../records/auction/bidding'
 import { AmountField } from '../../selling/AmountField'
-import type { AuctionDesk } from './AuctionDesk'
+import type { AuctionBidding } from './AuctionBidding'
 import { type AuctionFacts, isLeading } from './auctionFacts'
 import { formatAuctionMoney, formatBidError, isRefused } from './auctionWords'
 
@@ -26,8 +26,8 @@ const READING_MS = 400
 
 interface BidFormProps {
   facts: AuctionFacts
-  desk: AuctionDesk
-  standing: AuctionStanding | null
+  desk: AuctionBidding
+  standing: BidderView | null
   isHost: boolean
   onPlaceBid: (amount: number) => Promise<AuctionBidResult>
   /** The form goes when the auction ends, so the card says why a purchase failed. */

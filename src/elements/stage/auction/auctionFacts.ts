@@ -1,4 +1,4 @@
-import type { AuctionStanding, ShownBid } from '@protocol/room/auctions'
+import type { BidderView, ShownBid } from '@protocol/room/auctions'
 import type { StageElement } from '@protocol/room/records'
 import { readAuction } from '../../records/auction/auction'
 import { auctionSessionIn, centsOf, isAuctionOver, minimumBidCents } from '../../records/auction/bidding'
@@ -29,5 +29,5 @@ export function auctionFacts({ name, data }: StageElement) {
 export type AuctionFacts = ReturnType<typeof auctionFacts>
 
 /** The room never names the leader: it is whoever made the bid that stands. */
-export const isLeading = ({ isSealed, highestCents }: AuctionFacts, standing: AuctionStanding | null) =>
+export const isLeading = ({ isSealed, highestCents }: AuctionFacts, standing: BidderView | null) =>
   !isSealed && highestCents > 0 && centsOf(standing?.own.highest_bid ?? 0) === highestCents

@@ -1,12 +1,12 @@
 import { useEffect, useRef } from 'react'
-import type { AuctionStanding } from '@protocol/room/auctions'
+import type { BidderView } from '@protocol/room/auctions'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { type AuctionFacts, isLeading } from './auctionFacts'
 
 /** Tells a bidder what the host has chosen to tell. Only for a folded card: an open one says it all itself. */
-export function useAuctionNotices(facts: AuctionFacts, standing: AuctionStanding | null, isFolded: boolean) {
+export function useAuctionNotices(facts: AuctionFacts, standing: BidderView | null, isFolded: boolean) {
   const { notifyOnOutbid, notifyBeforeEnd, notifyBeforeEndTime, notifyOnWin, notifyOnLose } =
     facts.auction.notifications
   const vars = { item: facts.auction.item.name }

@@ -37,13 +37,13 @@ export type OrderProgress =
   | { at: 'paid'; order: PublicOrder }
 
 /** The cart as it was ordered; the element may change afterwards. */
-export interface Bill {
+export interface OrderedCart {
   lines: readonly CheckoutProduct[]
   quote: CheckoutQuote | null
 }
 
 interface Watcher {
-  bill: Bill
+  bill: OrderedCart
   /** Whether the panel is open. */
   isWatched: () => boolean
   handOff: () => HandOff | null
@@ -106,7 +106,7 @@ export class PlacedOrder {
     return order
   }
 
-  get bill(): Bill | undefined {
+  get bill(): OrderedCart | undefined {
     return this.#watcher?.bill
   }
 

@@ -1,7 +1,7 @@
 import { isRecord } from '@protocol/fields'
 import { readStoredRecord, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import type { PublicOrder, StartedOrder } from '../../records/selling/commerce'
-import type { Bill } from './PlacedOrder'
+import type { OrderedCart } from './PlacedOrder'
 
 /**
  * An order with a payment page, as its buyer's tab keeps it. Phones drop the event's page while somebody pays on another
@@ -9,7 +9,7 @@ import type { Bill } from './PlacedOrder'
  */
 export interface KeptOrder {
   started: StartedOrder
-  bill: Bill
+  bill: OrderedCart
   /** Set once it is paid and the actions after the purchase have run. */
   paid?: PublicOrder
 }

@@ -5,14 +5,14 @@ import { useTranslation } from '@/lib/language/translate'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { readLeaderboard } from '../../records/leaderboard'
-import { followLeaderboard, type Standing } from './followLeaderboard'
+import { followLeaderboard, type LeaderboardState } from './followLeaderboard'
 import { LeaderboardCard } from './LeaderboardCard'
 
 /** A ranked list in the middle of the stage. */
 export default function LeaderboardStage({ element: { data }, stage, onClose }: ElementRendererProps) {
   const t = useTranslation()
   const dock = useStageDockTarget('leaderboard')
-  const [standing, setStanding] = useState<Standing>()
+  const [standing, setStanding] = useState<LeaderboardState>()
   // The Viewer gets its elements anew with every push; only other content is worth another read.
   const record = JSON.stringify(data)
   useEffect(() => followLeaderboard(JSON.parse(record), setStanding), [record])

@@ -8,7 +8,7 @@ import { readLeaderboard, readLeaderboardEntries, type LeaderboardEntry } from '
 const READ_TIMEOUT_MS = 15_000
 
 /** The rows of a leaderboard, or why there are none. */
-export interface Standing {
+export interface LeaderboardState {
   entries: LeaderboardEntry[]
   error?: string
 }
@@ -24,7 +24,7 @@ async function fetchEntries(address: string, signal: AbortSignal): Promise<Leade
 }
 
 /** Reads the rows of a leaderboard from its source. Never rejects. */
-export async function loadLeaderboardEntries(data: unknown, signal: AbortSignal): Promise<Standing> {
+export async function loadLeaderboardEntries(data: unknown, signal: AbortSignal): Promise<LeaderboardState> {
   const { data_source, api_url, manual_entries, positions_count } = readLeaderboard(data)
   const top = (entries: LeaderboardEntry[]) => ({ entries: entries.slice(0, positions_count) })
   const supplied = readLeaderboardEntries(recordOf(data).token_entries)
@@ -42,7 +42,10 @@ export async function loadLeaderboardEntries(data: unknown, signal: AbortSignal)
 }
 
 /** Reports the rows now, and those of an address again and again. A late answer never replaces a newer one. */
-export function followLeaderboard(data: unknown, onStanding: (standing: Standing) => void): () => void {
+export function followLeaderboard(
+  data: unknown,
+  onStanding: (standing: LeaderboardState) => void,
+): () => void {
   const { data_source, update_frequency } = readLeaderboard(data)
   const life = new AbortController()
   let asked = 0

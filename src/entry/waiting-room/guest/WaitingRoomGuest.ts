@@ -1,8 +1,8 @@
 import { RoomStore } from '@/realtime/room/client/state/RoomStore'
 import { OWN_PAGE } from '../socket/WaitingRoomGateway'
 import { sendToHost } from './followHostChat'
-import { type GuestPerson, type GuestPlace, type GuestState, INITIAL_GUEST_STATE } from './GuestStay'
-import { type OpenGuestStay, openGuestStay } from './openGuestStay'
+import { type GuestPerson, type GuestTarget, type GuestState, INITIAL_GUEST_STATE } from './GuestConnection'
+import { type OpenGuestConnection, openGuestConnection } from './openGuestConnection'
 
 const ASK_AGAIN_AFTER_MS = 5_000
 
@@ -10,12 +10,12 @@ const ASK_AGAIN_AFTER_MS = 5_000
 export class WaitingRoomGuest {
   readonly store = new RoomStore<GuestState>(INITIAL_GUEST_STATE)
   #person: GuestPerson
-  readonly #place: GuestPlace
+  readonly #place: GuestTarget
   readonly #gateway
-  #stay: OpenGuestStay | null = null
+  #stay: OpenGuestConnection | null = null
   #cooling: ReturnType<typeof setTimeout> | undefined
 
-  constructor(place: GuestPlace, person: GuestPerson, gateway = OWN_PAGE) {
+  constructor(place: GuestTarget, person: GuestPerson, gateway = OWN_PAGE) {
     this.#place = place
     this.#person = person
     this.#gateway = gateway
@@ -62,7 +62,7 @@ export class WaitingRoomGuest {
     const { store } = this
     const { messages, retryCoolingDown } = store.get()
     store.set({ ...INITIAL_GUEST_STATE, messages, retryCoolingDown, status: 'connecting' })
-    this.#stay = openGuestStay({
+    this.#stay = openGuestConnection({
       place: this.#place,
       person: () => this.#person,
       store,

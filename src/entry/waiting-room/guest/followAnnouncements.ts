@@ -1,12 +1,12 @@
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import type { GuestStay } from './GuestStay'
+import type { GuestConnection } from './GuestConnection'
 
 const REMEMBERED = 100
 const SHOWN_MS = 10_000
 
 /** Shows what the host says to everybody, once each. */
-export function followAnnouncements({ socket, isWaiting }: GuestStay): void {
+export function followAnnouncements({ socket, isWaiting }: GuestConnection): void {
   const shown = new Set<string>()
 
   socket.on('meeting-state:broadcast-message', ({ message, target, messageId, sentAt, senderName }) => {

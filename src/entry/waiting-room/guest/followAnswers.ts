@@ -1,6 +1,6 @@
 import { logger } from '@/lib/logging/logger'
 import { Timer } from '@/realtime/room/client/connection/Timer'
-import type { GuestStay } from './GuestStay'
+import type { GuestConnection } from './GuestConnection'
 import { isWaitingOver, judgeAdmission } from './judgeAdmission'
 
 /** How often somebody who is held back asks whether that has changed. */
@@ -14,8 +14,8 @@ const POLICY_DELAYED_MS = 20_000
  * Joins on each connection, and keeps the join alive until somebody has decided. Gives back a function that joins once
  * more unless that is planned already.
  */
-export function followAnswers(stay: GuestStay): () => void {
-  const { socket, store, life, isWaiting, isOurs } = stay
+export function followAnswers(connection: GuestConnection): () => void {
+  const { socket, store, life, isWaiting, isOurs } = connection
   const rejoin = new Timer(life)
   const patience = new Timer(life)
   const seenEventIds = new Set<string>()
@@ -24,7 +24,7 @@ export function followAnswers(stay: GuestStay): () => void {
 
   const joinAgainAfter = (ms: number, spreadMs: number) =>
     rejoin.start(ms + Math.random() * spreadMs, () => {
-      if (socket.connected && isWaiting()) stay.join()
+      if (socket.connected && isWaiting()) connection.join()
     })
   const forgetDelays = () => {
     policyRetryMs = POLICY_RETRY_MS.first
@@ -41,7 +41,7 @@ export function followAnswers(stay: GuestStay): () => void {
     rejoin.stop()
     forgetDelays()
     if (!socket.releaseMoving) store.set({ status: 'connecting' })
-    stay.join()
+    connection.join()
   })
   socket.on('disconnect', () => {
     socket.cancelHandoff()
@@ -95,7 +95,7 @@ export function followAnswers(stay: GuestStay): () => void {
     if (isFinal) rejoin.stop()
     store.set(verdict)
     if (verdict.status === 'admitted' && eventId && socket.connected) {
-      const { meetingId, odId } = stay.place
+      const { meetingId, odId } = connection.place
       socket.emit('waiting-room-admission-ack', { meetingId, odId, eventId })
     }
   })
@@ -113,6 +113,6 @@ export function followAnswers(stay: GuestStay): () => void {
   })
 
   return () => {
-    if (isWaiting() && !rejoin.isRunning) stay.join()
+    if (isWaiting() && !rejoin.isRunning) connection.join()
   }
 }

@@ -1,12 +1,12 @@
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import { logger } from '@/lib/logging/logger'
-import type { GuestStay } from './GuestStay'
+import type { GuestConnection } from './GuestConnection'
 
 /** After this time nobody can say that a message has arrived. */
 const SEND_PATIENCE_MS = 8_000
 
 /** The talk with the host, the guest's own lines included: the server sends them back. */
-export function followHostChat({ socket, store, place, life }: GuestStay): void {
+export function followHostChat({ socket, store, place, life }: GuestConnection): void {
   const { meetingId, odId } = place
 
   socket.on('waiting-room-join-complete', () => {
@@ -24,8 +24,8 @@ export function followHostChat({ socket, store, place, life }: GuestStay): void 
  * Tells the host something. Answers whether it arrived: by the server's answer, or by the line itself, which comes back
  * even when the link broke before the answer.
  */
-export function sendToHost(stay: GuestStay, said: string): Promise<boolean> {
-  const { socket, store, place, life } = stay
+export function sendToHost(connection: GuestConnection, said: string): Promise<boolean> {
+  const { socket, store, place, life } = connection
   const message = said.trim()
   if (!message) return Promise.resolve(false)
   if (!socket.connected) {
@@ -52,7 +52,7 @@ export function sendToHost(stay: GuestStay, said: string): Promise<boolean> {
     life.addEventListener('abort', giveUp)
 
     const { meetingId, odId } = place
-    const { odName } = stay.person()
+    const { odName } = connection.person()
     socket.emit('waiting-room-chat-to-host', { meetingId, odId, odName, message }, (answer) => {
       if (answer?.ok) finish(true)
       else finish(false, answer?.message)

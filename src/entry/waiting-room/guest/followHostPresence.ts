@@ -1,14 +1,14 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { Timer } from '@/realtime/room/client/connection/Timer'
-import type { GuestStay } from './GuestStay'
+import type { GuestConnection } from './GuestConnection'
 
 const HOST_STATUS_EVERY_MS = 10_000
 export const HOST_STATUS_TIMEOUT_MS = 5_000
 
 /** Knows whether a host is there: by what the server says of itself, and by asking now and then. */
-export function followHostPresence(stay: GuestStay, joinOnceMore: () => void): void {
-  const { socket, store, life, isOurs } = stay
-  const { meetingId } = stay.place
+export function followHostPresence(connection: GuestConnection, joinOnceMore: () => void): void {
+  const { socket, store, life, isOurs } = connection
+  const { meetingId } = connection.place
   const poll = new Timer(life)
   // A notice that comes after a question is newer than the answer to it.
   const questions = createStillWanted(life)

@@ -1,13 +1,13 @@
 import { handshakeRetryDelay } from '@/realtime/room/socket/handshake'
-import type { GuestStay } from './GuestStay'
+import type { GuestConnection } from './GuestConnection'
 
 const LONGEST_RETRY_MS = 15_000
 
 const patientDelay = (failures: number) => Math.min(1_000 * 2 ** failures, LONGEST_RETRY_MS)
 
 /** Takes the guest's place along to another server, and finds it again when the room service comes back. */
-export function followServerMoves(stay: GuestStay): void {
-  const { socket, store, isWaiting, isOurs } = stay
+export function followServerMoves(connection: GuestConnection): void {
+  const { socket, store, isWaiting, isOurs } = connection
   let moves = 0
 
   const isAnswer = (event: string, notice: unknown) => {
@@ -24,7 +24,7 @@ export function followServerMoves(stay: GuestStay): void {
     const lobbyMove = { from: socket.id ?? '', attempt: moves }
     return socket.handoff({
       allowed: isWaiting,
-      join: (fresh) => stay.join({ lobbyMove }, fresh),
+      join: (fresh) => connection.join({ lobbyMove }, fresh),
       ready: isAnswer,
       refused: (event) => event === 'waiting-room-join-failed' || event === 'waiting-room-policy-unavailable',
       promote: () => {
@@ -48,7 +48,7 @@ export function followServerMoves(stay: GuestStay): void {
       store.set({ roomServiceUnavailable: true })
     } else if (adapterHealthy && socket.roomServicePaused) {
       socket.cancelHandoff()
-      stay.join({ cancelLobbyMovesThrough: moves })
+      connection.join({ cancelLobbyMovesThrough: moves })
     }
   })
 }

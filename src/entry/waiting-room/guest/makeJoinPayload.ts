@@ -2,10 +2,10 @@ import type { WaitingRoomRequests } from '@protocol/room/waitingRoom'
 import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { getVisitProof, takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
-import type { GuestPerson, GuestPlace, MoveFields } from './GuestStay'
+import type { GuestPerson, GuestTarget, MoveFields } from './GuestConnection'
 
 interface JoinFacts {
-  place: GuestPlace
+  place: GuestTarget
   person: GuestPerson
   move?: MoveFields
   /** The refusal after which the guest asks again. */

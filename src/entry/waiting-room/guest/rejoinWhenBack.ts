@@ -1,10 +1,10 @@
-import type { GuestStay } from './GuestStay'
+import type { GuestConnection } from './GuestConnection'
 import { HOST_STATUS_TIMEOUT_MS } from './followHostPresence'
 
 /** A page that slept or was offline may hold a link that is long dead: it is tried, and the place confirmed. */
-export function rejoinWhenBack(stay: GuestStay): void {
-  const { socket, life, isWaiting } = stay
-  const { meetingId } = stay.place
+export function rejoinWhenBack(connection: GuestConnection): void {
+  const { socket, life, isWaiting } = connection
+  const { meetingId } = connection.place
   let isChecking = false
 
   const check = () => {
@@ -18,7 +18,7 @@ export function rejoinWhenBack(stay: GuestStay): void {
       isChecking = false
       if (!isWaiting()) return
       if (!error) {
-        stay.join()
+        connection.join()
         return
       }
       socket.disconnect()

@@ -1,9 +1,9 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { useKeyed } from '../useKeyed'
-import type { GuestPerson, GuestPlace, GuestState } from './GuestStay'
+import type { GuestPerson, GuestTarget, GuestState } from './GuestConnection'
 import { WaitingRoomGuest } from './WaitingRoomGuest'
 
-export interface WaitingRoomGuestInputs extends GuestPlace, GuestPerson {
+export interface WaitingRoomGuestInputs extends GuestTarget, GuestPerson {
   enabled?: boolean
 }
 

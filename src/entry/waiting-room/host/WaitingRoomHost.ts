@@ -2,9 +2,9 @@ import { text } from '@/lib/language/translate'
 import { RoomStore } from '@/realtime/room/client/state/RoomStore'
 import { OWN_PAGE } from '../socket/WaitingRoomGateway'
 import { Arrivals, type WaitingRoomArrival } from './Arrivals'
-import { type HostPlace, type HostState, INITIAL_HOST_STATE } from './HostStay'
+import { type HostTarget, type HostState, INITIAL_HOST_STATE } from './HostConnection'
 import { COMMAND_NOT_IN_TIME, type HostCommandResult } from './HostCommandResult'
-import type { OpenHostStay, openHostStay } from './openHostStay'
+import type { OpenHostConnection, openHostConnection } from './openHostConnection'
 import { getWaitingEntryId, isWaitingGuestPending } from './waitingList'
 
 const refuse = (message: string): HostCommandResult => ({ ok: false, message })
@@ -12,13 +12,13 @@ const refuse = (message: string): HostCommandResult => ({ ok: false, message })
 /** Somebody who decides who comes in: sees the waiting guests, talks with them, and lets them in or not. */
 export class WaitingRoomHost {
   readonly store = new RoomStore<HostState>(INITIAL_HOST_STATE)
-  readonly #place: HostPlace
+  readonly #place: HostTarget
   readonly #gateway
   readonly #arrivals = new Arrivals()
   #isSoundOn = false
-  #stay: OpenHostStay | null = null
+  #stay: OpenHostConnection | null = null
 
-  constructor(place: HostPlace, gateway = OWN_PAGE) {
+  constructor(place: HostTarget, gateway = OWN_PAGE) {
     this.#place = place
     this.#gateway = gateway
   }
@@ -28,7 +28,7 @@ export class WaitingRoomHost {
   }
 
   /** Starts managing; gives back the function that ends it. Only who manages loads `openHostStay`. */
-  enter(open: typeof openHostStay): () => void {
+  enter(open: typeof openHostConnection): () => void {
     const { store } = this
     const stay = open({
       place: this.#place,
@@ -92,7 +92,7 @@ export class WaitingRoomHost {
     this.#stay?.socket.emit('auto-admit-registered', { ...this.#place })
 
   /** The list shows the outcome of each decision, whatever the answer to it was. */
-  async #decide(run: (stay: OpenHostStay) => Promise<HostCommandResult>): Promise<HostCommandResult> {
+  async #decide(run: (stay: OpenHostConnection) => Promise<HostCommandResult>): Promise<HostCommandResult> {
     const stay = this.#stay
     if (!stay) return COMMAND_NOT_IN_TIME
     const result = await run(stay)

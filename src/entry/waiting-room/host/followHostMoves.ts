@@ -1,13 +1,17 @@
 import type { WaitingRoomNotices } from '@protocol/room/waitingRoom'
 import type { WaitingRoomConnection } from '../socket/createWaitingRoomSocket'
 import type { FollowedList } from './followWaitingList'
-import type { HostStay } from './HostStay'
+import type { HostConnection } from './HostConnection'
 
 type Update = WaitingRoomNotices['waiting-room-update']
 
 /** Takes the manager's place along to another server, and back into it when the room service returns. */
-export function followHostMoves(stay: HostStay, list: FollowedList, isStopped: () => boolean): void {
-  const { socket, store, life } = stay
+export function followHostMoves(
+  connection: HostConnection,
+  list: FollowedList,
+  isStopped: () => boolean,
+): void {
+  const { socket, store, life } = connection
   let hasResumed = false
 
   const isWholeList = ({ type, revision }: Update) =>
@@ -20,7 +24,7 @@ export function followHostMoves(stay: HostStay, list: FollowedList, isStopped: (
       if (!isWholeList(update)) fresh.disconnect()
     }
     fresh.on('waiting-room-update', judge)
-    stay.join(fresh)
+    connection.join(fresh)
   }
 
   socket.moveLobbyOnRelease = (fallback) =>
@@ -46,7 +50,7 @@ export function followHostMoves(stay: HostStay, list: FollowedList, isStopped: (
     } else if (adapterHealthy && socket.roomServicePaused && !hasResumed) {
       hasResumed = true
       socket.cancelHandoff()
-      stay.join()
+      connection.join()
     }
   })
 }

@@ -7,7 +7,7 @@ import {
   requestServerClockPing,
 } from '@/realtime/room/socket/serverClock'
 import type { FollowedList } from './followWaitingList'
-import type { HostStay } from './HostStay'
+import type { HostConnection } from './HostConnection'
 
 const WAITING_LIST_POLL_MS = 2_500
 const MANAGER_ACCESS_RETRY_LIMIT = 5
@@ -28,8 +28,8 @@ export interface ManagerAccess {
 }
 
 /** Gets the host taken for a manager on each connection, and keeps asking for the list from then on. */
-export function followManagerAccess(stay: HostStay, list: FollowedList): ManagerAccess {
-  const { socket, store, life } = stay
+export function followManagerAccess(connection: HostConnection, list: FollowedList): ManagerAccess {
+  const { socket, store, life } = connection
   const retry = new Timer(life)
   const poll = new Timer(life)
   const recovery = new Timer(life)
@@ -43,7 +43,7 @@ export function followManagerAccess(stay: HostStay, list: FollowedList): Manager
   }
   const joinAgainAfter = (ms: number) =>
     retry.start(ms, () => {
-      if (socket.connected) stay.join()
+      if (socket.connected) connection.join()
     })
   const failRecovery = (problem: string) => {
     if (!store.get().rateLimitRecovering) return
@@ -58,7 +58,7 @@ export function followManagerAccess(stay: HostStay, list: FollowedList): Manager
     forgetRefusals()
     isStopped = false
     store.set({ isConnected: true })
-    stay.join()
+    connection.join()
   })
   socket.on('disconnect', () => {
     socket.cancelHandoff()
@@ -116,7 +116,7 @@ export function followManagerAccess(stay: HostStay, list: FollowedList): Manager
   const reconnect = () => {
     store.set({ rateLimitRecovering: true, rateLimitRecoveryError: null })
     recovery.start(RATE_LIMIT_RECOVERY_TIMEOUT_MS, () => failRecovery(RECONNECTION_FAILED))
-    if (socket.connected) stay.join()
+    if (socket.connected) connection.join()
     else socket.connect()
   }
   return { reconnect, isStopped: () => isStopped }

@@ -1,7 +1,7 @@
 import type { WaitingList } from '@protocol/room/waitingRoom'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import type { Arrivals } from './Arrivals'
-import type { HostStay } from './HostStay'
+import type { HostConnection } from './HostConnection'
 import { playArrivalChime } from './playArrivalChime'
 import { isSameWaitingList, type WaitingRoomEntry } from './waitingList'
 
@@ -16,7 +16,7 @@ export interface FollowedList {
 
 /** Keeps the list of waiting guests at its newest, and announces newcomers. */
 export function followWaitingList(
-  { socket, store, place, life }: HostStay,
+  { socket, store, place, life }: HostConnection,
   arrivals: Arrivals,
   isSoundOn: () => boolean,
 ): FollowedList {

@@ -1,6 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { INITIAL_GUEST_STATE } from '../guest/GuestStay'
+import { INITIAL_GUEST_STATE } from '../guest/GuestConnection'
 import { GuestWaitingRoom } from './GuestWaitingRoom'
 
 vi.mock('../guest/useWaitingRoomGuest', () => ({

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { GuestState } from '../guest/GuestStay'
+import type { GuestState } from '../guest/GuestConnection'
 import { isWaitingOver, type WaitingRoomGuestStatus } from '../guest/judgeAdmission'
 
 /** A link that is back sooner than this is nobody's business. */

@@ -21,7 +21,7 @@ export interface Devices {
 }
 
 /** One stay in the channel, with the settings that its devices were opened with. */
-export interface Stay {
+export interface JoinedPeriod {
   signal: AbortSignal
   settings: StudioSettings
 }
@@ -32,7 +32,7 @@ export function installDevices(engine: Engine): void {
   const microphone = (engine.microphone = new Microphone(engine, issues))
   const camera = (engine.camera = new Camera(engine, issues))
   const stays = createStillWanted()
-  const stayBegun = createSignal<[Stay]>()
+  const stayBegun = createSignal<[JoinedPeriod]>()
   let stay: AbortSignal | null = null
 
   followWith(stayBegun, async () => {

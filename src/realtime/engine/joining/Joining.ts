@@ -18,7 +18,7 @@ import {
   JOIN_RETRY_MAX_DELAY_MS,
   POST_JOIN_CATCH_UP_MS,
 } from '../timings'
-import { askSeat, enterChannel, fetchFreshToken, showJoined } from './enterChannel'
+import { askEntry, enterChannel, fetchFreshToken, showJoined } from './enterChannel'
 
 /** The pause before the next attempt, after this many have failed. */
 const joinRetryDelayMs = (retriesSoFar: number): number =>
@@ -121,7 +121,7 @@ export class Joining {
     this.#isAutoRejoining = true
     logger.warn(`[Agora] Auto-recovering from terminal disconnect (${reason})`)
     try {
-      const { holder, reason: answer } = await askSeat(this.#engine)
+      const { holder, reason: answer } = await askEntry(this.#engine)
       if (holder) {
         if (isDue()) await this.rejoinFromTerminal()
         return
@@ -154,7 +154,7 @@ export class Joining {
     this.#wasPushedMidJoin = false
     logger.warn('[Agora] Join failed; automatic retry', retriesSoFar, 'in', `${delayMs}ms`)
     if (!(await wait(delayMs, signal))) return 'stop'
-    const { holder, reason } = await askSeat(this.#engine)
+    const { holder, reason } = await askEntry(this.#engine)
     if (holder !== false) return holder ? 'retry' : 'wait'
     logger.warn(`[Agora] Not retrying the join: the room is held by another screen (${reason}).`)
     return 'stop'

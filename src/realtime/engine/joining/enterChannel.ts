@@ -54,7 +54,7 @@ export async function fetchFreshToken({ inputs }: Engine): Promise<string | null
 }
 
 /** Asks the room who holds the seat. Without a room to ask the page does; a failed question is no answer. */
-export async function askSeat({ inputs }: Engine): Promise<{ holder: boolean | null; reason: string }> {
+export async function askEntry({ inputs }: Engine): Promise<{ holder: boolean | null; reason: string }> {
   const { confirmMediaSeat } = inputs.get()
   try {
     const { holder, reason } = confirmMediaSeat ? await confirmMediaSeat() : { holder: true, reason: '' }

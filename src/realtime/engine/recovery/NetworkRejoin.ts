@@ -4,7 +4,7 @@ import { bestEffortLeave, isClientStuck, isJoinTimeout } from '@/realtime/local-
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { Engine } from '../core/Engine'
 import type { MainClient } from '../core/MainClient'
-import { askSeat, enterChannel, fetchFreshToken, showJoined } from '../joining/enterChannel'
+import { askEntry, enterChannel, fetchFreshToken, showJoined } from '../joining/enterChannel'
 import type { Leaving } from '../joining/Leaving'
 import { REJOIN_BACKOFF_CAP_MS } from '../timings'
 
@@ -102,7 +102,7 @@ export class NetworkRejoin {
   }
 
   async #holdsSeat(isCurrent: () => boolean): Promise<boolean> {
-    const { holder, reason } = await askSeat(this.#engine)
+    const { holder, reason } = await askEntry(this.#engine)
     if (holder !== false || !isCurrent()) return holder === true
     logger.warn(
       `[Agora] The room is held by another screen of this account (${reason}); staying out of the video.`,

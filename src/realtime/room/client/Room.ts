@@ -34,7 +34,7 @@ export type RefreshReason =
   | 'press-not-done'
 
 /** Who this page is to the room right now. */
-export interface OwnSeat {
+export interface OwnParticipant {
   readonly clientSessionId: string
   /** The uid with which the media engine joined. */
   agoraUid: string | number
@@ -72,7 +72,7 @@ export interface Room {
   readonly store: RoomStore<RoomState>
   readonly socket: RoomSocket
   readonly authSource: SocketAuthSource
-  readonly seat: OwnSeat
+  readonly seat: OwnParticipant
   /** Ends when this page leaves the room, whoever decided it: with it end all timers and requests. */
   readonly stay: AbortSignal
   readonly handlers: Partial<RoomNoticeHandlers>

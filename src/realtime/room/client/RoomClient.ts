@@ -42,7 +42,7 @@ import { followSendingPermission } from './people/followSendingPermission'
 import { Roster } from './people/Roster'
 import { followReactions } from './reactions/followReactions'
 import type {
-  OwnSeat,
+  OwnParticipant,
   RefreshReason,
   Room,
   RoomGateway,
@@ -79,7 +79,7 @@ export class RoomClient implements Room {
   readonly store
   readonly authSource
   readonly socket: RoomSocket
-  readonly seat: OwnSeat
+  readonly seat: OwnParticipant
   readonly handlers: Partial<RoomNoticeHandlers> = {}
   readonly selfUnmute: SelfUnmute
   /** What a page can do in the room; always the same functions. */

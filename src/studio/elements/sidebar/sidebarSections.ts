@@ -2,10 +2,10 @@ import { Clapperboard, Shapes, type LucideIcon } from 'lucide-react'
 import { text } from '@/lib/language/text'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasProduction } from '../../production/panel/productionFeatures'
-import type { PlaceEntry } from '../../places/Place'
+import type { SlotEntry } from '../../places/Place'
 import { ElementsSection } from './ElementsSection'
 
-export interface SidebarSection extends PlaceEntry {
+export interface SidebarSection extends SlotEntry {
   label: string
   help: string
   Icon: LucideIcon

@@ -1,4 +1,4 @@
-import { openHostStay } from '@/entry/waiting-room/host/openHostStay'
+import { openHostConnection } from '@/entry/waiting-room/host/openHostConnection'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { service } from '../../places/service'
 import { followArrivals } from '../../side-panel/arrivals/followArrivals'
@@ -11,7 +11,7 @@ function followWaitingRoom({ waitingRoom, room }: Studio, signal: AbortSignal): 
   const enter = (isInRoom: boolean) => {
     if (!isInRoom || hasEntered) return
     hasEntered = true
-    signal.addEventListener('abort', waitingRoom.enter(openHostStay))
+    signal.addEventListener('abort', waitingRoom.enter(openHostConnection))
   }
   watch(room, ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed, enter, signal)
   watch(

@@ -6,7 +6,7 @@ import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { AUCTION_ROLES } from '../../../records/auction/bidding'
-import type { AuctionDesk } from '../AuctionDesk'
+import type { AuctionBidding } from '../AuctionBidding'
 import { AssignRoleDialog } from './AssignRoleDialog'
 import { AuctionParticipantRow } from './AuctionParticipantRow'
 
@@ -41,7 +41,7 @@ function Filter({ label, choices, value, onChange }: FilterProps) {
 }
 
 interface PanelProps {
-  desk: AuctionDesk
+  desk: AuctionBidding
   participants: readonly AuctionParticipant[]
   ownId: string
   onSendMessage?: (person: { id: string; name: string }) => void

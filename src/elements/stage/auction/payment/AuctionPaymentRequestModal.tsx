@@ -1,6 +1,6 @@
 import { ExternalLink } from 'lucide-react'
 import { useState } from 'react'
-import type { AuctionStanding, WonLot } from '@protocol/room/auctions'
+import type { BidderView, WonLot } from '@protocol/room/auctions'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -18,7 +18,7 @@ import {
   navigateCheckoutTab,
   openCheckoutPlaceholderTab,
 } from '../../../selling/checkoutTab'
-import type { AuctionDesk } from '../AuctionDesk'
+import type { AuctionBidding } from '../AuctionBidding'
 
 type FieldName = 'name' | 'email' | 'line1' | 'line2' | 'city' | 'state' | 'postal_code'
 
@@ -54,8 +54,8 @@ function faultOf({ name, isOptional }: Question, answer: string): string {
 
 interface RequestProps {
   lot: WonLot
-  desk: AuctionDesk
-  standing: AuctionStanding
+  desk: AuctionBidding
+  standing: BidderView
   email: string
   onClose: () => void
 }

@@ -1,6 +1,6 @@
 import { ChevronDown, CircleCheck, Clock, LoaderCircle, Undo2 } from 'lucide-react'
 import { useState } from 'react'
-import type { AuctionPayment, AuctionStanding } from '@protocol/room/auctions'
+import type { AuctionPayment, BidderView } from '@protocol/room/auctions'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
@@ -11,7 +11,7 @@ import { cn } from '@/lib/look/classNames'
 import { formatMoney } from '@/lib/money'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
-import type { AuctionDesk } from '../AuctionDesk'
+import type { AuctionBidding } from '../AuctionBidding'
 import { PaymentDetails } from './PaymentDetails'
 
 const PENDING = { label: text('Payment pending'), Icon: Clock, tone: 'warning', ink: 'text-warning' } as const
@@ -40,8 +40,8 @@ const describeRefund = ({ payment_method_type: method }: AuctionPayment) =>
     : text('The money goes back to the winner. This action cannot be undone.')
 
 interface PanelProps {
-  desk: AuctionDesk
-  standing: AuctionStanding
+  desk: AuctionBidding
+  standing: BidderView
   isHost: boolean
   /** For the winner. */
   onInitiatePayment?: () => void

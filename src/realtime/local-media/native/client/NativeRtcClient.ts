@@ -23,7 +23,7 @@ import { NativeVideoTrack } from './nativeTracks'
 import { USER_GONE } from './RemoteVideo'
 
 /** What a client was joined with. Every join makes a new one. */
-export interface NativeSeat {
+export interface NativeChannel {
   readonly appId: string
   readonly channelName: string
   readonly uid: MediaUid
@@ -51,7 +51,7 @@ export class NativeRtcClient implements MediaClient, UserHost {
   connectionState: ConnectionState = 'DISCONNECTED'
   localTracks: readonly LocalTrack[] = []
   role: ClientRole
-  seat: NativeSeat | null = null
+  seat: NativeChannel | null = null
   ownShareUid: number | null = null
   isShareFrozen = false
   readonly #life = new AbortController()
@@ -185,7 +185,7 @@ export class NativeRtcClient implements MediaClient, UserHost {
   }
 
   /** Hands the engine all that was asked meanwhile. False when the seat is no longer the client's. */
-  markEngineLive(seat: NativeSeat | null): boolean {
+  markEngineLive(seat: NativeChannel | null): boolean {
     if (!seat || seat !== this.seat || !this.#engine) return false
     this.#engine.isLive = true
     for (const { translation, video } of this.users.values()) {

@@ -20,7 +20,7 @@ import { MediaLine } from './MediaLine'
 import { Receiving } from './Receiving'
 import { Sending } from './Sending'
 
-interface Seat {
+interface ChannelClient {
   appId: string
   channel: string
   token: string | null
@@ -47,7 +47,7 @@ export class LocalNetworkClient implements MediaClient {
   readonly #measurements: Measurements
   readonly #sending: Sending
   #role: MediaRole
-  #seat: Seat | null = null
+  client: ChannelClient | null = null
   #line: MediaLine | null = null
   #endJoin: ((error?: MediaError) => void) | null = null
   #giveUp: ReturnType<typeof setTimeout> | undefined
@@ -75,7 +75,7 @@ export class LocalNetworkClient implements MediaClient {
   }
 
   get uid(): MediaUid | null {
-    return this.#seat?.stay ? this.#seat.uid : null
+    return this.client?.stay ? this.client.uid : null
   }
 
   get remoteUsers(): readonly RemoteUser[] {
@@ -96,23 +96,23 @@ export class LocalNetworkClient implements MediaClient {
         'INVALID_OPERATION',
         `The client is already ${this.connectionState.toLowerCase()}.`,
       )
-    const seat: Seat = { appId, channel, token, uid }
-    this.#seat = seat
+    const client: ChannelClient = { appId, channel, token, uid }
+    this.client = client
     this.#setState('CONNECTING')
     try {
       await playFault({ on: 'join', uid, channel })
-      if (this.#seat !== seat) throw leftMeanwhile()
+      if (this.client !== client) throw leftMeanwhile()
       await new Promise<void>((resolve, reject) => {
         this.#endJoin = (error) => (error ? reject(error) : resolve())
-        this.#line = this.#openLine(seat)
+        this.#line = this.#openLine(client)
       })
     } catch (error) {
-      if (this.#seat === seat) this.#end(error instanceof MediaError ? error.code : 'NETWORK_ERROR')
+      if (this.client === client) this.#end(error instanceof MediaError ? error.code : 'NETWORK_ERROR')
       throw error
     } finally {
       this.#endJoin = null
     }
-    return seat.uid ?? 0
+    return client.uid ?? 0
   }
 
   async leave(): Promise<void> {
@@ -139,10 +139,10 @@ export class LocalNetworkClient implements MediaClient {
   }
 
   async renewToken(token: string): Promise<void> {
-    const seat = this.#needSeat()
+    const client = this.#needSeat()
     await playFault({ on: 'renewToken', ...this.#place })
     await this.#line?.tell('renew-token', { token })
-    seat.token = token
+    client.token = token
   }
 
   async publish(tracks: LocalTrack | LocalTrack[]): Promise<void> {
@@ -235,7 +235,7 @@ export class LocalNetworkClient implements MediaClient {
   }
 
   get #place() {
-    return { uid: this.#seat?.uid ?? null, channel: this.#seat?.channel ?? null }
+    return { uid: this.client?.uid ?? null, channel: this.client?.channel ?? null }
   }
 
   #createSending(): Sending {
@@ -257,10 +257,10 @@ export class LocalNetworkClient implements MediaClient {
     })
   }
 
-  #openLine(seat: Seat): MediaLine {
+  #openLine(client: ChannelClient): MediaLine {
     return new MediaLine({
-      describeSelf: () => this.#describeSelf(seat),
-      onEntered: (channel) => this.#enter(seat, channel),
+      describeSelf: () => this.#describeSelf(client),
+      onEntered: (channel) => this.#enter(client, channel),
       onRefused: (error) => {
         if (this.#endJoin) this.#endJoin(error)
         else this.#end(error.code)
@@ -270,7 +270,7 @@ export class LocalNetworkClient implements MediaClient {
     })
   }
 
-  #describeSelf({ appId, channel, token, uid, stay }: Seat): JoinRequest {
+  #describeSelf({ appId, channel, token, uid, stay }: ChannelClient): JoinRequest {
     const { mode } = this.#options
     const self = { appId, channel, token, uid, mode, role: this.#role, ...this.#sending.state }
     return stay ? { ...self, stay } : self
@@ -303,12 +303,12 @@ export class LocalNetworkClient implements MediaClient {
     }
   }
 
-  #enter(seat: Seat, { stay, uid, members, now }: JoinedChannel) {
-    if (this.#seat !== seat) return
+  #enter(client: ChannelClient, { stay, uid, members, now }: JoinedChannel) {
+    if (this.client !== client) return
     clearTimeout(this.#giveUp)
-    const isFirst = seat.stay === undefined
-    seat.stay = stay
-    if (seat.uid === null || !isSameUid(seat.uid, uid)) seat.uid = uid
+    const isFirst = client.stay === undefined
+    client.stay = stay
+    if (client.uid === null || !isSameUid(client.uid, uid)) client.uid = uid
     this.#aheadMs = now - Date.now()
     this.#measurements.start()
     this.#setState('CONNECTED')
@@ -319,7 +319,7 @@ export class LocalNetworkClient implements MediaClient {
     nextTurn(() => {
       const early = this.#early ?? []
       this.#early = null
-      if (this.#seat === seat) for (const act of early) act()
+      if (this.client === client) for (const act of early) act()
     })
   }
 
@@ -334,7 +334,7 @@ export class LocalNetworkClient implements MediaClient {
 
   #end(reason: string) {
     clearTimeout(this.#giveUp)
-    this.#seat = null
+    this.client = null
     this.#early = null
     this.#line?.close()
     this.#line = null
@@ -358,12 +358,12 @@ export class LocalNetworkClient implements MediaClient {
   }
 
   async #tellSent(): Promise<void> {
-    if (this.#seat?.stay) await this.#line?.tell('send', this.#sending.state)
+    if (this.client?.stay) await this.#line?.tell('send', this.#sending.state)
   }
 
-  #needSeat(): Seat {
-    if (!this.#seat) throw new MediaError('INVALID_OPERATION', 'The client is not joined to a channel.')
-    return this.#seat
+  #needSeat(): ChannelClient {
+    if (!this.client) throw new MediaError('INVALID_OPERATION', 'The client is not joined to a channel.')
+    return this.client
   }
 
   #needConnected() {

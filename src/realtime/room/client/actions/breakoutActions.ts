@@ -3,7 +3,7 @@ import { importSpare } from '@/lib/lazy/loadFailure'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import { BREAKOUT_ROOM_REQUEST_LIMIT } from '../../records/breakouts'
-import { readBreakoutPlace } from '../breakouts/readBreakoutPlace'
+import { readOwnBreakout } from '../breakouts/readOwnBreakout'
 import type { Room } from '../Room'
 import { currentScope } from '../state/stages'
 import type { BreakoutActions, BreakoutPerson, OnBreakoutAnswer, RequestOutcome } from './RoomActions'
@@ -29,7 +29,7 @@ export function createBreakoutActions(room: Room): BreakoutActions {
   }
 
   const move = (person: BreakoutPerson | null | undefined, roomId: string, sessionStartedAt?: number) => {
-    const place = readBreakoutPlace(person)
+    const place = readOwnBreakout(person)
     if (!isReady() || !place || !roomId) return false
     const assignment = { meetingId, ...place, roomId, immediate: true }
     if (sessionStartedAt === undefined) {

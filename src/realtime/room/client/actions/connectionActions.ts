@@ -1,5 +1,5 @@
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import { describeOwnSeat } from '../connection/joinPayload'
+import { describeOwnParticipant } from '../connection/joinPayload'
 import { listSeenRemovals } from '../connection/seenRemovals'
 import type { Room } from '../Room'
 import type { RoomClient } from '../RoomClient'
@@ -17,7 +17,7 @@ export function createConnectionActions(room: Room & Lifecycle): ConnectionActio
   return {
     emitMediaState: room.noteMediaState,
     emitParticipantPresence({ role = null, ...overrides } = {}, onAnswer) {
-      const presence = { ...describeOwnSeat(room), ...overrides, role, meetingId }
+      const presence = { ...describeOwnParticipant(room), ...overrides, role, meetingId }
       if (onAnswer) socket.emit('meeting-state:presence-update', presence, onAnswer)
       else socket.emit('meeting-state:presence-update', presence)
     },

@@ -4,7 +4,7 @@ import { translate } from '@/lib/language/translate'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import type { BreakoutFailure, BreakoutPlan } from '../actions/RoomActions'
 import type { Room } from '../Room'
-import { type BreakoutPlace, readBreakoutPlace } from './readBreakoutPlace'
+import { type OwnBreakout, readOwnBreakout } from './readOwnBreakout'
 
 const BULK_WAIT_MS = 8_000
 /** Room by room only as many are made; with more, a server that did not answer once would be flooded. */
@@ -24,14 +24,14 @@ function readBreakoutSettings(plan: BreakoutPlan): BreakoutSettings {
 interface PlannedRoom {
   name: string
   timerMinutes?: number
-  participants: BreakoutPlace[]
+  participants: OwnBreakout[]
 }
 
 const readRooms = ({ rooms, useIndividualTimers }: BreakoutPlan): PlannedRoom[] =>
   rooms.map(({ name, timerMinutes, participants = [] }) => ({
     name,
     ...(useIndividualTimers && timerMinutes ? { timerMinutes: Math.max(1, timerMinutes) } : {}),
-    participants: participants.map(readBreakoutPlace).filter((place) => place !== null),
+    participants: participants.map(readOwnBreakout).filter((place) => place !== null),
   }))
 
 /** The next breakout session that fits; null when none comes in time. Asks for one at once. */

@@ -11,7 +11,7 @@ import { launchOf } from './launches'
 import { listSeenRemovals } from './seenRemovals'
 
 /** Who this page is and what lets it in, as it stands at this moment. */
-export function describeOwnSeat({ inputs, seat, authSource, gateway }: Room) {
+export function describeOwnParticipant({ inputs, seat, authSource, gateway }: Room) {
   const { meetingId, recorderReadyToken, registrationToken = null } = inputs
   return {
     meetingId,
@@ -59,7 +59,7 @@ export function makeJoinPayload(room: Room, joinAttemptId: number): JoinPayload 
   const launchScheduledMeetingId = launchOf(room)
   const resumeSessionId = room.getSessionId()
   return {
-    ...describeOwnSeat(room),
+    ...describeOwnParticipant(room),
     roomSplit: getRoomSplit(meetingId),
     visitInvite: takeVisitInviteToken(meetingId),
     ...(launchScheduledMeetingId ? { launchScheduledMeetingId } : {}),

@@ -5,7 +5,7 @@ import { mergeParticipantsSync } from '../../records/participants/mergeParticipa
 import type { Joining } from '../connection/Joining'
 import type { Room, RosterChange } from '../Room'
 import type { RoomSnapshot } from '../state/RoomState'
-import { changePeople, type People, withoutFormerSeats } from './mergePeople'
+import { changePeople, type People, withoutFormerIds } from './mergePeople'
 
 /** So long after a connection a list that lacks this person may be older than their join. */
 const OWN_SEAT_GRACE_MS = 5_000
@@ -58,7 +58,7 @@ export class Roster {
     const { agoraUid } = this.#room.seat
     const { participantId } = this.#room.inputs
     const own = { agoraUid, participantId, keepUntil: this.#keepOwnUntil }
-    const merged: People = mergeParticipantsSync(withoutFormerSeats(held, incoming), incoming, own)
+    const merged: People = mergeParticipantsSync(withoutFormerIds(held, incoming), incoming, own)
     if (!isRepair) return merged
     // A repair knows who is there, but not whose link is up right now.
     const entries = Object.entries(merged).map(([uid, person]) => {

@@ -7,7 +7,7 @@ import { without } from '../state/without'
 export type People = Readonly<Record<string, RoomParticipant>>
 
 /** Leaves out those whom the newer list has under another media uid: one person is one entry. */
-export function withoutFormerSeats(people: People, newer: People): People {
+export function withoutFormerIds(people: People, newer: People): People {
   const seatOf = new Map(Object.entries(newer).map(([uid, person]) => [person.participantId, uid]))
   const kept = Object.entries(people).filter(([uid, { participantId }]) => {
     const seat = participantId ? seatOf.get(participantId) : undefined
@@ -18,7 +18,7 @@ export function withoutFormerSeats(people: People, newer: People): People {
 
 /** Two lists of the same room, the second one newer. */
 export const mergePeople = (people: People, newer: People): People =>
-  mergeParticipantMaps(withoutFormerSeats(people, newer), newer)
+  mergeParticipantMaps(withoutFormerIds(people, newer), newer)
 
 function withJoined(people: People, person: RoomParticipant): People {
   const uid = person.agoraUid
@@ -27,7 +27,7 @@ function withJoined(people: People, person: RoomParticipant): People {
     !!known?.participantId &&
     !!person.participantId &&
     !isSameIdText(known.participantId, person.participantId)
-  const others = withoutFormerSeats(people, { [uid]: person })
+  const others = withoutFormerIds(people, { [uid]: person })
   if (!known || isOther) return { ...others, [uid]: person }
   const { role, isHost, connectionState, disconnectedAt, joinedAt, micMuted, callInterrupted } = person
   const [merged = person] = Object.values(mergeParticipantMaps({ [uid]: known }, { [uid]: person }))

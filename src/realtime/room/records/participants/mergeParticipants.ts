@@ -68,7 +68,7 @@ export function keepRealParticipantName<Person extends MeetingParticipant>(
   return namedAt(current) > 0 ? { ...named, nameUpdatedAt: namedAt(current) } : named
 }
 
-export interface LocalSeat {
+export interface LocalParticipant {
   agoraUid: string | number | null | undefined
   participantId: string | null | undefined
   /** Until then the own record stays although the room's list lacks it. */
@@ -82,7 +82,7 @@ export interface LocalSeat {
 export function mergeParticipantsSync<Person extends MeetingParticipant>(
   current: ParticipantMap<Person>,
   incoming: ParticipantMap<Person>,
-  local: LocalSeat,
+  local: LocalParticipant,
   now = Date.now(),
 ): Record<string, Person> {
   const isLocal = ([uidKey, person]: [string, Person]) =>

@@ -1,0 +1,195 @@
+import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
+import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
+import { isSamePerson, type PersonKey } from '../people/personKey'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { isOnlyCounted } from '../rooms/personForOthers'
+import type { Participant } from '../rooms/participant'
+import { runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
+
+/** The open breakout room that somebody sits in or, as one of those who run the meeting, visits; null for the main room. */
+export function breakoutOf(state: RoomState, participant: Participant): BreakoutRoom | null {
+  const { breakouts } = state
+  const { agoraUid } = participant.person
+  if (breakouts?.status !== 'active') return null
+  const open = breakouts.rooms.filter(({ isActive }) => isActive)
+  const mayVisit = runsRoom(state, participant)
+  return (
+    open.find(({ visitingHostUids }) => mayVisit && visitingHostUids.includes(agoraUid)) ??
+    open.find(({ participants }) => participants.some(({ odId }) => odId === agoraUid)) ??
+    null
+  )
+}
+
+/** Whether guests sit in breakout rooms: they do not hear what is said in the main one. */
+export const areGuestsApart = ({ state, participants }: LiveRoom): boolean =>
+  state !== null &&
+  [...participants.values()].some(
+    (participant) => !runsRoom(state, participant) && breakoutOf(state, participant) !== null,
+  )
+
+/** Whether somebody sits in a breakout room, on whichever page, or has left the meeting from there. */
+export function isSentAway(
+  { state, participants }: LiveRoom,
+  personKeys: readonly PersonKey[] = [],
+): boolean {
+  if (state?.breakouts?.status !== 'active') return false
+  const { leftBreakouts = {}, breakouts } = state
+  const isTheirs = (participantId: string) => isSamePerson(state.personKeys[participantId], personKeys)
+  const sitsThere = (participant: Participant) =>
+    !runsRoom(state, participant) && breakoutOf(state, participant) !== null
+  const isOpen = (id: string) => breakouts.rooms.some(({ isActive, roomId }) => isActive && roomId === id)
+  return (
+    [...participants.values()].some(
+      (participant) => isTheirs(participant.person.participantId) && sitsThere(participant),
+    ) ||
+    Object.entries(leftBreakouts).some(([participantId, roomId]) => isTheirs(participantId) && isOpen(roomId))
+  )
+}
+
+/** A breakout room is open to the people in it, and to those who run the meeting. */
+export const isBreakoutOpenTo = (state: RoomState, participant: Participant, roomId: string): boolean =>
+  state.breakouts?.rooms.some((one) => one.roomId === roomId) === true &&
+  (runsRoom(state, participant) || breakoutOf(state, participant)?.roomId === roomId)
+
+/** Whether somebody is at the main stage: from a breakout room, only those who run the meeting, or share their screen there. */
+export const isMainStageOpenTo = (state: RoomState, participant: Participant): boolean =>
+  runsRoom(state, participant) ||
+  breakoutOf(state, participant) === null ||
+  state.stages['']?.screenShare.presenterId === participant.person.participantId
+
+/** Tells the people in the same room as somebody: the main one, or their breakout room. `shown` is for those who do not run it. */
+export function tellNeighbours<Name extends RoomNoticeName>(
+  room: LiveRoom,
+  participant: Participant,
+  name: Name,
+  notice: RoomNotices[Name],
+  shown: RoomNotices[Name],
+) {
+  const { state } = room
+  if (state?.breakouts?.status !== 'active') {
+    room.tell(name, notice, { to: 'managers', except: participant })
+    return room.tell(name, shown, { to: 'others', except: participant })
+  }
+  const own = breakoutOf(state, participant)
+  for (const other of room.participants.values()) {
+    if (other !== participant && breakoutOf(state, other) === own)
+      room.tellOne(other, name, runsRoom(state, other) ? notice : shown)
+  }
+}
+
+/** All rooms with their people. Whoever is only counted has a name there for those alone who run the meeting. */
+export function breakoutsFor(
+  { state, uidOwners }: LiveRoom,
+  breakouts: BreakoutSession,
+  reader: { runsRoom: boolean },
+): BreakoutSession {
+  if (reader.runsRoom || !state?.hostControls.peopleListHidden) return breakouts
+  const isNameless = (uid: string) => isOnlyCounted(state, uidOwners.get(uid) ?? '')
+  const rooms = breakouts.rooms.map((one) => ({
+    ...one,
+    participants: one.participants.map((member) =>
+      isNameless(member.odId) ? { ...member, odName: '' } : member,
+    ),
+  }))
+  return { ...breakouts, rooms }
+}
+
+/** Every change sends the whole session: it is small, and pages find their own room in it. */
+export function tellOfBreakouts(room: LiveRoom, breakouts: BreakoutSession) {
+  room.tell('breakout:session-updated', breakouts, { to: 'managers' })
+  room.tell('breakout:session-updated', breakoutsFor(room, breakouts, { runsRoom: false }), { to: 'others' })
+}
+
+const tellOfPlaces = (room: LiveRoom) =>
+  room.tellInSteps('breakouts', () => {
+    if (room.state?.breakouts) tellOfBreakouts(room, room.state.breakouts)
+  })
+
+/**
+ * Somebody has left the meeting: nobody waits for them in a breakout room, or goes there to help them. Whoever only lost
+ * their link keeps the seat, and comes back to their group.
+ */
+export function leaveBreakouts(room: LiveRoom, participant: Participant, keepsSeat: boolean) {
+  const { state } = room
+  const breakouts = state?.breakouts
+  const { agoraUid, participantId } = participant.person
+  // On a new page they have a seat of their own.
+  const isBack =
+    !!breakouts &&
+    [...room.participants.values()].some(({ person }) =>
+      state.attendance?.[person.participantId]?.otherIds?.includes(participantId),
+    )
+  const left = state && !isBack && !runsRoom(state, participant) ? breakoutOf(state, participant) : null
+  if (state && left) state.leftBreakouts = { ...state.leftBreakouts, [participantId]: left.roomId }
+  const isThere = breakouts?.rooms.some(
+    ({ participants, visitingHostUids }) =>
+      visitingHostUids.includes(agoraUid) || participants.some(({ odId }) => odId === agoraUid),
+  )
+  if (!breakouts || !isThere) return
+  for (const one of breakouts.rooms) {
+    one.visitingHostUids = one.visitingHostUids.filter((uid) => uid !== agoraUid)
+    one.participants = one.participants.flatMap((member) => {
+      if (member.odId !== agoraUid) return member
+      return keepsSeat && !isBack ? { ...member, helpRequestedAt: null } : []
+    })
+  }
+  tellOfPlaces(room)
+}
+
+/** Somebody's page has come back under another media uid: they are still where a host has sent them. */
+export function keepBreakoutAssignment(room: LiveRoom, before: string, now: string) {
+  const breakouts = room.state?.breakouts
+  const member = breakouts?.rooms
+    .flatMap(({ participants }) => participants)
+    .find(({ odId }) => odId === before)
+  if (!breakouts || !member) return
+  member.odId = now
+  tellOfPlaces(room)
+}
+
+/** The ids under which somebody has come, on this page and on others: the later one knows of the earlier. */
+export const pagesOf = ({ attendance = {} }: RoomState, participantId: string): string[] => [
+  participantId,
+  ...(attendance[participantId]?.otherIds ?? []),
+  ...Object.keys(attendance).filter((id) => attendance[id]?.otherIds?.includes(participantId)),
+]
+
+/**
+ * Whom a host has sent to a breakout room is still there on a new page. Else whoever waits in it, sees nobody and opens the link
+ * again would walk in on what is said without them.
+ */
+export function returnToBreakout(room: LiveRoom, { person }: Participant, now: number) {
+  const { state } = room
+  const { participantId, agoraUid, name } = person
+  if (state?.breakouts?.status !== 'active') return
+  const { leftBreakouts = {}, breakouts } = state
+  const ids = pagesOf(state, participantId)
+  // Of those who are there still, hosts move the latest page; the places of closed ones are kept for a while.
+  const [latest] = ids
+    .flatMap((id) => (id === participantId ? [] : (room.placeOf(id) ?? [])))
+    .toSorted((one, other) => (other.cameAt ?? 0) - (one.cameAt ?? 0))
+  const leftId = ids.map((id) => leftBreakouts[id]).find((one) => one !== undefined)
+  const roomId = leftId ?? (latest && breakoutOf(state, latest)?.roomId)
+  state.leftBreakouts = Object.fromEntries(Object.entries(leftBreakouts).filter(([id]) => !ids.includes(id)))
+  const target = breakouts.rooms.find((one) => one.isActive && one.roomId === roomId)
+  if (!target || target.participants.some(({ odId }) => odId === agoraUid)) return
+  // The seat that was kept for a lost link is this one.
+  const isLeft = (odId: string) =>
+    !room.participants.has(odId) && ids.includes(room.uidOwners.get(odId) ?? '')
+  target.participants = [
+    ...target.participants.filter(({ odId }) => !isLeft(odId)),
+    { odId: agoraUid, odName: name ?? 'Guest', role: 'participant', joinedAt: now, helpRequestedAt: null },
+  ]
+  tellOfPlaces(room)
+}
+
+/** Keeps no seat any more for those whose link was lost. */
+export function freeKeptAssignments(room: LiveRoom) {
+  const breakouts = room.state?.breakouts
+  if (!breakouts) return
+  delete room.state?.leftBreakouts
+  for (const one of breakouts.rooms)
+    one.participants = one.participants.filter(({ odId }) => room.participants.has(odId))
+  tellOfPlaces(room)
+}

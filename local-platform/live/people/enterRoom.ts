@@ -1,0 +1,79 @@
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
+import type { JoinPayload } from '@protocol/room/events'
+import { keepBreakoutAssignment } from '../breakouts/breakoutAssignments'
+import type { LivePlatform } from '../live'
+import type { Participant } from '../rooms/participant'
+import { isOfEventOnly } from '../rooms/roomRecords'
+import { eventOf } from '../session/openRoom'
+import { shortText } from '../socket/roomCaller'
+import type { Entrant } from './identifyEntrant'
+import { leaveRoom } from './leaveRoom'
+import { personKeysOf } from './personKey'
+import { pictureOf } from './pictureOf'
+import { provedEmailOf } from './provedEmail'
+import { noteGuest } from './talks'
+
+/** The event for which a host has come, if the room holds another one. */
+function awaitedEventOf(live: LivePlatform, entrant: Entrant, payload: JoinPayload): string | undefined {
+  const id = eventOf(live, entrant, payload)
+  return id !== entrant.room.state?.eventId ? id : undefined
+}
+
+/** Seats a person, or seats them again with all that the room knew of them. */
+export function enterRoom(
+  live: LivePlatform,
+  entrant: Entrant,
+  payload: JoinPayload,
+  before: Participant | null,
+): Participant {
+  const { room, grant, caller, standing } = entrant
+  const { participantId, agoraUid } = grant
+  if (before && before.person.agoraUid !== agoraUid) {
+    leaveRoom(live, room, before, 'account_uid_rekey')
+    keepBreakoutAssignment(room, before.person.agoraUid, agoraUid)
+  }
+  const known = before?.person
+  const name = known?.nameUpdatedAt
+    ? known.name
+    : cleanDisplayName(payload.participantName) || known?.name || 'Guest'
+  noteGuest(live, { room, grant, standing }, name)
+  before?.stay?.()
+  const record = live.rooms.find(room.id)?.record
+  const now = live.platform.clock.now()
+  const participant: Participant = {
+    person: {
+      participantId,
+      agoraUid,
+      name,
+      displayName: name,
+      nameUpdatedAt: known?.nameUpdatedAt ?? 0,
+      isHost: false,
+      role: null,
+      accountUserId: caller?.user.id ?? grant.accountUserId,
+      avatar: pictureOf(live.platform, caller?.user),
+      joinedAt: known?.joinedAt ?? now,
+      micMuted: known?.micMuted ?? false,
+      callInterrupted: payload.callInterrupted === true,
+      connectionState: 'connected',
+      disconnectedAt: null,
+    },
+    cameAt: before ? before.cameAt : now,
+    cameFor: payload.launchScheduledMeetingId ? awaitedEventOf(live, entrant, payload) : before?.cameFor,
+    personKey: personKeysOf(grant)[0],
+    email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
+    signInId: caller?.signIn.id ?? grant.signInId,
+    standing,
+    isOfEventOnly: record && isOfEventOnly(caller, record),
+    clientSessionId: shortText(payload.clientSessionId, 128),
+    joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
+    presenterKey: before?.presenterKey ?? live.platform.records.nextId(),
+    forceMuteVersion: before?.forceMuteVersion ?? null,
+    mayUnmute: before?.mayUnmute,
+    mayShowCamera: before?.mayShowCamera,
+    isCameraHeld: before?.isCameraHeld,
+    socket: before?.socket ?? null,
+    stay: null,
+  }
+  room.participants.set(agoraUid, participant)
+  return participant
+}

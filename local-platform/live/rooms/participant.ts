@@ -1,0 +1,57 @@
+import type { RoomParticipant } from '@protocol/room/records'
+import type { Socket } from 'socket.io'
+import type { PersonKey } from '../people/personKey'
+import type { Standing } from './roomRecords'
+
+/** One person's place in a session, as it outlives a restart. */
+export interface ParticipantRecord {
+  /** As everybody in the room sees the person. */
+  person: RoomParticipant & { participantId: string }
+  /** Absent in sessions of earlier versions. */
+  cameAt?: number
+  /** Stays the same on every page of this person, unlike the participant id. */
+  personKey: PersonKey
+  email: string | null
+  /** The sign-in by which the person's account came. */
+  signInId?: string | null
+  standing: Standing
+  /** The event for which this host has come, while the room held something else. */
+  cameFor?: string
+  /** As a co-host of the event that is held: what was there before it is not for them. */
+  isOfEventOnly?: boolean
+  /** The page that holds the place: it keeps this id over all of its connections. */
+  clientSessionId: string
+  /** The latest join of that page that is stored. */
+  joinAttemptId: number
+  /** Tells the page that presents a deck from others of the same person. */
+  presenterKey: string
+  /** The mute that the person has not lifted yet; told again after each join. */
+  forceMuteVersion: number | null
+  /** A host lets this person speak though attendees are kept muted; told again after each join. */
+  mayUnmute?: boolean
+  /** The same for their camera while cameras are kept off. */
+  mayShowCamera?: boolean
+  /** While this person's controls are locked the camera stays off: it was off, or a host has switched it off. */
+  isCameraHeld?: boolean
+  /** The link is lost because the page was closed or loaded anew, so it does not come back by itself. */
+  isPageClosed?: boolean
+}
+
+export interface Participant extends ParticipantRecord {
+  socket: Socket | null
+  /** Calls off the departure of somebody whose link was lost. */
+  stay: (() => void) | null
+  hasTakenPart?: boolean
+}
+
+/** How long a page may take to load anew. */
+const RELOAD_MS = 5_000
+
+/** Whether somebody is there, or may be back by themselves: whoever has closed the page is not. */
+export const isExpected = ({ socket, person, isPageClosed }: Participant, now: number): boolean =>
+  socket !== null || !isPageClosed || now < (person.disconnectedAt ?? 0) + RELOAD_MS
+
+export function participantRecordOf(participant: Participant): ParticipantRecord {
+  const { socket: _, stay: __, hasTakenPart: ___, ...record } = participant
+  return record
+}

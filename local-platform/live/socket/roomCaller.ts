@@ -1,0 +1,44 @@
+import { cutText, textOf } from '@protocol/fields'
+import type { RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
+import type { LivePlatform } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Participant } from '../rooms/participant'
+import { roleOf, runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
+import { Denied, notAllowed } from './denied'
+
+/** Who asks for something in a room: a page that has joined, and the session it is in. */
+export interface RoomCaller {
+  live: LivePlatform
+  room: LiveRoom
+  state: RoomState
+  participant: Participant
+  /** The participant id: what the room knows this person by. */
+  id: string
+}
+
+/** What a room does when a page asks for it. Whoever may not gets `Denied`. */
+export type Handlers = {
+  [Name in RoomRequestName]?: (
+    payload: RoomPayload<Name>,
+    caller: RoomCaller,
+  ) => RoomAnswer<Name> | Promise<RoomAnswer<Name>>
+}
+
+export function needManager({ state, participant }: RoomCaller) {
+  if (!runsRoom(state, participant)) throw notAllowed()
+}
+
+export function needHost({ state, id }: RoomCaller) {
+  if (roleOf(state, id) !== 'owner') throw notAllowed()
+}
+
+/** A text or number of a payload as text, cut to what belongs into such a field. Unlike `textOf` it has a length. */
+export const shortText = (value: unknown, longest = 500): string =>
+  cutText(typeof value === 'number' ? String(value) : textOf(value), longest)
+
+/** What pages make for each other is kept as it is, but not without end. */
+export function needSize<Value>(value: Value, largest: number): Value {
+  if (value !== undefined && JSON.stringify(value).length > largest) throw new Denied('too_large')
+  return value
+}

@@ -1,0 +1,69 @@
+import type { WaitingRoomMessage, WaitingRoomRequests } from '@protocol/room/waitingRoom'
+import type { RoomStore } from '@/realtime/room/client/state/RoomStore'
+import type { WaitingRoomSocket } from '../socket/createWaitingRoomSocket'
+import type { AdmissionVerdict } from './judgeAdmission'
+
+/** What a screen shows of the waiting. */
+export interface GuestState extends AdmissionVerdict {
+  messages: readonly WaitingRoomMessage[]
+  /** Null while nobody knows. */
+  hostOnline: boolean | null
+  /** They were in the lobby of a session that has ended since. */
+  isBetweenSessions: boolean
+  /** The server has not been able to take the guest for a while. */
+  policyDelayed: boolean
+  roomServiceUnavailable: boolean
+  /** The guest has just asked again. */
+  retryCoolingDown: boolean
+}
+
+export const INITIAL_GUEST_STATE: GuestState = {
+  status: 'idle',
+  denial: null,
+  registrationEmailsEnabled: null,
+  messages: [],
+  hostOnline: null,
+  isBetweenSessions: false,
+  policyDelayed: false,
+  roomServiceUnavailable: false,
+  retryCoolingDown: false,
+}
+
+/** The place in front of a room. Another one is another stay. */
+export interface GuestTarget {
+  meetingId: string
+  odId: string
+  webinarId?: string | null
+  registrationToken?: string | null
+}
+
+/** Who waits there; read anew whenever it is sent. */
+export interface GuestPerson {
+  odName: string
+  odAvatar?: string | null
+  odEmail?: string | null
+  warmHandoff?: { handoffId: string; claimSecret: string } | null
+}
+
+type JoinPayload = WaitingRoomRequests['join-waiting-room']['payload']
+export type MoveFields = Pick<JoinPayload, 'lobbyMove' | 'cancelLobbyMovesThrough'>
+
+interface JoinSender {
+  emit: (event: 'join-waiting-room', payload: JoinPayload) => unknown
+}
+
+/** One stay in the waiting room, from the first connection until the guest is gone. */
+export interface GuestConnection {
+  readonly place: GuestTarget
+  readonly person: () => GuestPerson
+  readonly store: RoomStore<GuestState>
+  readonly socket: WaitingRoomSocket
+  /** Aborts when the guest leaves. */
+  readonly life: AbortSignal
+  /** Whether the guest is there and still wants in. */
+  readonly isWaiting: () => boolean
+  /** Takes the place, or confirms it: joining again is harmless. */
+  readonly join: (move?: MoveFields, connection?: JoinSender) => void
+  /** Whether a notice is about this room; those that name none are. */
+  readonly isOurs: (notice: { meetingId?: string } | undefined) => boolean
+}

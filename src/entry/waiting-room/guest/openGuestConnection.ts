@@ -1,0 +1,76 @@
+import { installHandshakeRetry } from '@/realtime/room/socket/installHandshakeRetry'
+import { sayGoodbye } from '@/realtime/room/socket/sayGoodbye'
+import { createWaitingRoomSocket } from '../socket/createWaitingRoomSocket'
+import type { WaitingRoomGateway } from '../socket/WaitingRoomGateway'
+import { followAnnouncements } from './followAnnouncements'
+import { followAnswers } from './followAnswers'
+import { followHostChat } from './followHostChat'
+import { followHostPresence } from './followHostPresence'
+import { followServerMoves } from './followServerMoves'
+import type { GuestConnection } from './GuestConnection'
+import { isWaitingOver } from './judgeAdmission'
+import { makeJoinPayload } from './makeJoinPayload'
+import { rejoinWhenBack } from './rejoinWhenBack'
+
+interface Opening extends Pick<GuestConnection, 'place' | 'person' | 'store'> {
+  gateway: WaitingRoomGateway
+  /** The refusal after which the guest asks again. */
+  deniedEventId: string | null
+}
+
+export interface OpenGuestConnection extends GuestConnection {
+  /** Gives the place up. */
+  readonly leave: () => void
+}
+
+export function openGuestConnection({
+  place,
+  person,
+  store,
+  gateway,
+  deniedEventId,
+}: Opening): OpenGuestConnection {
+  const { meetingId, odId } = place
+  const ending = new AbortController()
+  const life = ending.signal
+  const isWaiting = () => !life.aborted && !isWaitingOver(store.get().status)
+  const socket = createWaitingRoomSocket({ canMove: isWaiting, open: gateway.open })
+  const stopRetrying = installHandshakeRetry(socket, { label: 'WaitingRoom', shouldRetry: isWaiting })
+
+  const connection: GuestConnection = {
+    place,
+    person,
+    store,
+    socket,
+    life,
+    isWaiting,
+    join: (move, connection = socket) =>
+      connection.emit(
+        'join-waiting-room',
+        makeJoinPayload({
+          place,
+          person: person(),
+          move,
+          deniedEventId,
+          authToken: gateway.getAuthToken(),
+        }),
+      ),
+    isOurs: (notice) => !notice?.meetingId || notice.meetingId === meetingId,
+  }
+  const joinOnceMore = followAnswers(connection)
+  followHostPresence(connection, joinOnceMore)
+  followHostChat(connection)
+  followServerMoves(connection)
+  followAnnouncements(connection)
+  rejoinWhenBack(connection)
+
+  const leave = () => {
+    if (life.aborted) return
+    ending.abort()
+    stopRetrying()
+    socket.cancelReleaseMove?.()
+    socket.removeAllListeners()
+    void sayGoodbye(socket, 'leave-waiting-room', { meetingId, odId })
+  }
+  return { ...connection, leave }
+}

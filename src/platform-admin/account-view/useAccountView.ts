@@ -1,0 +1,118 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import type { AccountViewScreenId } from '@protocol/staff'
+import { useQuery } from '@tanstack/react-query'
+import { useEffect, useMemo, useReducer, useState } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+import { useAction } from '@/components/actions/useAction'
+import type { WorkspaceAccount } from '@/console/data/account'
+import { normalizeApiRecord } from '@/lib/api/recordSpellings'
+import type { AccountViewVisit } from '@/recordings/library/libraryPage'
+import { platformAdminApi } from '../client'
+
+/** What comes with every screen. */
+export interface AccountView {
+  customer: { id: string; name: string; email: string; role: string }
+  account: WorkspaceAccount
+  expiresAt: string
+}
+
+/** What stands under the warning strip. */
+export type AccountViewContent =
+  | { at: 'loading' | 'ended' | 'exiting' }
+  | { at: 'failed'; error: Error; retry: () => void }
+  | { at: 'showing'; visit: AccountView; screen: AnyRecord }
+
+/** Whether a failure says that the server no longer serves the visit. */
+const isAccountViewGone = (error: unknown): boolean =>
+  [401, 403, 404].includes(Number(recordOf(error).status))
+
+/** Whether the refusal of a view-only link is about the visit, and not just about that recording. */
+export function endsAccountViewOnShare(error: unknown): boolean {
+  const { status, code } = recordOf(error)
+  if (status === 401 || code === 'VIEW_AS_ENDED' || code === 'VIEW_AS_MFA_REQUIRED') return true
+  return status === 403 && code !== 'VIEW_AS_SHARE_BLOCKED'
+}
+
+/** Timers stand still in a sleeping tab, so the time is looked at again when the page comes back. */
+function useExpiry(expiresAt: string | undefined, onExpired: () => void) {
+  useEffect(() => {
+    if (!expiresAt) return undefined
+    const leftMs = () => Date.parse(expiresAt) - Date.now()
+    const timer = setTimeout(onExpired, Math.max(0, leftMs()))
+    const check = () => leftMs() <= 0 && onExpired()
+    document.addEventListener('visibilitychange', check)
+    return () => {
+      clearTimeout(timer)
+      document.removeEventListener('visibilitychange', check)
+    }
+  }, [expiresAt, onExpired])
+}
+
+/** Ends the visit on the server, and returns to the user whom it was started from. */
+function useExit(visitId: string, customerId: string | undefined) {
+  const navigate = useNavigate()
+  const { adminSearch } = recordOf(useLocation().state)
+  function leave() {
+    const query = new URLSearchParams(typeof adminSearch === 'string' ? adminSearch : '')
+    query.set('tab', 'system')
+    query.set('platformTab', 'users')
+    if (customerId && !query.has('platformUser')) query.set('platformUser', customerId)
+    void navigate(`/Dashboard?${query}`, { replace: true })
+  }
+  const end = () =>
+    platformAdminApi.endAccountView(visitId).catch((error: unknown) => {
+      if (!isAccountViewGone(error)) throw error
+    })
+  return useAction(end, { showsErrorInPlace: true, onDone: leave })
+}
+
+function openRequests(visitId: string, end: () => void) {
+  const endingIf = (ends: (error: unknown) => boolean) => (error: unknown) => {
+    if (ends(error)) end()
+    throw error
+  }
+  const read = (screen: AccountViewScreenId, params: Record<string, string>, signal: AbortSignal) =>
+    platformAdminApi.accountView(visitId, screen, params, signal).catch(endingIf(isAccountViewGone))
+  const library: AccountViewVisit = {
+    id: visitId,
+    read: (params, signal) => read('recordings', params, signal),
+    copyViewOnlyLink: (recordingId) =>
+      platformAdminApi
+        .copyAccountViewRecordingLink(visitId, recordingId)
+        .catch(endingIf(endsAccountViewOnShare)),
+  }
+  return { read, library }
+}
+
+/** One visit and the screen that is chosen. Once it has ended, no late answer revives it. */
+export function useAccountView(visitId: string, screenId: AccountViewScreenId) {
+  const [hasEnded, end] = useReducer(() => true, false)
+  const [visit, setVisit] = useState<AccountView | null>(null)
+  const { read, library } = useMemo(() => openRequests(visitId, end), [visitId])
+  const exit = useExit(visitId, visit?.customer.id)
+  useExpiry(visit?.expiresAt, end)
+
+  // The recordings library asks for its own pages.
+  const isLoadedHere = screenId !== 'recordings'
+  const query = useQuery({
+    queryKey: ['account-view', visitId, screenId],
+    async queryFn({ signal }) {
+      const { screen, ...rest } = await read(screenId, {}, signal)
+      if (!signal.aborted) setVisit(rest as unknown as AccountView)
+      return recordOf(normalizeApiRecord(screen))
+    },
+    enabled: isLoadedHere && !hasEnded,
+    retry: false,
+    gcTime: 0,
+  })
+
+  function describe(): AccountViewContent {
+    if (hasEnded) return { at: 'ended' }
+    if (query.isError && !query.isFetching)
+      return { at: 'failed', error: query.error, retry: () => void query.refetch() }
+    if (exit.isBusy) return { at: 'exiting' }
+    const screen = isLoadedHere ? query.data : {}
+    return visit && screen ? { at: 'showing', visit, screen } : { at: 'loading' }
+  }
+  return { visit, content: describe(), library, exit }
+}
