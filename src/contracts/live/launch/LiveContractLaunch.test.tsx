@@ -31,8 +31,9 @@ async function openForm(launch = vi.fn<LiveContractsClient['launch']>(), onChang
   return screen.findByLabelText('Participant role')
 }
 
-it('names the roles that nobody in the session is asked to sign', async () => {
+it('names who is not asked to sign: the audience, and the other roles', async () => {
   const role = await openForm()
+  expect(screen.getByText(/audience of a webinar or live stream gets no copies/)).toBeTruthy()
   expect(screen.queryByText(/Nobody is asked/)).toBeNull()
   for (const [chosen, leftOut] of [
     ['Tenant', 'Guarantor'],

@@ -132,6 +132,11 @@ function LaunchCard({ template, error, isLaunching, onClose, onLaunch, children 
             <ShieldCheck aria-hidden className="size-4 shrink-0 text-success" />
             {t('Existing signed copies are always kept safe.')}
           </p>
+          <p className="text-xs text-muted-foreground">
+            {t(
+              'The audience of a webinar or live stream gets no copies: send them the contract by email, from Contracts in your dashboard.',
+            )}
+          </p>
         </div>
       )}
       {children}
