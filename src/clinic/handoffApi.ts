@@ -1,5 +1,6 @@
 import type { HandoffHistoryPage, HandoffPatients, WarmHandoff } from '@protocol/clinic'
-import { type JsonRequest, RequestError, requestFile, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestFile, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
@@ -86,7 +87,7 @@ export const exportHandoffHistoryCsv = (filters: HistoryFilters): Promise<Blob> 
 
 /** The code and status of a failed request; status 0 when no answer came. */
 export const failureOf = (error: unknown): { code?: string; status: number; retryable: boolean } =>
-  error instanceof RequestError
+  error instanceof ApiError
     ? { code: error.code, status: error.status, retryable: error.payload.retryable === true }
     : { status: 0, retryable: false }
 

@@ -12,7 +12,8 @@ import type {
 } from '@protocol/oxa/records'
 import { ACCOUNT_CHANGED } from '@/lib/api/accountChanged'
 import { readEventStream } from '@/lib/api/eventStream'
-import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { getAuthToken, isWriteForOtherAccount } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -36,7 +37,7 @@ async function oxaRequest<Data>(path: string, request: JsonRequest = {}): Promis
     const fallbackText = text('Oxa request failed ({status})')
     return (await requestJson<{ data?: Data }>(`/oxa${path}`, { ...request, fallbackText })).data ?? null
   } catch (error) {
-    const isRefusal = error instanceof RequestError && error.status > 0
+    const isRefusal = error instanceof ApiError && error.status > 0
     throw isRefusal ? new OxaError(error.message, error.code ?? null, error.status) : error
   }
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { textOf } from '@protocol/fields'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { wait } from '@/lib/async/wait'
 import { getAuthToken } from '@/lib/session/tokenStore'
 
@@ -44,7 +45,7 @@ async function askForInvite(roomId: string, sessionId: string | null, signal: Ab
       if (!token) break
       return sessionId ? ({ at: 'issued', token } as const) : PENDING
     } catch (error) {
-      if (!(error instanceof RequestError)) break
+      if (!(error instanceof ApiError)) break
       if (error.status === 401) return failed('sign_in')
       if (error.status === 403) return failed('not_authorized')
       if (error.status === 409 && !sessionId) return PENDING

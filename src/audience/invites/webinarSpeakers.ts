@@ -1,5 +1,5 @@
 import { idText, listOf, recordOf, textOf } from '@protocol/fields'
-import { RequestError } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
 import { webinarSpeakersRequest } from '@/lib/api/resources/webinarSpeakersRequest'
 import { text } from '@/lib/language/translate'
 
@@ -23,7 +23,7 @@ function readSpeaker(value: unknown): WebinarSpeaker {
   return { id: idText(id), name: textOf(name), email: textOf(email), link: textOf(link) }
 }
 
-const statusOf = (error: unknown) => (error instanceof RequestError ? error.status : 0)
+const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : 0)
 
 /** Throws an error whose message is for people. */
 export async function loadSpeakers(webinarId: string, signal: AbortSignal): Promise<WebinarSpeaker[]> {

@@ -1,5 +1,6 @@
 import { textOf } from '@protocol/fields'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
@@ -20,7 +21,7 @@ export async function verifyRoomPassword(name: string, password: string): Promis
       ? { accessToken: textOf(answer.accessToken) }
       : { refusal: textOf(answer.message) || WRONG }
   } catch (error) {
-    if (!(error instanceof RequestError)) throw error
+    if (!(error instanceof ApiError)) throw error
     return {
       refusal: textOf(error.payload.message) || (isServerInTrouble(error.status) ? NOT_CHECKED : WRONG),
     }

@@ -1,5 +1,6 @@
 import { listOf, textOf, type AnyRecord } from '@protocol/fields'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { getAuthToken } from '@/lib/session/tokenStore'
@@ -11,7 +12,7 @@ const CIRCUIT_FAILURE_THRESHOLD = 5
 const CIRCUIT_BLOCK_MS = 60_000
 
 /** Reads that keep being refused, by path, session and account. */
-const refusedReads = new Map<string, { count: number; last: RequestError; blockedUntilMs?: number }>()
+const refusedReads = new Map<string, { count: number; last: ApiError; blockedUntilMs?: number }>()
 
 export interface ConsoleRequestOptions {
   /** The token that the session guard gave for this work. */
@@ -23,21 +24,21 @@ function refuseWhileBlocked(key: string): void {
   const refused = refusedReads.get(key)
   if (!refused?.blockedUntilMs) return
   if (Date.now() < refused.blockedUntilMs)
-    throw Object.assign(new RequestError(refused.last.message, refused.last), { circuitOpen: true })
+    throw Object.assign(new ApiError(refused.last.message, refused.last), { circuitOpen: true })
   refusedReads.delete(key)
 }
 
-function countRefusal(key: string, last: RequestError): void {
+function countRefusal(key: string, last: ApiError): void {
   const count = (refusedReads.get(key)?.count ?? 0) + 1
   const blockedUntilMs = count >= CIRCUIT_FAILURE_THRESHOLD ? Date.now() + CIRCUIT_BLOCK_MS : undefined
   refusedReads.set(key, { count, last, blockedUntilMs })
 }
 
-function withFurtherReasons(error: RequestError): RequestError {
+function withFurtherReasons(error: ApiError): ApiError {
   const reasons = listOf(error.payload.errors)
     .map(textOf)
     .filter((reason) => reason && reason !== error.message)
-  return reasons.length === 0 ? error : new RequestError(`${error.message}: ${reasons.join(', ')}`, error)
+  return reasons.length === 0 ? error : new ApiError(`${error.message}: ${reasons.join(', ')}`, error)
 }
 
 /** The console's request: never sent with another user's token, and a read that keeps being refused pauses a minute. */
@@ -57,7 +58,7 @@ export async function consoleApiRequest<Answer = AnyRecord>(
     refusedReads.delete(key)
     return answer
   } catch (cause) {
-    if (!(cause instanceof RequestError)) throw cause
+    if (!(cause instanceof ApiError)) throw cause
     const error = withFurtherReasons(cause)
     logger.error(
       `[Admin API] ${error.status ? 'Error response' : 'Network error'}`,

@@ -1,5 +1,6 @@
 import { type AnyRecord, choiceOf, firstText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { readStorageItem } from '@/lib/platform/storage'
 import { getAuthToken, getStoredUser, getTokenUserId } from '@/lib/session/tokenStore'
@@ -57,7 +58,7 @@ async function request(method: 'GET' | 'POST', path: string, body?: object): Pro
       await requestJson(`/members${path}`, { method, body, headers, fallbackText: text('Request failed.') })
     ).data
   } catch (error) {
-    const reason = error instanceof RequestError && textOf(recordOf(error.payload.error).message)
+    const reason = error instanceof ApiError && textOf(recordOf(error.payload.error).message)
     throw reason ? new Error(reason, { cause: error }) : error
   }
 }

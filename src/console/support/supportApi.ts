@@ -1,6 +1,7 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import type { SupportAttachment, SupportTicket } from '@protocol/support'
-import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -86,7 +87,7 @@ export function uploadSupportAttachments(
     if (signal.aborted) return cancel()
     const request = new XMLHttpRequest()
     const fail = (message: string) =>
-      reject(new RequestError(message, { status: request.status, path: ATTACHMENTS_PATH, method: 'POST' }))
+      reject(new ApiError(message, { status: request.status, path: ATTACHMENTS_PATH, method: 'POST' }))
     signal.addEventListener('abort', () => request.abort())
     request.upload.addEventListener('progress', ({ lengthComputable, loaded, total }) => {
       if (lengthComputable) onProgress(loaded / total)

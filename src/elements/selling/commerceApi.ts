@@ -1,5 +1,6 @@
 import { idText, isRecord, numberOrNull, recordOf } from '@protocol/fields'
-import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import type {
   CheckoutQuote,
@@ -27,7 +28,7 @@ export class CommerceError extends Error {
   readonly details: unknown
   readonly data: unknown
 
-  constructor({ message, code, status, payload }: RequestError) {
+  constructor({ message, code, status, payload }: ApiError) {
     super(message)
     this.code = code
     this.status = status
@@ -54,7 +55,7 @@ async function commerceRequest<Data>(method: string, path: string, body?: object
   try {
     return await requestJson<CommerceEnvelope<Data>>(`/commerce${path}`, request)
   } catch (error) {
-    if (!(error instanceof RequestError)) throw error
+    if (!(error instanceof ApiError)) throw error
     // Without a JSON record it was not the API that spoke, so nothing is known of the order.
     const isUnanswered = Object.keys(error.payload).length === 0 && !error.code
     if (timeoutMs && isUnanswered) throw new Error(ANSWER_LOST, { cause: error })

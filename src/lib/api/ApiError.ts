@@ -1,25 +1,40 @@
+import type { AnyRecord } from '@protocol/fields'
+
 export interface ApiErrorDetails {
+  /** 0 when no answer came. */
   readonly status: number
+  readonly path: string
+  readonly method: string
   readonly code?: string
   /** Seconds to wait before trying again, when the server named them. */
   readonly retryAfter?: number
   /** The whole answer. */
-  readonly payload?: Readonly<Record<string, unknown>>
+  readonly payload?: AnyRecord
+  readonly cause?: unknown
 }
 
-/** A refusal of the API; `message` is fit for people. */
+/** Why a request to the API failed; `message` is fit for people. */
 export class ApiError extends Error {
   override readonly name = 'ApiError'
   readonly status: number
+  readonly path: string
+  readonly method: string
   readonly code?: string
   readonly retryAfter?: number
-  readonly payload: Readonly<Record<string, unknown>>
+  /** Empty when the answer was no JSON record. */
+  readonly payload: AnyRecord
+  /** No answer came: the request may still have been carried out. */
+  readonly isNetworkError: boolean
 
-  constructor(message: string, { status, code, retryAfter, payload = {} }: ApiErrorDetails) {
-    super(message)
+  constructor(message: string, details: ApiErrorDetails) {
+    const { status, path, method, code, retryAfter, payload = {}, cause } = details
+    super(message, { cause })
     this.status = status
+    this.path = path
+    this.method = method
+    this.code = code
+    this.retryAfter = retryAfter
     this.payload = payload
-    if (code !== undefined) this.code = code
-    if (retryAfter !== undefined) this.retryAfter = retryAfter
+    this.isNetworkError = status === 0
   }
 }

@@ -1,13 +1,8 @@
-import { textOf } from '@protocol/fields'
-import { limitSignal } from '@/lib/async/limitSignal'
-import { translateNamedReason } from '@/lib/language/translateNamedReason'
+import { isRecord, listOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
-import { getAuthToken, isAuthSessionBlocked, isWriteForOtherAccount } from '@/lib/session/tokenStore'
-import { API_BASE_URL } from '@/lib/settings/appParams'
-import { noteServerTime } from '@/lib/time/serverNow'
-import { ACCOUNT_CHANGED } from './accountChanged'
+import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import { ApiError } from './ApiError'
-import { readRetryAfter } from './readRetryAfter'
+import { exchange, isAbort, isWebPage, parseJson, reasonIn, refusalOf } from './exchange'
 import { normalizeApiRecord, sanitizeRequestBody } from './recordSpellings'
 import { handleRoomMoved } from './roomMoved'
 import { handleSessionRejected } from './sessionRejection'
@@ -40,114 +35,62 @@ function timeoutFor(path: string, { timeoutMs, keepalive }: RequestOptions): num
   return SLOW_PATHS.some((slow) => path.startsWith(slow)) ? SLOW_TIMEOUT_MS : USUAL_TIMEOUT_MS
 }
 
-interface SentRequest {
-  readonly path: string
-  readonly token: string
-  readonly init: RequestInit
-  /** The caller's own signal; the request's also ends at the time limit. */
-  readonly signal: AbortSignal | undefined
-}
-
-function buildRequest(method: string, path: string, body: unknown, options: RequestOptions): SentRequest {
-  const { signal, skipAuth, authToken = getAuthToken(), keepalive, headers } = options
-  const token = skipAuth ? '' : (authToken ?? '')
-  const init: RequestInit = {
-    method,
-    headers: {
-      'Content-Type': 'application/json',
-      ...(token && { Authorization: `Bearer ${token}` }),
-      ...headers,
-    },
-    ...(body && method !== 'GET' ? { body: JSON.stringify(sanitizeRequestBody(body)) } : {}),
-    signal: limitSignal(signal, timeoutFor(path, options)),
-    ...(keepalive && { keepalive }),
-  }
-  return { path, token, init, signal }
-}
-
-const isAbort = (error: unknown): boolean => (error as Error | null)?.name === 'AbortError'
-
-/** An abort of the caller stays one; everything else that ends a request without an answer is a network error. */
-function toSendError(error: unknown, signal: AbortSignal | undefined): unknown {
-  if (signal?.aborted || isAbort(error)) return error
-  const message = 'Network error: unable to reach the server'
-  return Object.assign(new Error(message, { cause: error }), { isNetworkError: true })
-}
-
 /** Browsers refuse some requests only because they should outlive the page (too large, too many of them). */
-function mayResendWithoutKeepalive({ init, token, signal }: SentRequest, error: unknown): boolean {
-  if (!init.keepalive || !(error instanceof TypeError) || signal?.aborted) return false
+function mayResendWithoutKeepalive(error: unknown, token: string, signal: AbortSignal | undefined): boolean {
+  if (!(error instanceof TypeError) || signal?.aborted) return false
   return !isAuthSessionBlocked() && (token === '' || token === getAuthToken())
 }
 
-async function send(request: SentRequest): Promise<Response> {
-  const url = API_BASE_URL + request.path
+const sendToOutliveThePage =
+  (token: string, signal: AbortSignal | undefined) =>
+  async (address: string, init: RequestInit): Promise<Response> => {
+    try {
+      return await fetch(address, init)
+    } catch (error) {
+      if (!mayResendWithoutKeepalive(error, token, signal)) throw error
+      return fetch(address, { ...init, keepalive: false })
+    }
+  }
+
+/** A refusal stands, though its words were lost on the way. */
+async function readText(response: Response): Promise<string> {
   try {
-    return await fetch(url, request.init)
+    return await response.text()
   } catch (error) {
-    if (!mayResendWithoutKeepalive(request, error)) throw error
-    return fetch(url, { ...request.init, keepalive: false })
+    if (response.ok || isAbort(error)) throw error
+    return ''
   }
 }
 
-type ErrorBody = Readonly<Record<string, unknown>>
-
-async function readErrorBody(response: Response): Promise<ErrorBody> {
-  try {
-    const body: unknown = await response.json()
-    return typeof body === 'object' && body !== null ? (body as ErrorBody) : { message: body }
-  } catch (error) {
-    if (isAbort(error)) throw error
-    return { message: response.statusText }
-  }
+function readRefusal(body: string, { statusText }: Response): AnyRecord {
+  const answer = parseJson(body)
+  if (answer === undefined) return { message: statusText }
+  return isRecord(answer) ? answer : { message: answer }
 }
 
-function describeRefusal(body: ErrorBody, status: number): string {
-  const { message, error, errors } = body
-  const list: readonly unknown[] = Array.isArray(errors) ? errors : []
-  const listed = list.map((entry) => textOf(entry) || textOf((entry as ErrorBody | null)?.message))
-  const reason = translateNamedReason(body) || textOf(message) || textOf(error)
-  return reason || listed.filter(Boolean).join(', ') || `API Error: ${status}`
+function describeRefusal(payload: AnyRecord, status: number): string {
+  const listed = listOf(payload.errors).map((entry) => textOf(entry) || textOf(recordOf(entry).message))
+  return reasonIn(payload) || listed.filter(Boolean).join(', ') || `API Error: ${status}`
 }
 
 /** Some refusals concern the whole page, not only the caller. */
-async function reactToRefusal(status: number, body: ErrorBody, { path, token }: SentRequest): Promise<void> {
-  if (status === 409 && body.error === 'room_moved') handleRoomMoved()
-  if (body.code === 'ACCOUNT_DELETION_IN_PROGRESS' && body.pending) announceAccountDeletionStatus(body)
+async function reactToRefusal({ status, payload, path }: ApiError, token: string): Promise<void> {
+  if (status === 409 && payload.error === 'room_moved') handleRoomMoved()
+  if (payload.code === 'ACCOUNT_DELETION_IN_PROGRESS' && payload.pending)
+    announceAccountDeletionStatus(payload)
   if (status === 401 && token && token === getAuthToken()) await handleSessionRejected(path, token)
 }
 
-async function refuse(response: Response, request: SentRequest): Promise<never> {
-  const body = await readErrorBody(response)
-  if (request.signal?.aborted) throw new DOMException('Aborted', 'AbortError')
-  const { status } = response
-  await reactToRefusal(status, body, request)
-  throw new ApiError(describeRefusal(body, status), {
-    status,
-    code: typeof body.code === 'string' ? body.code : undefined,
-    retryAfter: readRetryAfter(response.headers),
-    payload: body,
-  })
-}
-
-async function readAnswer(response: Response): Promise<unknown> {
-  const text = await response.text()
-  // A page instead of an answer comes from a proxy or the web server: the API never saw the request.
-  if (response.headers.get('Content-Type')?.toLowerCase().startsWith('text/html')) {
-    throw new ApiError('The server gave an unexpected answer. Please try again.', { status: response.status })
-  }
-  if (!text) return { success: true }
-  try {
-    return normalizeApiRecord(JSON.parse(text))
-  } catch {
-    return { success: true, raw: text }
-  }
+function readAnswer(body: string): unknown {
+  if (!body) return { success: true }
+  const answer = parseJson(body)
+  return answer === undefined ? { success: true, raw: body } : normalizeApiRecord(answer)
 }
 
 /**
- * The one call through which the application reaches its API. `path` begins with "/". Rejects with an `ApiError`,
- * with a network error (`isNetworkError`), or with the abort of the caller's signal. The type of the answer is the
- * caller's word: nothing checks it.
+ * For entities and the clients of `resources`: sends and answers each field in both spellings, and ends a session that
+ * the server rejects. `path` begins with "/". Rejects with an `ApiError`, or with the abort of the caller's signal.
+ * The type of the answer is the caller's word: nothing checks it.
  */
 export async function apiRequest<Answer = unknown>(
   method: string,
@@ -155,14 +98,30 @@ export async function apiRequest<Answer = unknown>(
   body: unknown = null,
   options: RequestOptions = {},
 ): Promise<Answer> {
-  const request = buildRequest(method, path, body, options)
-  if (isWriteForOtherAccount(method, request.token))
-    throw new ApiError(ACCOUNT_CHANGED.message, ACCOUNT_CHANGED)
-  try {
-    const response = await send(request)
-    noteServerTime(response)
-    return (await (response.ok ? readAnswer(response) : refuse(response, request))) as Answer
-  } catch (error) {
-    throw error instanceof ApiError ? error : toSendError(error, request.signal)
+  const { signal, skipAuth, authToken = getAuthToken(), keepalive, headers } = options
+  const token = skipAuth ? '' : (authToken ?? '')
+  const call = {
+    method,
+    token,
+    headers: { 'Content-Type': 'application/json', ...headers },
+    body: body && method !== 'GET' ? sanitizeRequestBody(body) : undefined,
+    signal,
+    timeoutMs: timeoutFor(path, options),
+    keepalive: keepalive || undefined,
+    unreachableText: 'Network error: unable to reach the server',
   }
+  const send = keepalive ? sendToOutliveThePage(token, signal) : undefined
+  const { response, body: answered } = await exchange(path, call, { readBody: readText, send })
+  if (!response.ok) {
+    if (signal?.aborted) throw new DOMException('Aborted', 'AbortError')
+    const payload = readRefusal(answered, response)
+    const refusal = refusalOf(response, describeRefusal(payload, response.status), { payload, path, method })
+    await reactToRefusal(refusal, token)
+    throw refusal
+  }
+  if (isWebPage(response)) {
+    const message = 'The server gave an unexpected answer. Please try again.'
+    throw new ApiError(message, { status: response.status, path, method })
+  }
+  return readAnswer(answered) as Answer
 }

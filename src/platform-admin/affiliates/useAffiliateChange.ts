@@ -1,11 +1,11 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type ActionOptions, useAction } from '@/components/actions/useAction'
-import { RequestError } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
 import { AFFILIATE_KEYS, PAYMENTS_PREVIEW_KEY } from './affiliatesApi'
 
 /** The answer was lost, so it may have been done; or somebody else was quicker. */
 const isScreenOutdated = (failure: unknown) =>
-  failure instanceof RequestError && (failure.status === 0 || failure.status === 409 || failure.status >= 500)
+  failure instanceof ApiError && (failure.status === 0 || failure.status === 409 || failure.status >= 500)
 
 /**
  * A change in the affiliates console; its failure stands in `error`. Several panels show the same payout, so all are
@@ -30,7 +30,7 @@ export function useAffiliateChange<Args extends unknown[], Result>(
     } catch (failure) {
       const lists = isScreenOutdated(failure) && readAgain()
       // What a colleague has done already may leave its list, and a message in its row would go unseen with it.
-      if (failure instanceof RequestError && failure.status === 409) {
+      if (failure instanceof ApiError && failure.status === 409) {
         await lists
         await new Promise((resolve) => setTimeout(resolve))
       }

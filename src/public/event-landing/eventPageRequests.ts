@@ -116,14 +116,17 @@ export async function loadEventLandingPage(eventId: string, cache: QueryClient):
     }
   }
   if (page) return withSession(page, eventId, cache)
-  const answer = await requestJson(`/auth/webinar/${encodeURIComponent(eventId)}/public?probe=true`, {
+  const path = `/auth/webinar/${encodeURIComponent(eventId)}/public?probe=true`
+  const answer = await requestJson(path, {
     token: null,
     fallbackText: text('Failed to load webinar (status {status})'),
   })
   const record = [answer.webinar, recordOf(answer.data).webinar].find(isRecord)
   const webinar = webinarToEventPage(record)
   // Of a page that has been closed nothing is told: there is nothing to announce.
-  if (!webinar || record?.page_unavailable) throw new ApiError('Event not found', { status: 404 })
+  if (!webinar || record?.page_unavailable) {
+    throw new ApiError('Event not found', { status: 404, path, method: 'GET' })
+  }
   return { ...webinar, open_access: isOpenAccessWebinar(record), registration_settings_revision }
 }
 

@@ -1,5 +1,6 @@
 import { textOf } from '@protocol/fields'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { handleSessionRejected } from '@/lib/api/sessionRejection'
 import { translate } from '@/lib/language/translate'
 import { isSameOriginUrl } from '@/lib/links/isSameOriginUrl'
@@ -78,7 +79,7 @@ export async function downloadWithToken({
       return 'downloaded'
     }
   } catch (error) {
-    if (error instanceof RequestError && error.status >= 400 && error.status < 500) return 'unavailable'
+    if (error instanceof ApiError && error.status >= 400 && error.status < 500) return 'unavailable'
   }
   return version ? 'unavailable' : saveVideoAddress(directUrl, fileName)
 }

@@ -1,4 +1,5 @@
-import { RequestError, requestJson, type JsonRequest } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson, type JsonRequest } from '@/lib/api/requestJson'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
 import type { Studio } from '../state/Studio'
 
@@ -13,5 +14,5 @@ export const askAsManager = (studio: Studio, path: string, request: JsonRequest 
   })
 
 /** What the server said in refusing a request; null when no answer came. */
-export const refusalIn = (error: unknown): RequestError | null =>
-  error instanceof RequestError && error.status > 0 ? error : null
+export const refusalIn = (error: unknown): ApiError | null =>
+  error instanceof ApiError && error.status > 0 ? error : null

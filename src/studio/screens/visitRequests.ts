@@ -1,8 +1,9 @@
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 
 /** Null when it went well. */
-async function post(room: string, action: string, body?: object): Promise<RequestError | null> {
+async function post(room: string, action: string, body?: object): Promise<ApiError | null> {
   try {
     await requestJson(`/telehealth/visits/${encodeURIComponent(room)}/${action}`, {
       method: 'POST',
@@ -11,7 +12,7 @@ async function post(room: string, action: string, body?: object): Promise<Reques
     })
     return null
   } catch (error) {
-    if (error instanceof RequestError) return error
+    if (error instanceof ApiError) return error
     throw error
   }
 }

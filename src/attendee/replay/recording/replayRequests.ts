@@ -1,5 +1,6 @@
 import { type AnyRecord, isRecord, listOf, recordOf } from '@protocol/fields'
-import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { isRefusal } from '@/lib/logging/logFailure'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
@@ -31,7 +32,7 @@ function getReplayViewerId(): string {
   return id
 }
 
-export const statusOf = (error: unknown): number => (error instanceof RequestError ? error.status : 0)
+export const statusOf = (error: unknown): number => (error instanceof ApiError ? error.status : 0)
 
 /** A link needs no session: when the one that was sent is refused, it is tried without, then with a renewed one. */
 export async function fetchReplayJson(path: string, request: JsonRequest): Promise<AnyRecord> {
@@ -96,7 +97,7 @@ export async function fetchReplayTranscript(part: PartRequest): Promise<Transcri
       await askForWords('transcript', part, text('Failed to load transcript ({status})')),
     )
   } catch (error) {
-    const refusal = error instanceof RequestError && error.status >= 400 ? error.payload : {}
+    const refusal = error instanceof ApiError && error.status >= 400 ? error.payload : {}
     if (!refusal.availability && !recordOf(refusal.transcript).availability) throw error
     return readTranscriptAnswer(refusal)
   }

@@ -10,7 +10,7 @@ import {
   getContractRunKey,
   readContract,
 } from '@/elements/records/contract'
-import { RequestError } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
 import { askAgain } from '@/lib/async/askAgain'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -78,7 +78,7 @@ function useViewerContract(attendee: Attendee, element: StageElement) {
       refresh()
       return true
     } catch (error) {
-      const status = error instanceof RequestError ? error.status : 0
+      const status = error instanceof ApiError ? error.status : 0
       const sentence = WORDED_STATUSES.includes(status) ? sentenceIn(error) : ''
       toast.error(sentence ? translate(sentence) : translate('Could not save signature - please try again.'))
       logger.warn('[Viewer] contract signature submit failed', error)

@@ -1,6 +1,7 @@
 import { type AnyRecord, idText, isRecord, recordOf, textOf } from '@protocol/fields'
 import type { ContractSignature } from '@/elements/records/contract'
-import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/text'
 import { logger } from '@/lib/logging/logger'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
@@ -29,7 +30,7 @@ const post = (seat: ViewerIdentity, action: string, fields: object, fallbackText
 
 /** The server's own sentence in a refusal; empty when it gave none. */
 export function sentenceIn(error: unknown): string {
-  const answer = error instanceof RequestError ? error.payload : {}
+  const answer = error instanceof ApiError ? error.payload : {}
   return textOf(answer.error) || textOf(answer.message)
 }
 

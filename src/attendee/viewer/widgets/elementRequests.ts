@@ -1,7 +1,8 @@
 import type { StageElement } from '@protocol/room/records'
 import type { ElementStageActions } from '@/elements/layer/ElementStage'
 import { readLeadReward } from '@/elements/records/lead-form/leadReward'
-import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/text'
 import { viewerFields } from '../../identity/viewerCredentials'
 import type { Attendee } from '../../join/ViewerSession'
@@ -9,7 +10,7 @@ import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import type { ViewerSocket } from '../../room/ViewerSocket'
 
 const isAlreadyVoted = (error: unknown) =>
-  error instanceof RequestError && error.status === 400 && /already voted/i.test(error.message)
+  error instanceof ApiError && error.status === 400 && /already voted/i.test(error.message)
 
 /** The seat votes, not the account. A second vote is refused with the code that the poll's card knows. */
 async function submitViewerPollVote(

@@ -10,7 +10,7 @@ import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
-import { RequestError } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { isDesktopShellHost } from '@/lib/platform/hostKind'
@@ -63,7 +63,7 @@ function CalendarDestination({
       return (await calendarApi.listCalendars('google')).calendars ?? []
     } catch (error) {
       toast.error(describeFailure(t, error, t('Could not load Google calendars.')))
-      if (error instanceof RequestError && error.code === CALENDAR_RECONSENT_REQUIRED) await onRefresh()
+      if (error instanceof ApiError && error.code === CALENDAR_RECONSENT_REQUIRED) await onRefresh()
       throw error
     }
   }

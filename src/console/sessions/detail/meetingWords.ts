@@ -1,5 +1,6 @@
 import { type AnyRecord, idText, isRecord, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
-import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { recordingPath } from '@/recordings/record/recordingRequests'
 import { notesHaveContent } from '@/recordings/record/transcriptState'
@@ -39,7 +40,7 @@ export function wordPathsOf(session: MeetingHistorySession): WordPaths | null {
 export const fetchMeetingJson = (path: string, request?: JsonRequest) =>
   requestJson(path, { fallbackText: '', mustBeJson: true, ...request })
 
-const isNotFound = (error: unknown) => error instanceof RequestError && error.status === 404
+const isNotFound = (error: unknown) => error instanceof ApiError && error.status === 404
 
 /** The lines of the transcript, of the first place that has them. Rejects when that could not be found out. */
 export async function loadMeetingTranscript({ ofSession, ofRecording }: WordPaths, signal: AbortSignal) {

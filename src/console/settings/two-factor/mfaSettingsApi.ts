@@ -1,5 +1,6 @@
 import { choiceOf, listOf, numberOrNull, recordOf, textOf, type AnyRecord } from '@protocol/fields'
-import { RequestError, requestJson, type JsonRequest } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson, type JsonRequest } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 
 export type MfaMethod = 'sms' | 'totp'
@@ -54,7 +55,7 @@ async function mfaSettingsRequest(path: string, request: JsonRequest = {}): Prom
       failsOn: 'unconfirmed',
     })
   } catch (error) {
-    if (!(error instanceof RequestError)) throw error
+    if (!(error instanceof ApiError)) throw error
     const { message, status, payload, code = status === 429 ? 'MFA_RATE_LIMITED' : 'MFA_UNAVAILABLE' } = error
     if (status === 0)
       throw new MfaSettingsError(text('Could not reach the server. Please try again.'), 'NETWORK_ERROR', 0)

@@ -4,7 +4,7 @@ import {
   SUPPORT_MAX_FILE_SIZE_DEFAULT,
   type SupportAttachment,
 } from '@protocol/support'
-import { RequestError } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
 import { oneDecimal } from '@/lib/language/oneDecimal'
 import { text, type TranslationValues } from '@/lib/language/translate'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
@@ -32,7 +32,7 @@ export function formatAttachmentSize(bytes: number): string {
 const failureOf = (error: unknown): AttachmentState => ({
   at: 'failed',
   error: (error instanceof Error && error.message) || text('Upload failed'),
-  errorVars: error instanceof RequestError ? { status: error.status } : undefined,
+  errorVars: error instanceof ApiError ? { status: error.status } : undefined,
 })
 
 /** The files of one support form: it checks them, uploads three at a time, and deletes what no ticket takes. */

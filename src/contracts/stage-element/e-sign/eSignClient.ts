@@ -1,6 +1,7 @@
 import { recordOf, textOf } from '@protocol/fields'
 import type { ContractElement } from '@/elements/records/contract'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 
 /** The answer of an e-signature operation. */
 export interface ESignResult {
@@ -40,7 +41,7 @@ async function eSignRequest(
     return await requestJson<ESignResult>(`/contract/e-sign/${encodeURIComponent(provider)}${path}`, options)
   } catch (error) {
     const failure = { success: false, provider, operation, error: textOf(recordOf(error).message) }
-    if (!(error instanceof RequestError) || error.status === 0)
+    if (!(error instanceof ApiError) || error.status === 0)
       return { ...failure, code: 'ESIGN_PROVIDER_REQUEST_FAILED' }
     return { ...failure, code: error.code ?? 'ESIGN_PROVIDER_NOT_CONFIGURED', status: error.status }
   }

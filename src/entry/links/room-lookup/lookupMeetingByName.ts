@@ -1,6 +1,7 @@
 import { isRecord, trimmedTextOf } from '@protocol/fields'
 import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
-import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 
 export interface RoomLookupResult {
   /** "unknown" when nobody could say: the room may well exist. */
@@ -85,7 +86,7 @@ export async function lookupMeetingByName(
     const leadsOn = answer.forward || answer.choose || answer.door
     return leadsOn ? { ...NOTHING, status: 'found', canonical: name } : { ...NOTHING, status: 'absent' }
   } catch (error) {
-    if (!(error instanceof RequestError)) throw error
+    if (!(error instanceof ApiError)) throw error
     return error.status === 400 ? { ...NOTHING, status: 'absent' } : NOTHING
   }
 }

@@ -1,5 +1,6 @@
 import { idText, numberOf, textOf } from '@protocol/fields'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/translate'
 import { visitAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
@@ -56,7 +57,7 @@ export async function requestPhoneCode(caller: DialInCaller): Promise<PhoneCodeA
     if (!number || !code) return { error: NO_CODE, keepsEarlierCode: false }
     return { code: { number, code, expiresIn: numberOf(answer.expiresIn, CODE_LIFE_MS) } }
   } catch (error) {
-    if (!(error instanceof RequestError)) return { error: NO_CODE, keepsEarlierCode: true }
+    if (!(error instanceof ApiError)) return { error: NO_CODE, keepsEarlierCode: true }
     const { status, payload } = error
     return {
       error: textOf(payload.error) || textOf(payload.message) || NO_CODE,

@@ -3,7 +3,8 @@ import { ACCOUNT_CHANGED } from '@/lib/api/accountChanged'
 import { textField } from '@/lib/api/answers'
 import { normalizeApiRecord } from '@/lib/api/apiRequest'
 import { text } from '@/lib/language/translate'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { getAuthToken, isAuthSessionBlocked, SESSION_REQUIRED_MESSAGE } from '@/lib/session/tokenStore'
 
 const BASE_TIMEOUT_MS = 210_000
@@ -34,15 +35,15 @@ export function formOf(fields: Record<string, string | Blob>): FormData {
 }
 
 const isTimeout = (error: unknown): boolean =>
-  error instanceof RequestError && error.cause instanceof Error && error.cause.name === 'TimeoutError'
+  error instanceof ApiError && error.cause instanceof Error && error.cause.name === 'TimeoutError'
 
 function describeUploadFailure(error: unknown, signal: AbortSignal | undefined): unknown {
   if (signal?.aborted || isTimeout(error)) {
     return new Error(text('Upload timed out or was cancelled. Please try again.'), { cause: error })
   }
-  if (!(error instanceof RequestError) || error.status !== 401) return error
+  if (!(error instanceof ApiError) || error.status !== 401) return error
   const { status, path, method, payload } = error
-  return new RequestError(SESSION_REQUIRED_MESSAGE, { status, path, method, payload, cause: error })
+  return new ApiError(SESSION_REQUIRED_MESSAGE, { status, path, method, payload, cause: error })
 }
 
 /** Stores a file of the signed-in user; its public address is `file_url`. */

@@ -4,7 +4,8 @@ import { apiRequest, normalizeApiRecord } from '@/lib/api/apiRequest'
 import { formOf } from '@/lib/api/integrations/uploads'
 import { handleRoomMoved } from '@/lib/api/roomMoved'
 import { text } from '@/lib/language/translate'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { SESSION_REQUIRED_MESSAGE } from '@/lib/session/tokenStore'
 
 export interface VirtualBackground extends AnyRecord {
@@ -22,7 +23,7 @@ class BackgroundUploadError extends Error {
   readonly code: string | undefined
   readonly serverMessage: string | undefined
 
-  constructor(refusal: RequestError) {
+  constructor(refusal: ApiError) {
     const { status, code, payload } = refusal
     const isRefusal = payload.success === false
     const reason = isRefusal && typeof payload.message === 'string' ? payload.message.trim() : ''
@@ -78,7 +79,7 @@ export async function uploadVirtualBackground({ file, roomId }: { file: Blob; ro
     const background = withBothIds({ ...unwrapRecord(record), isCustom: true })
     return { ...record, background }
   } catch (error) {
-    if (!(error instanceof RequestError) || error.status === 0) throw error
+    if (!(error instanceof ApiError) || error.status === 0) throw error
     if (error.status === 409 && error.payload.error === 'room_moved') handleRoomMoved()
     throw new BackgroundUploadError(error)
   }

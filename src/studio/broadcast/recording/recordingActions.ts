@@ -6,7 +6,7 @@ import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
 import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
-import type { RequestError } from '@/lib/api/requestJson'
+import type { ApiError } from '@/lib/api/ApiError'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { askAsManager, refusalIn, roomKeyOf } from '../roomRequests'
@@ -97,7 +97,7 @@ function takeStart(studio: Studio, answer: AnyRecord) {
   }
 }
 
-function takeRefusal(studio: Studio, { payload, message, code }: RequestError) {
+function takeRefusal(studio: Studio, { payload, message, code }: ApiError) {
   // Somebody pressed "Stop" while it was starting, which is no failure.
   if (code === 'recording_stopped') return recordingOf(studio).patch({ start: null })
   logger.error('[Studio] Recording failed:', message)

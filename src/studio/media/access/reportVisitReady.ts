@@ -1,4 +1,5 @@
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { askAgain } from '@/lib/async/askAgain'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { writeStorageItem } from '@/lib/platform/storage'
@@ -82,7 +83,7 @@ function report(
       return null
     },
     onFailure(error) {
-      if (!(error instanceof RequestError) || ![400, 404].includes(error.status)) return pause()
+      if (!(error instanceof ApiError) || ![400, 404].includes(error.status)) return pause()
       health.set('off')
       return null
     },

@@ -1,4 +1,4 @@
-import { RequestError } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
@@ -22,7 +22,7 @@ type Outcome = { is: 'ended' | 'another-run' } | { is: 'failed'; message: string
 async function endOverSocket(
   studio: Studio,
   launchedAt: number | null,
-  failure?: RequestError,
+  failure?: ApiError,
 ): Promise<Outcome> {
   const answer = await studio.room
     .get()
@@ -41,7 +41,7 @@ async function end(studio: Studio, launchedAt: number | null): Promise<Outcome> 
     await requestForceEnd(studio, { sessionId, launchedAt }, text('Failed to end the meeting for everyone.'))
     return { is: 'ended' }
   } catch (error) {
-    if (!(error instanceof RequestError)) throw error
+    if (!(error instanceof ApiError)) throw error
     // The answer was lost, but the room has said that it is over.
     if (error.status === 0 && studio.session.get().isEnded) return { is: 'ended' }
     if (error.code === 'end_for_another_run') return { is: 'another-run' }

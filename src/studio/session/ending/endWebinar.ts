@@ -1,4 +1,4 @@
-import { RequestError } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast, type ShowToastOptions } from '@/lib/toasts/toast'
@@ -31,7 +31,7 @@ function describeEnd(
 }
 
 function describeFailure(error: unknown): string {
-  if (!(error instanceof RequestError)) return translate('Please try again.')
+  if (!(error instanceof ApiError)) return translate('Please try again.')
   return [401, 403].includes(error.status)
     ? translate(
         'The room did not accept this as a host request. Reload the page and try again, or ask the owner to end it.',

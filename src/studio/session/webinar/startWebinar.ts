@@ -2,7 +2,7 @@ import { listOf, recordOf, textOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import { describeFailure } from '@/components/actions/useAction'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
-import { RequestError } from '@/lib/api/requestJson'
+import { ApiError } from '@/lib/api/ApiError'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
@@ -26,7 +26,7 @@ async function startBroadcast(studio: Studio): Promise<{ mayGoOn: boolean; show?
     return { mayGoOn: true, show: await streamsOf(studio).prepareOwnStream() }
   } catch (error) {
     logger.error('[Studio] Failed to start webinar broadcast:', error)
-    const { code = '', status = 0 } = error instanceof RequestError ? error : {}
+    const { code = '', status = 0 } = error instanceof ApiError ? error : {}
     const isFinal = FINAL_CODES.has(code) || status === 401 || status === 403
     const advice = isFinal
       ? translate('Could not start the webinar broadcast. Please retry.')

@@ -1,0 +1,114 @@
+import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { limitSignal } from '@/lib/async/limitSignal'
+import { text } from '@/lib/language/translate'
+import { translateNamedReason } from '@/lib/language/translateNamedReason'
+import { getAuthToken, isWriteForOtherAccount } from '@/lib/session/tokenStore'
+import { API_BASE_URL } from '@/lib/settings/appParams'
+import { noteServerTime } from '@/lib/time/serverNow'
+import { ACCOUNT_CHANGED } from './accountChanged'
+import { ApiError } from './ApiError'
+import { readRetryAfter } from './readRetryAfter'
+
+const USUAL_TIMEOUT_MS = 60_000
+
+/** What every way of asking the API has in common. */
+export interface ApiCall extends Pick<RequestInit, 'signal' | 'keepalive' | 'credentials' | 'cache'> {
+  method?: string
+  /** Sent as JSON; a form is sent as it is. */
+  body?: unknown
+  /** The token to send instead of the current one; null sends none. */
+  token?: string | null
+  headers?: Readonly<Record<string, string>>
+  /** After this time the outcome is unknown; null waits for ever, for uploads. */
+  timeoutMs?: number | null
+  /** What to say when no answer comes. */
+  unreachableText?: string
+  /** Another base than the application's API. */
+  base?: string
+}
+
+interface Steps<Body> {
+  readBody: (response: Response) => Promise<Body>
+  /** In place of the page's `fetch`. */
+  send?: (address: string, init: RequestInit) => Promise<Response>
+}
+
+export const isAbort = (error: unknown): boolean => recordOf(error).name === 'AbortError'
+
+function buildInit({ method = 'GET', body, token, headers, ...call }: ApiCall): RequestInit {
+  const isForm = body instanceof FormData
+  return {
+    method,
+    headers: {
+      ...(token ? { Authorization: `Bearer ${token}` } : {}),
+      ...(body === undefined || isForm ? {} : { 'Content-Type': 'application/json' }),
+      ...headers,
+    },
+    ...(body === undefined ? {} : { body: isForm ? body : JSON.stringify(body) }),
+    ...(call.keepalive === undefined ? {} : { keepalive: call.keepalive }),
+    ...(call.credentials === undefined ? {} : { credentials: call.credentials }),
+    ...(call.cache === undefined ? {} : { cache: call.cache }),
+  }
+}
+
+/**
+ * The one way in which requests go to the API; `apiRequest` and those of `requestJson.ts` stand on it. Whatever keeps
+ * an answer from arriving becomes an `ApiError` of status 0; the abort of the caller's signal passes unchanged.
+ */
+export async function exchange<Body>(
+  path: string,
+  call: ApiCall,
+  { readBody, send = fetch }: Steps<Body>,
+): Promise<{ response: Response; body: Body }> {
+  const { method = 'GET', base = API_BASE_URL, timeoutMs = USUAL_TIMEOUT_MS, token = getAuthToken() } = call
+  if (isWriteForOtherAccount(method, token)) {
+    throw new ApiError(ACCOUNT_CHANGED.message, { ...ACCOUNT_CHANGED, path, method })
+  }
+  const caller = call.signal ?? undefined
+  const signal = limitSignal(caller, timeoutMs)
+  const init = { ...buildInit({ ...call, token }), signal }
+  try {
+    const response = await send(base + path, init)
+    noteServerTime(response)
+    return { response, body: await readBody(response) }
+  } catch (cause) {
+    // Some browsers call it an abort, too, when the time is up.
+    const isTimeUp = signal?.aborted && !caller?.aborted
+    if (caller?.aborted || (isAbort(cause) && !isTimeUp)) throw cause
+    const message = call.unreachableText ?? text("Couldn't reach the server. Check your connection.")
+    throw new ApiError(message, { status: 0, path, method, cause })
+  }
+}
+
+/** A page in place of an answer: a proxy or the web host spoke, not the API. */
+export const isWebPage = (response: Response): boolean =>
+  /^text\/html/i.test(response.headers.get('Content-Type') ?? '')
+
+/** The parsed text; undefined when it is not JSON. */
+export function parseJson(source: string): unknown {
+  try {
+    return JSON.parse(source) as unknown
+  } catch {
+    return undefined
+  }
+}
+
+/** Why the server refused, in its own words; empty when it gives no reason. */
+export const reasonIn = (payload: AnyRecord): string =>
+  translateNamedReason(payload) || textOf(payload.message) || textOf(payload.error)
+
+/** The failure that an answer stands for. */
+export function refusalOf(
+  response: Response,
+  message: string,
+  { payload, path, method = 'GET' }: { payload: AnyRecord; path: string; method?: string },
+): ApiError {
+  return new ApiError(message, {
+    status: response.status,
+    path,
+    method,
+    code: textOf(payload.code) || undefined,
+    retryAfter: readRetryAfter(response.headers),
+    payload,
+  })
+}
