@@ -51,7 +51,7 @@ test('refusals carry status and code, and ids stay one path segment', async () =
   const fetched = answerWith('<html>', 500)
   await expect(getOxaSession('a/b?')).rejects.toMatchObject({
     message: 'Oxa request failed (500)',
-    code: null,
+    code: undefined,
   })
   await expect(listOxaSessions({ meetingId: 'm' })).rejects.toThrow()
   expect(fetched.mock.calls.map(([address]) => address.split('/oxa')[1])).toEqual([

@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '@protocol/fields'
+import { textOf } from '@protocol/fields'
 import type {
   OxaChatMessage,
   OxaChatStreamEvent,
@@ -10,36 +10,15 @@ import type {
   OxaSessionRecap,
   OxaStepEvent,
 } from '@protocol/oxa/records'
-import { ACCOUNT_CHANGED } from '@/lib/api/accountChanged'
 import { readEventStream } from '@/lib/api/eventStream'
 import { ApiError } from '@/lib/api/ApiError'
-import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
+import { type JsonRequest, requestJson, requestStream } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
-import { getAuthToken, isWriteForOtherAccount } from '@/lib/session/tokenStore'
-import { API_BASE_URL } from '@/lib/settings/appParams'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 
-/** A failure of the assistant's API. Its message is for people; `status` is there when the server answered one. */
-export class OxaError extends Error {
-  override readonly name = 'OxaError'
-  readonly code: string | null
-  readonly status: number | undefined
-
-  constructor(message: string, code: string | null, status?: number) {
-    super(message)
-    this.code = code
-    this.status = status
-  }
-}
-
 async function oxaRequest<Data>(path: string, request: JsonRequest = {}): Promise<Data | null> {
-  try {
-    const fallbackText = text('Oxa request failed ({status})')
-    return (await requestJson<{ data?: Data }>(`/oxa${path}`, { ...request, fallbackText })).data ?? null
-  } catch (error) {
-    const isRefusal = error instanceof ApiError && error.status > 0
-    throw isRefusal ? new OxaError(error.message, error.code ?? null, error.status) : error
-  }
+  const fallbackText = text('Oxa request failed ({status})')
+  return (await requestJson<{ data?: Data }>(`/oxa${path}`, { ...request, fallbackText })).data ?? null
 }
 
 const conversationPath = (id: string) => `/conversations/${encodeURIComponent(id)}`
@@ -88,28 +67,19 @@ export interface OxaChatTurn {
   signal?: AbortSignal
 }
 
-function chatFailure(answer: unknown, status?: number): OxaError {
-  const { message, code } = recordOf(answer)
-  return new OxaError(
-    textOf(message) || text('Something went wrong. Try again?'),
-    textOf(code) || 'failed',
-    status,
-  )
-}
+const CHAT = { path: '/oxa/chat', method: 'POST' }
+const WENT_WRONG = text('Something went wrong. Try again?')
 
-async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Array>> {
+/** A chat that has begun to answer can still fail: the status says nothing of that. */
+const chatFailure = (message: string, code: string) => new ApiError(message, { ...CHAT, status: 200, code })
+
+async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Array> | null> {
   const { message, questionId, earlierQuestionId, signal } = turn
   const { conversationId = null, oxaSessionId = null, recordingId = null } = turn
-  const token = getAuthToken()
-  if (isWriteForOtherAccount('POST', token)) throw chatFailure(ACCOUNT_CHANGED, ACCOUNT_CHANGED.status)
-  const response = await fetch(`${API_BASE_URL}/oxa/chat`, {
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      Accept: 'text/event-stream',
-      ...(token && { Authorization: `Bearer ${token}` }),
-    },
-    body: JSON.stringify({
+  const { body } = await requestStream(CHAT.path, {
+    method: CHAT.method,
+    headers: { Accept: 'text/event-stream' },
+    body: {
       message,
       questionId,
       earlierQuestionId,
@@ -117,25 +87,28 @@ async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Ar
       oxaSessionId,
       recordingId,
       timezone: getBrowserTimeZone(),
-    }),
+    },
     signal,
+    fallbackText: WENT_WRONG,
   })
-  if (response.ok && response.body) return response.body
-  throw chatFailure(await response.json().catch(() => null), response.status)
+  return body
 }
 
 /** One turn of a conversation: reports each step as it arrives, and answers the "done" event. */
 export async function streamOxaChat(turn: OxaChatTurn): Promise<OxaDoneEvent> {
+  const body = await openChatStream(turn)
+  if (!body) throw chatFailure(WENT_WRONG, 'failed')
   let done: OxaDoneEvent | undefined
-  for await (const events of readEventStream(await openChatStream(turn))) {
-    let failure: OxaError | undefined
+  for await (const events of readEventStream(body)) {
+    let failure: ApiError | undefined
     for (const event of events as (OxaChatStreamEvent | null)[]) {
       if (event?.type === 'step') turn.onStep?.(event)
       else if (event?.type === 'done') done = event
-      else if (event?.type === 'error') failure = chatFailure(event)
+      else if (event?.type === 'error')
+        failure = chatFailure(textOf(event.message) || WENT_WRONG, textOf(event.code) || 'failed')
     }
     if (failure) throw failure
   }
-  if (!done) throw new OxaError(text('The connection dropped. Try again?'), 'dropped')
+  if (!done) throw chatFailure(text('The connection dropped. Try again?'), 'dropped')
   return done
 }

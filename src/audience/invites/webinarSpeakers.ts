@@ -1,5 +1,5 @@
 import { idText, listOf, recordOf, textOf } from '@protocol/fields'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { webinarSpeakersRequest } from '@/lib/api/resources/webinarSpeakersRequest'
 import { text } from '@/lib/language/translate'
 
@@ -22,8 +22,6 @@ function readSpeaker(value: unknown): WebinarSpeaker {
   const { id, name, email, link } = recordOf(value)
   return { id: idText(id), name: textOf(name), email: textOf(email), link: textOf(link) }
 }
-
-const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : 0)
 
 /** Throws an error whose message is for people. */
 export async function loadSpeakers(webinarId: string, signal: AbortSignal): Promise<WebinarSpeaker[]> {

@@ -1,12 +1,9 @@
 import { useState } from 'react'
-import { ApiError } from '@/lib/api/ApiError'
 import { createRequestKeys } from '@/lib/api/requestKeys'
+import { isRefusal } from '@/lib/logging/logFailure'
 
 /** The header by which the server knows a repeated request. */
 export type KeyHeader = { 'Idempotency-Key': string }
-
-const isRefusal = (failure: unknown) =>
-  failure instanceof ApiError && failure.status >= 400 && failure.status < 500
 
 /**
  * For a press that must not act twice. While its outcome is unknown, the same input goes out under the same key;

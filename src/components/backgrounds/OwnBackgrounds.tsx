@@ -5,7 +5,11 @@ import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'
-import { generateBackground, uploadVirtualBackground } from '@/lib/api/integrations/virtualBackgrounds'
+import {
+  generateBackground,
+  serverMessage,
+  uploadVirtualBackground,
+} from '@/lib/api/integrations/virtualBackgrounds'
 import { text, useTranslation } from '@/lib/language/translate'
 import { BackgroundProblem } from './BackgroundProblem'
 import { IMAGE_NOT_SAVED } from './useRoomBackground'
@@ -18,9 +22,9 @@ const AI_BACKGROUND_IDEA = text('A sunny studio with plants and warm wooden shel
 type Job = 'upload' | 'create'
 
 function describeFailure(job: Job, error: unknown): string {
-  const { message, serverMessage, status, code } = recordOf(error)
+  const { message, status, code } = recordOf(error)
   if (message === IMAGE_NOT_SAVED) return IMAGE_NOT_SAVED
-  if (job === 'upload') return textOf(serverMessage) || text('Your image could not upload. Please try again.')
+  if (job === 'upload') return serverMessage(error) || text('Your image could not upload. Please try again.')
   const isForPeople = (Number(status) > 0 && Number(status) < 500) || code === 'GEMINI_AI_UNAVAILABLE'
   return (isForPeople && textOf(message)) || text('Your background could not be created. Try again.')
 }

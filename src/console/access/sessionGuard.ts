@@ -1,5 +1,5 @@
 import { isRecord } from '@protocol/fields'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { restoreTokenFromCookie } from '@/lib/session/authSessionRequests'
@@ -22,7 +22,7 @@ const EXPIRED = text('Your session has expired. Sign in again, then retry.')
 async function verifySessionProfile(token: string): Promise<User> {
   const request = { token, credentials: 'omit', cache: 'no-store', failsOn: 'unconfirmed' } as const
   const { user } = await requestJson('/auth/profile', request).catch((cause: unknown) => {
-    const isRefused = cause instanceof ApiError && [401, 403].includes(cause.status)
+    const isRefused = [401, 403].includes(statusOf(cause))
     throw new Error(isRefused ? EXPIRED : NOT_VERIFIED, { cause })
   })
   if (!isRecord(user)) throw new Error(NOT_VERIFIED)

@@ -7,7 +7,7 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useAgencyQuery } from './agencyQueries'
@@ -31,7 +31,7 @@ const PAGES: Record<AgencyTab, ComponentType<AgencyPageProps>> = {
   'activity-log': page(() => import('./pages/AgencyActivityLogPage')),
 }
 
-const isRefusal = (error: unknown) => error instanceof ApiError && [401, 403, 404].includes(error.status)
+const isRefusal = (error: unknown) => [401, 403, 404].includes(statusOf(error))
 
 function AgencyAccessScreen({ error }: { error: unknown }) {
   const t = useTranslation()

@@ -5,7 +5,7 @@ import { useParams } from 'react-router'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -96,7 +96,7 @@ export default function AgencySalesPage({ accountId: ofThisSite }: { accountId?:
   })
   if (isPending) return <LoaderScene variant="screen" />
   if (offer) return <Offer offer={offer} signInAddress={`${ofThisSite ? '' : offer.siteUrl}/Login`} />
-  const isUnknown = error instanceof ApiError && error.status === 404
+  const isUnknown = statusOf(error) === 404
   return (
     <StateCardPage
       Icon={SearchX}

@@ -1,5 +1,5 @@
 import { idText, isRecord, numberOrNull, recordOf } from '@protocol/fields'
-import { ApiError } from '@/lib/api/ApiError'
+import { ApiError, refusalIn } from '@/lib/api/ApiError'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import type {
@@ -20,23 +20,6 @@ interface CommerceEnvelope<Data> {
   hasMore?: boolean
 }
 
-/** A refusal of the server. On order calls `data` is often the order as it stands now. */
-export class CommerceError extends Error {
-  override readonly name = 'CommerceError'
-  readonly code: string | undefined
-  readonly status: number
-  readonly details: unknown
-  readonly data: unknown
-
-  constructor({ message, code, status, payload }: ApiError) {
-    super(message)
-    this.code = code
-    this.status = status
-    this.details = payload.details
-    this.data = payload.data
-  }
-}
-
 /** The message of an order call whose outcome is unknown: the server may have acted. */
 export const ANSWER_LOST = text('The connection dropped before Studio heard back.')
 
@@ -55,11 +38,9 @@ async function commerceRequest<Data>(method: string, path: string, body?: object
   try {
     return await requestJson<CommerceEnvelope<Data>>(`/commerce${path}`, request)
   } catch (error) {
-    if (!(error instanceof ApiError)) throw error
     // Without a JSON record it was not the API that spoke, so nothing is known of the order.
-    const isUnanswered = Object.keys(error.payload).length === 0 && !error.code
-    if (timeoutMs && isUnanswered) throw new Error(ANSWER_LOST, { cause: error })
-    throw error.status === 0 ? error : new CommerceError(error)
+    const isUnanswered = error instanceof ApiError && Object.keys(error.payload).length === 0 && !error.code
+    throw timeoutMs && isUnanswered ? new Error(ANSWER_LOST, { cause: error }) : error
   }
 }
 
@@ -75,11 +56,11 @@ function isOrderReceipt(data: unknown, id: string): data is CommerceOrder {
   )
 }
 
-/** The order that a refusal carries; null for none. */
-export const orderInError = (error: unknown): CommerceOrder | null =>
-  error instanceof CommerceError && isRecord(error.data) && error.data._id
-    ? (error.data as unknown as CommerceOrder)
-    : null
+/** The order that a refusal carries, as it stands now; null for none. */
+export function orderInError(error: unknown): CommerceOrder | null {
+  const order = refusalIn(error)?.payload.data
+  return isRecord(order) && order._id ? (order as unknown as CommerceOrder) : null
+}
 
 const productPath = (id: string) => `/products/${encodeURIComponent(id)}`
 const orderPath = (id: string) => `/orders/${encodeURIComponent(id)}`

@@ -2,7 +2,7 @@ import { cleanup, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
-import { ANSWER_LOST, commerceApi } from './commerceApi'
+import { ANSWER_LOST, commerceApi, orderInError } from './commerceApi'
 import PartnerCheckoutReturn from './PartnerCheckoutReturn'
 import { sanitizeRedirectUrl } from './sanitizeRedirectUrl'
 
@@ -28,12 +28,9 @@ it.each([
 
 it('tells a refusal from that, with the order as it stands', async () => {
   fakeApiAnswer(refusal(409, { error: 'Stale', code: 'REFUND_STALE', data: order }))
-  await expect(refund()).rejects.toMatchObject({
-    message: 'Stale',
-    code: 'REFUND_STALE',
-    status: 409,
-    data: order,
-  })
+  const failure: unknown = await refund().catch((error: unknown) => error)
+  expect(failure).toMatchObject({ message: 'Stale', code: 'REFUND_STALE', status: 409 })
+  expect(orderInError(failure)).toEqual(order)
 })
 
 it.each([

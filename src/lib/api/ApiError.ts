@@ -1,4 +1,4 @@
-import type { AnyRecord } from '@protocol/fields'
+import { recordOf, type AnyRecord } from '@protocol/fields'
 
 export interface ApiErrorDetails {
   /** 0 when no answer came. */
@@ -38,3 +38,14 @@ export class ApiError extends Error {
     this.isNetworkError = status === 0
   }
 }
+
+/** What the server said in refusing a request; null when no answer came, or when something else failed. */
+export const refusalIn = (error: unknown): ApiError | null =>
+  error instanceof ApiError && !error.isNetworkError ? error : null
+
+/** The status of the answer behind a failure; 0 when none came. */
+export const statusOf = (error: unknown): number => (error instanceof ApiError ? error.status : 0)
+
+/** Whether the time ran out before an answer came. */
+export const isTimeout = (error: unknown): boolean =>
+  error instanceof ApiError && recordOf(error.cause).name === 'TimeoutError'

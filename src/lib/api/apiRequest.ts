@@ -2,7 +2,7 @@ import { isRecord, listOf, recordOf, textOf, type AnyRecord } from '@protocol/fi
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import { ApiError } from './ApiError'
-import { exchange, isAbort, isWebPage, parseJson, reasonIn, refusalOf } from './exchange'
+import { exchange, isAbort, isWebPage, parseJson, reasonIn, toApiError } from './exchange'
 import { normalizeApiRecord, sanitizeRequestBody } from './recordSpellings'
 import { handleRoomMoved } from './roomMoved'
 import { handleSessionRejected } from './sessionRejection'
@@ -115,7 +115,7 @@ export async function apiRequest<Answer = unknown>(
   if (!response.ok) {
     if (signal?.aborted) throw new DOMException('Aborted', 'AbortError')
     const payload = readRefusal(answered, response)
-    const refusal = refusalOf(response, describeRefusal(payload, response.status), { payload, path, method })
+    const refusal = toApiError(response, describeRefusal(payload, response.status), { payload, path, method })
     await reactToRefusal(refusal, token)
     throw refusal
   }

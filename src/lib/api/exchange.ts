@@ -98,7 +98,7 @@ export const reasonIn = (payload: AnyRecord): string =>
   translateNamedReason(payload) || textOf(payload.message) || textOf(payload.error)
 
 /** The failure that an answer stands for. */
-export function refusalOf(
+export function toApiError(
   response: Response,
   message: string,
   { payload, path, method = 'GET' }: { payload: AnyRecord; path: string; method?: string },

@@ -1,7 +1,7 @@
 import { isRecord, recordOf, type AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
 import type { ApiError } from './ApiError'
-import { exchange, isWebPage, parseJson, reasonIn, refusalOf, type ApiCall } from './exchange'
+import { exchange, isWebPage, parseJson, reasonIn, toApiError, type ApiCall } from './exchange'
 import { readRetryAfter } from './readRetryAfter'
 
 /** Which answers count as a failure: a bad status only, also `success` false, or all but `success` true. */
@@ -15,11 +15,11 @@ export interface JsonRequest extends ApiCall {
   mustBeJson?: boolean
 }
 
-function failureOf(response: Response, answer: unknown, path: string, request: JsonRequest): ApiError {
+function refusalOf(response: Response, answer: unknown, path: string, request: JsonRequest): ApiError {
   const { method, fallbackText = text('Request failed ({status})') } = request
   const payload = recordOf(answer)
   const message = reasonIn(payload) || fallbackText.replace('{status}', String(response.status))
-  return refusalOf(response, message, { payload, path, method })
+  return toApiError(response, message, { payload, path, method })
 }
 
 function hasFailed(response: Response, answer: unknown, failsOn: FailsOn): boolean {
@@ -43,7 +43,7 @@ export async function requestJson<Answer = AnyRecord>(
   const answer = parseJson(body)
   const isUnreadable = request.mustBeJson === true && body !== '' && answer === undefined
   if (isUnreadable || hasFailed(response, answer, request.failsOn ?? 'refusal')) {
-    throw failureOf(response, answer, path, request)
+    throw refusalOf(response, answer, path, request)
   }
   return (answer ?? {}) as Answer
 }
@@ -52,14 +52,14 @@ export async function requestJson<Answer = AnyRecord>(
 export async function requestFile(path: string, request: JsonRequest = {}): Promise<Blob> {
   const { response, body } = await exchange(path, request, { readBody: (answered) => answered.blob() })
   if (response.ok && !isWebPage(response)) return body
-  throw failureOf(response, parseJson(await body.text()), path, request)
+  throw refusalOf(response, parseJson(await body.text()), path, request)
 }
 
 /** An answer whose body is read while it arrives, for as long as it takes. Fails as `requestJson` does. */
 export async function requestStream(path: string, request: JsonRequest = {}): Promise<Response> {
   const { response } = await exchange(path, { timeoutMs: null, ...request }, { readBody: async () => null })
   if (response.ok && !isWebPage(response)) return response
-  throw failureOf(response, parseJson(await response.text()), path, request)
+  throw refusalOf(response, parseJson(await response.text()), path, request)
 }
 
 /** An answer whatever its status. `body` is null when it is no JSON record. */

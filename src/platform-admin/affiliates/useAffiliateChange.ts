@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type ActionOptions, useAction } from '@/components/actions/useAction'
-import { ApiError } from '@/lib/api/ApiError'
+import { ApiError, statusOf } from '@/lib/api/ApiError'
 import { AFFILIATE_KEYS, PAYMENTS_PREVIEW_KEY } from './affiliatesApi'
 
 /** The answer was lost, so it may have been done; or somebody else was quicker. */
@@ -30,7 +30,7 @@ export function useAffiliateChange<Args extends unknown[], Result>(
     } catch (failure) {
       const lists = isScreenOutdated(failure) && readAgain()
       // What a colleague has done already may leave its list, and a message in its row would go unseen with it.
-      if (failure instanceof ApiError && failure.status === 409) {
+      if (statusOf(failure) === 409) {
         await lists
         await new Promise((resolve) => setTimeout(resolve))
       }

@@ -1,6 +1,6 @@
 import { type AnyRecord, isRecord, numberOrNull, recordOf } from '@protocol/fields'
 import type { QueryClient } from '@tanstack/react-query'
-import { ApiError } from '@/lib/api/ApiError'
+import { ApiError, statusOf } from '@/lib/api/ApiError'
 import { apiRequest } from '@/lib/api/apiRequest'
 import { requestJson } from '@/lib/api/requestJson'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
@@ -25,7 +25,7 @@ export async function readShownRecord(entity: 'event' | 'brand-kit', id: string)
   const read = (skipAuth: boolean) =>
     apiRequest<AnyRecord>('GET', `/entities/${entity}/${encodeURIComponent(id)}`, null, { skipAuth }).catch(
       (error: unknown) => {
-        if (error instanceof ApiError && [400, 401, 403, 404].includes(error.status)) return null
+        if ([400, 401, 403, 404].includes(statusOf(error))) return null
         throw error
       },
     )

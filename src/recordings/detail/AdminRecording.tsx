@@ -6,7 +6,7 @@ import { AskOxaDrawer } from '@/assistant/chat/AskOxaDrawer'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { PartChoice } from '../PartChoice'
 import { recordingIdOf } from '../record/recording'
@@ -33,7 +33,7 @@ function NoRecording({ query }: Pick<RecordingParts, 'query'>) {
       </div>
     )
   }
-  if (!query.isError || (query.error instanceof ApiError && query.error.status === 404)) {
+  if (!query.isError || statusOf(query.error) === 404) {
     const message = t('It may have been deleted, or it belongs to another account.')
     return (
       <NoticePanel className="mt-24" headingTag="h1" title={t('Recording not found')} message={message} />

@@ -10,7 +10,7 @@ import {
   useSupportAttachments,
 } from '@/console/support/attachments/SupportAttachmentsUploader'
 import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { recordingDetailRequest, recordingPath } from '../record/recordingRequests'
@@ -56,7 +56,7 @@ function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogP
       )
     } catch (error) {
       if (isRetryableUploadError(error)) attachments.preserveAttachments()
-      if (error instanceof ApiError && error.status === 503) onChanged()
+      if (statusOf(error) === 503) onChanged()
       toast.error(describeFailure(t, error, t('Failed to report issue')))
     } finally {
       toast.dismiss(loading)

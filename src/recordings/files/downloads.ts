@@ -1,9 +1,9 @@
 import { textOf } from '@protocol/fields'
-import { ApiError } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { handleSessionRejected } from '@/lib/api/sessionRejection'
 import { translate } from '@/lib/language/translate'
 import { isSameOriginUrl } from '@/lib/links/isSameOriginUrl'
+import { isRefusal } from '@/lib/logging/logFailure'
 import { isNativeApp } from '@/lib/platform/device'
 import { saveRemoteFile } from '@/lib/platform/saveFiles'
 import { getAuthToken } from '@/lib/session/tokenStore'
@@ -79,7 +79,7 @@ export async function downloadWithToken({
       return 'downloaded'
     }
   } catch (error) {
-    if (error instanceof ApiError && error.status >= 400 && error.status < 500) return 'unavailable'
+    if (isRefusal(error)) return 'unavailable'
   }
   return version ? 'unavailable' : saveVideoAddress(directUrl, fileName)
 }

@@ -1,4 +1,3 @@
-import { ApiError } from '@/lib/api/ApiError'
 import { requestJson, type JsonRequest } from '@/lib/api/requestJson'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
 import type { Studio } from '../state/Studio'
@@ -12,7 +11,3 @@ export const askAsManager = (studio: Studio, path: string, request: JsonRequest 
     ...request,
     headers: { ...admissionGrantHeaders(roomKeyOf(studio)), ...request.headers },
   })
-
-/** What the server said in refusing a request; null when no answer came. */
-export const refusalIn = (error: unknown): ApiError | null =>
-  error instanceof ApiError && error.status > 0 ? error : null

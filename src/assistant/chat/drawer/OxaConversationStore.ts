@@ -7,11 +7,12 @@ import type {
   OxaStep,
   OxaStepEvent,
 } from '@protocol/oxa/records'
+import { refusalIn, statusOf } from '@/lib/api/ApiError'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import type { DecideOnCard } from '../../face/confirmCardSends'
-import { confirmOxaAction, getOxaConversation, OxaError, streamOxaChat } from '../oxaApi'
+import { confirmOxaAction, getOxaConversation, streamOxaChat } from '../oxaApi'
 
 const SHOWN_STEPS = 6
 const FAILED = text('Something went wrong. Try again?')
@@ -76,7 +77,8 @@ export function applyOxaStep(progress: OxaChatProgress, event: OxaStepEvent): Ox
 }
 
 function failedTurn(error: unknown, question: string, questionId: string): OxaTurn {
-  const code = error instanceof OxaError ? error.code : null
+  const refusal = refusalIn(error)
+  const code = refusal?.code ?? null
   const retry = code && OXA_NO_RETRY_CODES.includes(code) ? null : question
   return {
     role: 'oxa',
@@ -85,7 +87,7 @@ function failedTurn(error: unknown, question: string, questionId: string): OxaTu
     code,
     retry,
     questionId,
-    text: (error instanceof OxaError && error.message) || FAILED,
+    text: refusal?.message || FAILED,
   }
 }
 
@@ -151,7 +153,8 @@ export class OxaConversationStore implements Live<OxaConversationState> {
       if (result?.ok) this.#noteAnswer(true)
       return { ok: true }
     } catch (error) {
-      return error instanceof OxaError && error.code ? { ok: false, message: error.message } : { ok: false }
+      const refusal = refusalIn(error)
+      return refusal?.code ? { ok: false, message: refusal.message } : { ok: false }
     }
   }
 
@@ -178,8 +181,7 @@ export class OxaConversationStore implements Live<OxaConversationState> {
         pending: saved?.pendingAction ?? null,
       }
     } catch (error) {
-      const reason =
-        error instanceof OxaError && error.status === 404 ? text("I can't find that chat.") : FAILED
+      const reason = statusOf(error) === 404 ? text("I can't find that chat.") : FAILED
       return {
         ...EMPTY_OXA_CONVERSATION,
         messages: [{ role: 'oxa', local: true, failed: true, text: reason }],

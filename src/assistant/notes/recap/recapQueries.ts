@@ -1,6 +1,7 @@
 import type { OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
 import { useQuery } from '@tanstack/react-query'
-import { getOxaSession, listOxaRecaps, listOxaSessions, OxaError } from '../../chat/oxaApi'
+import { statusOf } from '@/lib/api/ApiError'
+import { getOxaSession, listOxaRecaps, listOxaSessions } from '../../chat/oxaApi'
 import { useOxaStatus } from '../../chat/useOxaStatus'
 
 const WRITING_REFRESH_MS = 10_000
@@ -8,7 +9,7 @@ const MOST_RETRIES = 2
 
 const isWriting = ({ status, recapPending }: OxaSessionRecap) => status === 'active' || recapPending === true
 
-export const isNotFound = (error: unknown) => error instanceof OxaError && error.status === 404
+export const isNotFound = (error: unknown) => statusOf(error) === 404
 
 /** The user's recaps; none while they load, when they fail, and for an account without them. */
 export function useOxaRecaps(): readonly OxaRecapDigest[] {

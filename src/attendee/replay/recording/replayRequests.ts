@@ -1,5 +1,5 @@
 import { type AnyRecord, isRecord, listOf, recordOf } from '@protocol/fields'
-import { ApiError } from '@/lib/api/ApiError'
+import { ApiError, statusOf } from '@/lib/api/ApiError'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { isRefusal } from '@/lib/logging/logFailure'
@@ -31,8 +31,6 @@ function getReplayViewerId(): string {
   writeStorageItem('localStorage', VIEWER_ID_KEY, id)
   return id
 }
-
-export const statusOf = (error: unknown): number => (error instanceof ApiError ? error.status : 0)
 
 /** A link needs no session: when the one that was sent is refused, it is tried without, then with a renewed one. */
 export async function fetchReplayJson(path: string, request: JsonRequest): Promise<AnyRecord> {

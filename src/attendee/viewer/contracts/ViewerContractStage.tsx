@@ -10,7 +10,7 @@ import {
   getContractRunKey,
   readContract,
 } from '@/elements/records/contract'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { askAgain } from '@/lib/async/askAgain'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -78,7 +78,7 @@ function useViewerContract(attendee: Attendee, element: StageElement) {
       refresh()
       return true
     } catch (error) {
-      const status = error instanceof ApiError ? error.status : 0
+      const status = statusOf(error)
       const sentence = WORDED_STATUSES.includes(status) ? sentenceIn(error) : ''
       toast.error(sentence ? translate(sentence) : translate('Could not save signature - please try again.'))
       logger.warn('[Viewer] contract signature submit failed', error)

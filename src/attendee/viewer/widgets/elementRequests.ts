@@ -1,7 +1,7 @@
 import type { StageElement } from '@protocol/room/records'
 import type { ElementStageActions } from '@/elements/layer/ElementStage'
 import { readLeadReward } from '@/elements/records/lead-form/leadReward'
-import { ApiError } from '@/lib/api/ApiError'
+import { refusalIn } from '@/lib/api/ApiError'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/text'
 import { viewerFields } from '../../identity/viewerCredentials'
@@ -9,8 +9,10 @@ import type { Attendee } from '../../join/ViewerSession'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import type { ViewerSocket } from '../../room/ViewerSocket'
 
-const isAlreadyVoted = (error: unknown) =>
-  error instanceof ApiError && error.status === 400 && /already voted/i.test(error.message)
+function isAlreadyVoted(error: unknown): boolean {
+  const refusal = refusalIn(error)
+  return refusal?.status === 400 && /already voted/i.test(refusal.message)
+}
 
 /** The seat votes, not the account. A second vote is refused with the code that the poll's card knows. */
 async function submitViewerPollVote(

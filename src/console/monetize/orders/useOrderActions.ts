@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
-import { commerceApi, CommerceError, orderInError } from '@/elements/selling/commerceApi'
+import { commerceApi, orderInError } from '@/elements/selling/commerceApi'
+import { refusalIn } from '@/lib/api/ApiError'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -56,7 +57,8 @@ async function checkBeforeRefund(list: OrderList, order: CommerceOrder): Promise
   } catch (error) {
     const current = orderInError(error)
     list.merge(current)
-    const isPlainRefusal = error instanceof CommerceError && !error.code
+    const refusal = refusalIn(error)
+    const isPlainRefusal = refusal !== null && !refusal.code
     if (isPlainRefusal && current?.paymentStatus === 'paid' && current.refundStatus === 'failed')
       return current
     tellFailure(order, error)

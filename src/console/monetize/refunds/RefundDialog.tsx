@@ -14,7 +14,8 @@ import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
 import { Spinner } from '@/components/ui/Spinner'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
-import { commerceApi, CommerceError, orderInError } from '@/elements/selling/commerceApi'
+import { commerceApi, orderInError } from '@/elements/selling/commerceApi'
+import { refusalIn } from '@/lib/api/ApiError'
 import { createRequestKeys } from '@/lib/api/requestKeys'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -161,7 +162,7 @@ function useRefund({ order: opened, onOpenChange, onDone }: RefundDialogProps) {
       ))
     if (current) setOrder(current)
     // The figures may have moved, so the amount is chosen anew.
-    if (!carried || (failure instanceof CommerceError && failure.code === 'REFUND_STALE')) setTyped('')
+    if (!carried || refusalIn(failure)?.code === 'REFUND_STALE') setTyped('')
     onDone(current, { fromError: true })
     setError(refundErrorMessage(t, failure, plan.currency))
   }

@@ -1,6 +1,7 @@
 import { describeFailure } from '@/components/actions/useAction'
 import type { CommerceOrder, PaymentProvider } from '@/elements/records/selling/commerce'
-import { ANSWER_LOST, CommerceError, orderInError } from '@/elements/selling/commerceApi'
+import { ANSWER_LOST, orderInError } from '@/elements/selling/commerceApi'
+import { refusalIn } from '@/lib/api/ApiError'
 import type { Translate } from '@/lib/language/translate'
 import { formatAmountForInput, formatMinorAmount, parseAmount, toMinorUnits } from '@/lib/money'
 
@@ -40,7 +41,7 @@ export function refundErrorMessage(t: Translate, error: unknown, currency = 'USD
   if (error instanceof Error && error.message === ANSWER_LOST)
     return `${t(ANSWER_LOST)} ${t('The refund may have gone through: check the order before you refund again.')}`
   const order = orderInError(error)
-  if (order && error instanceof CommerceError && error.code === 'REFUND_TOO_LARGE') {
+  if (order && refusalIn(error)?.code === 'REFUND_TOO_LARGE') {
     const amount = formatMinorAmount(orderMoneySummary(order).leftMinor, currency, locale)
     return t('That is more than the {amount} left on this order.', { amount })
   }

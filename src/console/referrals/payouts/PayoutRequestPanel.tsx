@@ -14,7 +14,7 @@ import {
 } from '@/components/money/moneyTexts'
 import { Facts, ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
 import { Button } from '@/components/ui/Button'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { refreshOwnRewards } from '../../rewards/rewardsApi'
 import { Note } from '../controls'
@@ -130,7 +130,7 @@ function usePayoutRequests({ summary, program, refresh }: PayoutRequestPanelProp
   const request = useAction(
     async (terms: PayoutRequestTerms) => {
       await send(terms).catch((failure: unknown) => {
-        if (failure instanceof ApiError && failure.status === 409) setProposal('current')
+        if (statusOf(failure) === 409) setProposal('current')
         throw failure
       })
       await readAgain()

@@ -1,5 +1,5 @@
 import { type AnyRecord, idText, isRecord, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { recordingPath } from '@/recordings/record/recordingRequests'
@@ -40,7 +40,7 @@ export function wordPathsOf(session: MeetingHistorySession): WordPaths | null {
 export const fetchMeetingJson = (path: string, request?: JsonRequest) =>
   requestJson(path, { fallbackText: '', mustBeJson: true, ...request })
 
-const isNotFound = (error: unknown) => error instanceof ApiError && error.status === 404
+const isNotFound = (error: unknown) => statusOf(error) === 404
 
 /** The lines of the transcript, of the first place that has them. Rejects when that could not be found out. */
 export async function loadMeetingTranscript({ ofSession, ofRecording }: WordPaths, signal: AbortSignal) {

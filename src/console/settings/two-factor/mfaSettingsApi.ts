@@ -1,4 +1,4 @@
-import { choiceOf, listOf, numberOrNull, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { choiceOf, listOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { ApiError } from '@/lib/api/ApiError'
 import { requestJson, type JsonRequest } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
@@ -26,44 +26,19 @@ export type MfaStage =
   | { at: 'setup_sms' }
   | { at: 'setup_totp'; setupKey: string; setupUri: string }
 
-/** A failed step; the code says what the card does next. */
-export class MfaSettingsError extends Error {
-  readonly code: string
-  readonly status: number
-  readonly attemptsRemaining: number | null
+const PATH = '/auth/mfa/settings'
 
-  constructor(message: string, code: string, status: number, attemptsRemaining: number | null = null) {
-    super(message)
-    this.code = code
-    this.status = status
-    this.attemptsRemaining = attemptsRemaining
-  }
-}
+/** For an answer that makes no sense. */
+export const UNREADABLE = text('Could not read the server response. Refreshing your settings.')
+const unreadable = () => new ApiError(UNREADABLE, { status: 200, path: PATH, method: 'POST' })
 
-const unreadable = (status = 200) =>
-  new MfaSettingsError(
-    text('Could not read the server response. Refreshing your settings.'),
-    'NETWORK_ERROR',
-    status,
-  )
-
-async function mfaSettingsRequest(path: string, request: JsonRequest = {}): Promise<AnyRecord> {
-  try {
-    return await requestJson(`/auth/mfa/settings${path}`, {
-      ...request,
-      cache: 'no-store',
-      failsOn: 'unconfirmed',
-    })
-  } catch (error) {
-    if (!(error instanceof ApiError)) throw error
-    const { message, status, payload, code = status === 429 ? 'MFA_RATE_LIMITED' : 'MFA_UNAVAILABLE' } = error
-    if (status === 0)
-      throw new MfaSettingsError(text('Could not reach the server. Please try again.'), 'NETWORK_ERROR', 0)
-    throw status < 300
-      ? unreadable(status)
-      : new MfaSettingsError(message, code, status, numberOrNull(payload.attemptsRemaining))
-  }
-}
+const mfaSettingsRequest = (path: string, request: JsonRequest = {}): Promise<AnyRecord> =>
+  requestJson(PATH + path, {
+    ...request,
+    cache: 'no-store',
+    failsOn: 'unconfirmed',
+    unreachableText: text('Could not reach the server. Please try again.'),
+  })
 
 function readMethods({ methods }: AnyRecord): MfaMethods {
   const [sms, totp] = [recordOf(recordOf(methods).sms), recordOf(recordOf(methods).totp)]

@@ -1,6 +1,8 @@
+import { numberOrNull } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
+import { refusalIn } from '@/lib/api/ApiError'
 import { text, type Translate } from '@/lib/language/translate'
-import { MfaSettingsError, type MfaAction, type MfaMethods, type MfaProof } from './mfaSettingsApi'
+import { UNREADABLE, type MfaAction, type MfaMethods, type MfaProof } from './mfaSettingsApi'
 
 /** For each action: the first text when the method is new, the second when it replaces an active one. */
 const TITLES: Record<MfaAction, string[]> = {
@@ -32,14 +34,18 @@ export const noticeOfChange = (action: MfaAction, replaced: boolean) => pick(NOT
 
 /** A failed step in words; `method` is the one whose code was entered. */
 export function describeMfaSettingsError(t: Translate, error: unknown, method?: MfaProof): string {
-  if (!(error instanceof MfaSettingsError)) return describeFailure(t, error)
-  if (error.code === 'MFA_CHALLENGE_EXPIRED') return t('This change has expired. Please start again.')
-  if (error.code === 'MFA_RATE_LIMITED') return t('Too many tries. Please wait a little while.')
-  if (error.code !== 'MFA_CODE_INVALID') return describeFailure(t, error)
+  const refusal = refusalIn(error)
+  if (!refusal) return describeFailure(t, error)
+  const { status, code, payload } = refusal
+  if (status < 300) return t(UNREADABLE)
+  if (code === 'MFA_CHALLENGE_EXPIRED') return t('This change has expired. Please start again.')
+  if (code === 'MFA_RATE_LIMITED' || (status === 429 && !code))
+    return t('Too many tries. Please wait a little while.')
+  if (code !== 'MFA_CODE_INVALID') return describeFailure(t, error)
   const wrong =
     method === 'totp'
       ? t('That code is not right. Enter the one that your app shows now.')
       : t('That code is not right. Enter the one from the newest text.')
-  const count = error.attemptsRemaining
+  const count = numberOrNull(payload.attemptsRemaining)
   return count === null ? wrong : `${wrong} ${t('Tries left: {count}.', { count })}`
 }

@@ -1,9 +1,9 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
+import { ApiError, refusalIn } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import {
   mfaSettingsApi as api,
-  MfaSettingsError,
   type MfaAction,
   type MfaMethods,
   type MfaMethodsState,
@@ -26,6 +26,10 @@ export interface MfaChange {
 /** The method whose code a stage asks for, or the password. */
 export const methodOf = (stage: MfaStage): MfaProof =>
   stage.at === 'verify' ? stage.choice : stage.at === 'setup_sms' ? 'sms' : 'totp'
+
+/** Without an answer that makes sense, nobody knows whether the server has taken a step. */
+const mayHaveTakenEffect = (error: unknown): boolean =>
+  error instanceof ApiError && (error.status < 300 || error.status >= 500)
 
 const normalizeMfaPhone = (typed: string) => typed.trim().replace(/(?!^\+)\D/g, '')
 
@@ -58,10 +62,9 @@ export function useMfaChange(userId: string) {
     try {
       await step()
     } catch (error) {
-      const { code = '', status = 0 } = error instanceof MfaSettingsError ? error : {}
-      if (code === 'MFA_CHALLENGE_EXPIRED') setChange(null)
-      // The step may have taken effect all the same.
-      if (['MFA_CHALLENGE_EXPIRED', 'NETWORK_ERROR'].includes(code) || status >= 500) void query.refetch()
+      const isExpired = refusalIn(error)?.code === 'MFA_CHALLENGE_EXPIRED'
+      if (isExpired) setChange(null)
+      if (isExpired || mayHaveTakenEffect(error)) void query.refetch()
       setMessage({
         severity: 'error',
         text: describeMfaSettingsError(t, error, change ? methodOf(change.stage) : undefined),

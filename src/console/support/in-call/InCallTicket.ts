@@ -1,6 +1,6 @@
 import { authApi } from '@/lib/api/authApi'
 import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { createRequestKeys } from '@/lib/api/requestKeys'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/translate'
@@ -184,7 +184,7 @@ export class InCallTicket {
 }
 
 function remarkOn(error: unknown, sentToken: string): Partial<Remarks> {
-  const status = error instanceof ApiError ? error.status : 0
+  const status = statusOf(error)
   if (status === 503) return { showsFallback: true }
   if (status === 401) {
     return getAuthToken() === sentToken

@@ -6,7 +6,7 @@ import { Button } from '@/components/ui/Button'
 import { Card, CardContent, CardDescription, CardHeader, CardTitle } from '@/components/ui/Card'
 import { Spinner } from '@/components/ui/Spinner'
 import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { createRequestKeys } from '@/lib/api/requestKeys'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -54,7 +54,7 @@ export function NewTicketCard({ onCreated }: { onCreated: (ticket: SupportTicket
         announce(ticket)
       } catch (error) {
         if (isRetryableUploadError(error)) attachments.preserveAttachments()
-        if (!(error instanceof ApiError && error.status === 503)) throw error
+        if (statusOf(error) !== 503) throw error
         setShowsFallback(true)
       }
     },

@@ -31,8 +31,8 @@ interface CartState {
 
 /** A failure as a sentence for the translator, with its values where it names any. */
 export function wordsOfFailure(error: unknown): RawErrorMessage {
-  const { message, details } = recordOf(error)
-  const { text: sentence, vars } = recordOf(details)
+  const { message, payload } = recordOf(error)
+  const { text: sentence, vars } = recordOf(recordOf(payload).details)
   return textOf(sentence)
     ? { text: textOf(sentence), vars: recordOf(vars) as TranslationValues }
     : textOf(message)
@@ -143,7 +143,8 @@ export class Cart {
       throw new Error(text('Products in different currencies cannot be bought together.'))
     const priced = priceCart(offer.checkout, { lines: this.lines, discountCode, shippingOptionId })
     if (priced.ok) return quoteOf(this.lines, priced)
-    const details = { text: priced.message, vars: priced.vars }
-    throw Object.assign(new Error(priced.message), { code: 'DISCOUNT_REFUSED', details })
+    // Told as the server would tell it.
+    const payload = { details: { text: priced.message, vars: priced.vars } }
+    throw Object.assign(new Error(priced.message), { code: 'DISCOUNT_REFUSED', payload })
   }
 }

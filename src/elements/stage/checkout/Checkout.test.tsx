@@ -5,6 +5,7 @@ import { markLiveSession } from '@/lib/live/liveSession'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readCheckout } from '../../records/selling/checkout'
 import { shownRun } from './after-purchase/shownRun'
+import { Cart } from './Cart'
 import { Checkout } from './Checkout'
 import { openOrderMemory } from './orderMemory'
 import { ConfirmationStep } from './panel/ConfirmationStep'
@@ -342,4 +343,20 @@ it('adds up no two currencies in a preview', async () => {
   const { cart } = new Checkout({ checkout: readCheckout({ products }) })
   await cart.askForQuote()
   expect(cart.state.get()).toMatchObject({ pricing: 'failed', quote: null })
+})
+
+it.each([
+  ['the page', undefined],
+  ['the server', { elementId: 'e1', eventId: 'r1' }],
+])('a code that %s refuses says what the cart lacks, with the amount', async (_, sale) => {
+  const words = { text: 'Minimum purchase of {amount} required', vars: { amount: '$60' } }
+  fakeApi({ [`POST ${PUBLIC}/quote`]: () => refusal(400, { message: 'Too little', details: words }) })
+  const checkout = readCheckout({
+    products: [{ price: 20, quantity: 1 }],
+    pricing: { discountCodesEnabled: true },
+    discount_codes: [{ code: 'BIG', value: 5, minPurchase: 60 }],
+  })
+  const cart = new Cart({ checkout, sale })
+  await cart.applyDiscountCode('BIG')
+  expect(cart.state.get().discountError).toEqual(words)
 })

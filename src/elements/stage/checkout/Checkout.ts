@@ -1,4 +1,5 @@
 import { recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { refusalIn } from '@/lib/api/ApiError'
 import { createRequestKeys } from '@/lib/api/requestKeys'
 import type { RawErrorMessage } from '@/lib/language/errorText'
 import { text } from '@/lib/language/translate'
@@ -21,7 +22,7 @@ import {
   usesHostedCheckout,
 } from '../../records/selling/paymentMethods'
 import { closeCheckoutPlaceholderTab, openCheckoutPlaceholderTab } from '../../selling/checkoutTab'
-import { commerceApi, CommerceError } from '../../selling/commerceApi'
+import { commerceApi } from '../../selling/commerceApi'
 import { startPostPurchase } from './after-purchase/PostPurchaseRun'
 import { Cart, type CheckoutOffer, wordsOfFailure } from './Cart'
 import { toastHandOff, toastPaidOrder } from './checkoutToasts'
@@ -65,7 +66,7 @@ const STRIPE_IS_MISSING = text(
   'Stripe is not connected. The host needs to connect their Stripe account in integrations before checkout can proceed.',
 )
 
-const codeOf = (error: unknown) => (error instanceof CommerceError ? error.code : undefined)
+const codeOf = (error: unknown) => refusalIn(error)?.code
 const messageOf = (error: unknown) => textOf(recordOf(error).message)
 
 /** One buyer's way through a checkout, from the cart to the paid order. It goes on when its panel closes. */
@@ -253,7 +254,7 @@ export class Checkout {
     } catch (error) {
       if (codeOf(error) === 'CHECKOUT_PRICE_CHANGED') throw error
       logger.warn('[Checkout] Failed to persist manual order:', messageOf(error))
-      const isRefused = error instanceof CommerceError
+      const isRefused = refusalIn(error) !== null
       const order = PlacedOrder.unrecorded(isRefused ? 'refused' : 'unconfirmed')
       this.state.patch({ step: 'confirmation', order, error: isRefused ? wordsOfFailure(error) : null })
     }

@@ -1,6 +1,6 @@
 import { queryOf, unwrapList } from '@/lib/api/answers'
 import { apiRequest, sanitizeRequestBody } from '@/lib/api/apiRequest'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import type { EntityOperations } from '@/lib/api/entityClient'
 
 const PAGE_SIZE = 50
@@ -17,7 +17,7 @@ export const auditLogClient: EntityOperations = {
         await apiRequest('GET', `/admin/audit-logs${queryOf({ limit, offset: skip, ...conditions })}`),
       )
     } catch (error) {
-      if (error instanceof ApiError && error.status === 404) return []
+      if (statusOf(error) === 404) return []
       throw error
     }
   },

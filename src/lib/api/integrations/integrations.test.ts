@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 
 import { isRetryableUploadError, uploadTimeoutMs } from '@/lib/api/integrations/uploads'
+import { serverMessage } from '@/lib/api/integrations/virtualBackgrounds'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { clearAuthStore, setAuthToken } from '@/lib/session/tokenStore'
@@ -133,15 +134,16 @@ describe('virtual backgrounds', () => {
   })
 
   it.each([
-    [413, { success: false, message: ' Too large ', code: 'TOO_LARGE' }, 'Too large', 'Too large'],
-    [500, { success: false, message: 'stack trace' }, 'stack trace', undefined],
-    [400, { message: 'not ours' }, 'Virtual background upload failed', undefined],
-  ])('says of a refusal with %i only what may be shown', async (status, body, message, serverMessage) => {
+    [413, { success: false, message: ' Too large ', code: 'TOO_LARGE' }, 'Too large'],
+    [500, { success: false, message: 'stack trace' }, ''],
+    [400, { message: 'not ours' }, ''],
+  ])('says of a refusal with %i only what may be shown', async (status, body, shown) => {
     fakeApiAnswer(refusal(status, body))
     const error = await Core.UploadVirtualBackground({ file, roomId: 'demo' }).catch(
       (reason: unknown) => reason,
     )
-    expect(error).toMatchObject({ message, status, serverMessage })
+    expect(error).toMatchObject({ status })
+    expect(serverMessage(error)).toBe(shown)
   })
 })
 

@@ -3,7 +3,7 @@ import { ACCOUNT_CHANGED } from '@/lib/api/accountChanged'
 import { textField } from '@/lib/api/answers'
 import { normalizeApiRecord } from '@/lib/api/apiRequest'
 import { text } from '@/lib/language/translate'
-import { ApiError } from '@/lib/api/ApiError'
+import { ApiError, isTimeout, refusalIn } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { getAuthToken, isAuthSessionBlocked, SESSION_REQUIRED_MESSAGE } from '@/lib/session/tokenStore'
 
@@ -34,16 +34,12 @@ export function formOf(fields: Record<string, string | Blob>): FormData {
   return form
 }
 
-const isTimeout = (error: unknown): boolean =>
-  error instanceof ApiError && error.cause instanceof Error && error.cause.name === 'TimeoutError'
-
 function describeUploadFailure(error: unknown, signal: AbortSignal | undefined): unknown {
   if (signal?.aborted || isTimeout(error)) {
     return new Error(text('Upload timed out or was cancelled. Please try again.'), { cause: error })
   }
-  if (!(error instanceof ApiError) || error.status !== 401) return error
-  const { status, path, method, payload } = error
-  return new ApiError(SESSION_REQUIRED_MESSAGE, { status, path, method, payload, cause: error })
+  const refusal = refusalIn(error)
+  return refusal?.status === 401 ? new ApiError(SESSION_REQUIRED_MESSAGE, refusal) : error
 }
 
 /** Stores a file of the signed-in user; its public address is `file_url`. */

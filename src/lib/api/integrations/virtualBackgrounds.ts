@@ -1,10 +1,10 @@
-import { isRecord, type AnyRecord } from '@protocol/fields'
+import { isRecord, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { textField, unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { apiRequest, normalizeApiRecord } from '@/lib/api/apiRequest'
 import { formOf } from '@/lib/api/integrations/uploads'
 import { handleRoomMoved } from '@/lib/api/roomMoved'
 import { text } from '@/lib/language/translate'
-import { ApiError } from '@/lib/api/ApiError'
+import { refusalIn } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { SESSION_REQUIRED_MESSAGE } from '@/lib/session/tokenStore'
 
@@ -16,22 +16,14 @@ export interface VirtualBackground extends AnyRecord {
   isAI?: boolean
 }
 
-/** A refused upload; `serverMessage` is set when the server's own words may be shown. */
-class BackgroundUploadError extends Error {
-  override readonly name = 'BackgroundUploadError'
-  readonly status: number
-  readonly code: string | undefined
-  readonly serverMessage: string | undefined
+const UPLOAD_FAILED = text('Virtual background upload failed')
 
-  constructor(refusal: ApiError) {
-    const { status, code, payload } = refusal
-    const isRefusal = payload.success === false
-    const reason = isRefusal && typeof payload.message === 'string' ? payload.message.trim() : ''
-    super(reason || text('Virtual background upload failed'), { cause: refusal })
-    this.status = status
-    this.code = isRefusal ? code : undefined
-    this.serverMessage = status === 401 ? SESSION_REQUIRED_MESSAGE : (status < 500 && reason) || undefined
-  }
+/** What the server says of a refused upload, where its words are for people; empty for any other failure. */
+export function serverMessage(error: unknown): string {
+  const refusal = refusalIn(error)
+  if (refusal?.status === 401) return SESSION_REQUIRED_MESSAGE
+  const isWorded = refusal !== null && refusal.status < 500 && refusal.payload.success === false
+  return isWorded ? trimmedTextOf(refusal.payload.message) : ''
 }
 
 function withBothIds(record: AnyRecord): VirtualBackground {
@@ -68,21 +60,21 @@ export async function generateBackground(params: object) {
 
 /** Stores a picture as a background of a room. */
 export async function uploadVirtualBackground({ file, roomId }: { file: Blob; roomId: string }) {
-  try {
-    const answer = await requestJson('/virtual-backgrounds/upload', {
-      method: 'POST',
-      body: formOf({ background: file, roomId }),
-      timeoutMs: null,
-      failsOn: 'status',
-    })
-    const record = normalizeApiRecord(answer) as AnyRecord
-    const background = withBothIds({ ...unwrapRecord(record), isCustom: true })
-    return { ...record, background }
-  } catch (error) {
-    if (!(error instanceof ApiError) || error.status === 0) throw error
-    if (error.status === 409 && error.payload.error === 'room_moved') handleRoomMoved()
-    throw new BackgroundUploadError(error)
-  }
+  const request = requestJson('/virtual-backgrounds/upload', {
+    method: 'POST',
+    body: formOf({ background: file, roomId }),
+    timeoutMs: null,
+    failsOn: 'status',
+    fallbackText: UPLOAD_FAILED,
+  })
+  const answer = await request.catch((error: unknown) => {
+    const refusal = refusalIn(error)
+    if (refusal?.status === 409 && refusal.payload.error === 'room_moved') handleRoomMoved()
+    throw error
+  })
+  const record = normalizeApiRecord(answer) as AnyRecord
+  const background = withBothIds({ ...unwrapRecord(record), isCustom: true })
+  return { ...record, background }
 }
 
 export const listVirtualBackgrounds = async ({ roomId }: { roomId: string }): Promise<VirtualBackground[]> =>

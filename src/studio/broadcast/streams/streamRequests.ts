@@ -1,22 +1,13 @@
 import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import { ApiError, refusalIn } from '@/lib/api/ApiError'
 import { text } from '@/lib/language/translate'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { Studio } from '../../state/Studio'
-import { askAsManager, refusalIn, roomKeyOf } from '../roomRequests'
+import { askAsManager, roomKeyOf } from '../roomRequests'
 import { annotateDestinations, matchRunningConverters, reconcileConverterStates } from './matchConverters'
 import { identityOf, type LiveStreamDestination } from './streamDestination'
 
 type Destinations = readonly LiveStreamDestination[]
-
-/** A refused start or stop, with what the server still has running. */
-class StreamRequestError extends Error {
-  readonly answer: AnyRecord
-
-  constructor(answer: AnyRecord, fallback: string) {
-    super(textOf(answer.error) || textOf(answer.message) || fallback)
-    this.answer = answer
-  }
-}
 
 /** Who is in the picture of a stream, and who in its focus: a shared screen, else the speaker. Nobody backstage is. */
 export function compositionOf({ media, room }: Studio) {
@@ -38,21 +29,34 @@ export function compositionOf({ media, room }: Studio) {
   }
 }
 
-async function askConverters(studio: Studio, action: 'start' | 'stop', body: object): Promise<AnyRecord> {
-  const fallback =
-    action === 'start' ? text('Could not start the live stream.') : text('Could not stop the live stream.')
-  const refused = (answer: AnyRecord) =>
-    new StreamRequestError(
-      action === 'stop' ? { ...answer, replacementApplied: true, stopResults: answer.results } : answer,
-      fallback,
-    )
-  const answer = await askAsManager(studio, `/agora/streaming/${action}`, {
-    body: { channelName: roomKeyOf(studio), ...body },
-  }).catch((error: unknown) => {
-    const refusal = refusalIn(error)
-    throw refusal ? refused(refusal.payload) : error
+type ConverterAction = 'start' | 'stop'
+
+const FAILED = {
+  start: text('Could not start the live stream.'),
+  stop: text('Could not stop the live stream.'),
+}
+
+const converterPath = (action: ConverterAction) => `/agora/streaming/${action}`
+
+/** A refusal tells what the server still has running; after a stop, that takes the place of what was known before. */
+function toStreamError(action: ConverterAction, answer: AnyRecord, status = 200): ApiError {
+  const stopped = { ...answer, replacementApplied: true, stopResults: answer.results }
+  return new ApiError(textOf(answer.error) || textOf(answer.message) || FAILED[action], {
+    status,
+    path: converterPath(action),
+    method: 'POST',
+    code: textOf(answer.code) || undefined,
+    payload: action === 'stop' ? stopped : answer,
   })
-  if (answer.error) throw refused(answer)
+}
+
+async function askConverters(studio: Studio, action: ConverterAction, body: object): Promise<AnyRecord> {
+  const request = { body: { channelName: roomKeyOf(studio), ...body } }
+  const answer = await askAsManager(studio, converterPath(action), request).catch((error: unknown) => {
+    const refusal = refusalIn(error)
+    throw refusal ? toStreamError(action, refusal.payload, refusal.status) : error
+  })
+  if (answer.error) throw toStreamError(action, answer)
   return answer
 }
 
@@ -95,13 +99,8 @@ export async function stopStreamDestinations(
     .map(recordOf)
     .find(({ deleted }) => deleted === false)
   if (!survivor) return
-  const view = {
-    error: survivor.error,
-    rtmpStatePartial: true,
-    replacementApplied: true,
-    stopResults: results,
-  }
-  throw new StreamRequestError(view, text('Some destinations are still broadcasting. Please try again.'))
+  const message = text('Some destinations are still broadcasting. Please try again.')
+  throw toStreamError('stop', { error: survivor.error, message, rtmpStatePartial: true, results })
 }
 
 /** The address of a request about the platform's own stream. */
@@ -121,10 +120,11 @@ export function reconcileStreamsAfterFailure(
   current: Destinations,
   requested: Destinations,
 ): Destinations | null {
-  if (!(error instanceof StreamRequestError)) return null
+  const answer = refusalIn(error)?.payload
+  if (!answer) return null
   const { rtmpStateAuthoritative, rtmpStatePartial, replacementApplied, activeConverters, stopResults } =
-    error.answer
-  const channelName = textOf(error.answer.channelName)
+    answer
+  const channelName = textOf(answer.channelName)
   const known = [...new Map([...current, ...requested].map((one) => [identityOf(one), one])).values()]
   if (rtmpStateAuthoritative === true) return matchRunningConverters(known, activeConverters, channelName)
   if (rtmpStatePartial !== true) return null

@@ -3,7 +3,7 @@ import { recordOf } from '@protocol/fields'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { mergeCaptionLine, type CaptionSegment } from './captionLines'
 import { CaptionTranslator, type CaptionSegmentInput } from './CaptionTranslator'
-import { translateText } from './translateText'
+import { pauseAskedFor, translateText } from './translateText'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -161,12 +161,14 @@ it('puts a late line where it was said, fills one line without sentence ids, and
 })
 
 it.each([
-  [refusal(429, {}, { 'Retry-After': '600' }), { status: 429, retryAfterMs: 120_000 }],
-  [refusal(429), { retryAfterMs: 5_000 }],
-  [refusal(503, { error: 'Back soon' }), { status: 503, message: 'Back soon' }],
-  [refusal(500, { error: 'Stack trace' }), { message: 'Translation service unavailable' }],
-  [{ translation: ' ' }, { message: 'Translation service unavailable' }],
-])('tells a busy translation service from a broken one (%#)', async (answer, error) => {
+  [refusal(429, {}, { 'Retry-After': '600' }), { status: 429 }, 120_000],
+  [refusal(429), { status: 429 }, 5_000],
+  [refusal(503, { error: 'Back soon' }), { status: 503, message: 'Back soon' }, 0],
+  [refusal(500, { error: 'Stack trace' }), { message: 'Translation service unavailable' }, 0],
+  [{ translation: ' ' }, { message: 'Translation service unavailable' }, 0],
+])('tells a busy translation service from a broken one (%#)', async (answer, error, pauseMs) => {
   fakeApi({ 'POST /translate': () => answer })
-  await expect(translateText('hello', 'auto', 'es')).rejects.toMatchObject(error)
+  const failure: unknown = await translateText('hello', 'auto', 'es').catch((thrown: unknown) => thrown)
+  expect(failure).toMatchObject(error)
+  expect(pauseAskedFor(failure)).toBe(pauseMs)
 })

@@ -13,7 +13,7 @@ import {
 } from '@/realtime/speech/languages/captionLanguages'
 import { isTextInLanguageScript } from '@/realtime/speech/languages/isTextInLanguageScript'
 import type { CaptionSegment } from './captionLines'
-import { translateText, TranslationError } from './translateText'
+import { pauseAskedFor, translateText } from './translateText'
 
 const REMEMBERED_ENDINGS = 50
 
@@ -191,8 +191,9 @@ export class CaptionTranslator {
     sentence.draftAskedAt = this.#draftAskedAt = Date.now()
     const answer = await this.#translate(text)
     sentence.isTranslatingDraft = false
-    if (answer instanceof TranslationError && answer.retryAfterMs) {
-      this.#busyUntil = Math.max(this.#busyUntil, Date.now() + answer.retryAfterMs)
+    const pauseMs = pauseAskedFor(answer)
+    if (pauseMs > 0) {
+      this.#busyUntil = Math.max(this.#busyUntil, Date.now() + pauseMs)
     } else if (target === this.#target && request > sentence.shown) {
       // A draft that has failed is not asked for again: the next words are.
       sentence.settledText = text

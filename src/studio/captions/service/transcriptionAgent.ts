@@ -1,6 +1,6 @@
-import { numberOf, textOf, type AnyRecord } from '@protocol/fields'
-import { requestReply } from '@/lib/api/requestJson'
-import { limitSignal } from '@/lib/async/limitSignal'
+import { numberOf, type AnyRecord } from '@protocol/fields'
+import { ApiError, isTimeout, refusalIn } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/text'
 import { readStorageItem } from '@/lib/platform/storage'
@@ -19,25 +19,6 @@ interface AgentRequest {
   roomKey?: string
 }
 
-/** Why the transcription agent did not start. */
-class TranscriptionError extends Error {
-  readonly status: number
-  readonly code: string | null
-  readonly retryAfterMs: number | null
-
-  constructor(
-    message: string,
-    status: number,
-    code: string | null = null,
-    retryAfterMs: number | null = null,
-  ) {
-    super(message)
-    this.status = status
-    this.code = code
-    this.retryAfterMs = retryAfterMs
-  }
-}
-
 /** Makes sure that the channel's transcription agent runs. Answers the server's record, or null without a channel. */
 async function ensureSilentTranscription(
   channel: string,
@@ -47,24 +28,24 @@ async function ensureSilentTranscription(
   if (!channelName) return null
   const roomPasswordToken =
     readStorageItem('sessionStorage', ROOM_PASSWORD_KEY_PREFIX + channelName) ?? undefined
-  const limit = limitSignal(signal, timeoutMs > 0 ? timeoutMs : null)
-  const { status, body, retryAfterMs } = await requestReply('/agora/stt/ensure-auto', {
+  const request = requestJson('/agora/stt/ensure-auto', {
     method: 'POST',
     body: { channelName, agoraUid: agoraUid?.toString(), participantId, roomPasswordToken },
     headers: admissionGrantHeaders(roomKey ?? channelName),
-    signal: limit,
-    timeoutMs: null,
-  }).catch((error: unknown) => {
-    if (!limit?.aborted) throw error
-    throw new TranscriptionError(text('Silent transcription start timed out. Try again in a moment.'), 408)
+    signal,
+    timeoutMs: timeoutMs > 0 ? timeoutMs : null,
+    failsOn: 'status',
+    fallbackText: 'Silent transcription start failed ({status})',
   })
-  if (status >= 200 && status < 300) return body ?? {}
-  throw new TranscriptionError(
-    textOf(body?.error) || `Silent transcription start failed (${status})`,
-    status,
-    textOf(body?.code) || null,
-    retryAfterMs || Math.max(0, numberOf(body?.retryAfterSeconds)) * 1_000 || null,
-  )
+  return request.catch((error: unknown) => {
+    if (!(error instanceof ApiError) || !isTimeout(error)) throw error
+    throw new ApiError(text('Silent transcription start timed out. Try again in a moment.'), error)
+  })
+}
+
+/** How long the server asks to wait before another try; 0 when it doesn't say. */
+function pauseAskedFor({ retryAfter = 0, payload }: ApiError): number {
+  return (retryAfter || Math.max(0, numberOf(payload.retryAfterSeconds))) * 1_000
 }
 
 /** The same, tried again after failures that may pass. */
@@ -82,10 +63,11 @@ export async function ensureSilentTranscriptionWithRetry(
     try {
       return await ensureSilentTranscription(channel, request)
     } catch (error) {
-      const refusal = error instanceof TranscriptionError ? error : null
+      const refusal = refusalIn(error)
       const mayPass = !refusal || refusal.status >= 500 || PASSING_STATUSES.includes(refusal.status)
       if (signal?.aborted || !mayPass || attempt >= maxAttempts) throw error
-      await wait(Math.min(refusal?.retryAfterMs || retryDelayMs, LONGEST_RETRY_WAIT_MS), signal)
+      const pauseMs = (refusal && pauseAskedFor(refusal)) || retryDelayMs
+      await wait(Math.min(pauseMs, LONGEST_RETRY_WAIT_MS), signal)
     }
   }
 }

@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react'
+import { statusOf } from '@/lib/api/ApiError'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/text'
 import { logger } from '@/lib/logging/logger'
-import { translateText, TranslationError } from '../lines/translateText'
+import { translateText } from '../lines/translateText'
 
 const TYPING_PAUSE_MS = 500
 
 const describeFailure = (error: unknown) =>
-  error instanceof TranslationError && error.status === 503
+  statusOf(error) === 503
     ? text('Translation is coming back shortly.')
     : text('Translation failed. Please try again.')
 

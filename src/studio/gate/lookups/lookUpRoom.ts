@@ -125,11 +125,8 @@ export async function lookUpRoom(address: StudioAddress, token: string | null, s
   const grants = listLiveAdmissionGrants()
   const reply = await askLookup(`/element/meeting-by-name?${queryOf(address)}`, {
     signal,
-    headers: {
-      ...(token && { Authorization: `Bearer ${token}` }),
-      ...(grants && { 'X-Halvo-Admission': grants }),
-    },
-    failure: 'Unable to open this invite link right now.',
+    token,
+    headers: grants ? { 'X-Halvo-Admission': grants } : {},
   })
   return readRoomLookup(reply, address)
 }

@@ -1,13 +1,14 @@
 import { isRecord } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { useRegistrationLinkQuery } from '@/entry/links/registration/useRegistrationLink'
+import { statusOf } from '@/lib/api/ApiError'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { EventLike } from '@/public/model/eventFields'
 import { putVisitInviteInHash, takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
 import type { StudioAddress } from '../studioAddress'
 import type { EntryGateState } from './entryGateState'
-import { askLookup, LOOKUP_POLICY, LookupError } from './askLookup'
+import { askLookup, LOOKUP_POLICY } from './askLookup'
 import { lookUpRoom } from './lookUpRoom'
 
 async function lookUpVisit(roomKey: string, signal: AbortSignal) {
@@ -15,7 +16,6 @@ async function lookUpVisit(roomKey: string, signal: AbortSignal) {
   const status = await askLookup(`/telehealth/visits/${encodeURIComponent(roomKey)}/invite-status`, {
     signal,
     headers: invite ? { 'X-Halvo-Visit-Invite': invite } : {},
-    failure: 'Visit link unavailable',
   })
   const applies = status.applies === true
   const valid = status.valid === true
@@ -60,7 +60,7 @@ export function useEntryLookups(address: StudioAddress, userId: string) {
     /** Null while it is unknown, also after a failure. */
     lookup: room.data ?? null,
     isPending: room.isLoading || registration.isLoading || visit.isLoading,
-    isRoomMissing: room.error instanceof LookupError && room.error.permanent,
+    isRoomMissing: statusOf(room.error) === 400,
     registration: registration.data ?? null,
     isVisitRoom: visit.data?.applies === true || found?.kind === 'visit',
     visitClosedBecause: visit.data?.closedBecause ?? null,

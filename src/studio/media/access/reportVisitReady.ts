@@ -1,4 +1,4 @@
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { askAgain } from '@/lib/async/askAgain'
 import { createStillWanted } from '@/lib/async/stillWanted'
@@ -83,7 +83,7 @@ function report(
       return null
     },
     onFailure(error) {
-      if (!(error instanceof ApiError) || ![400, 404].includes(error.status)) return pause()
+      if (![400, 404].includes(statusOf(error))) return pause()
       health.set('off')
       return null
     },

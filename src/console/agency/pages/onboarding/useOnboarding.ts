@@ -2,7 +2,7 @@ import type { BulkOnboardResult, BulkOnboardRow, NewMember } from '@protocol/par
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
-import { ApiError } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { readTextFile } from '@/lib/csv/readCsv'
 import { text } from '@/lib/language/translate'
@@ -64,7 +64,7 @@ export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
       await preview(content)
     } catch (failure) {
       // A file that the server refuses must not stand in the way of the typed rows.
-      if (failure instanceof ApiError && failure.status === 400) setFile(NO_FILE)
+      if (statusOf(failure) === 400) setFile(NO_FILE)
       throw failure
     }
   }

@@ -1,7 +1,7 @@
+import { statusOf } from '@/lib/api/ApiError'
 import { wait } from '@/lib/async/wait'
 import { requestJson } from '@/lib/api/requestJson'
 import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
-import { refusalIn } from '../../roomRequests'
 
 const FEEDBACK_TIMEOUT_MS = 5_000
 const NEXT_PASS_MS = 10_000
@@ -27,7 +27,7 @@ const send = (entry: StopFeedbackEntry): Promise<boolean> =>
     timeoutMs: FEEDBACK_TIMEOUT_MS,
   }).then(
     () => true,
-    (error: unknown) => FINAL_STATUSES.has(refusalIn(error)?.status ?? 0),
+    (error: unknown) => FINAL_STATUSES.has(statusOf(error)),
   )
 
 async function flushStopFeedback(): Promise<void> {
