@@ -15,6 +15,7 @@ it.each([
   ['src/entry/a.ts', "export { ChatPanel } from '@/audience/chat/ChatPanel'"],
   ['src/console/a.ts', "import { PAGES } from '../pages.config'"],
   ['src/auth/a.ts', "import '@/app/startUp'"],
+  ['src/auth/a.ts', "import { exchange } from '@/lib/api/exchange'"],
   ['src/auth/a.ts', "const load = () => import('@/app/startUp')"],
   ['src/realtime/a.ts', "const load = () => import('@/studio/StudioPage')"],
   ...['stage', 'elements', 'assistant', 'attendee', 'compositor'].map((folder) => [

@@ -72,6 +72,8 @@ function judgeLibrary({ from, to }: Import): string | null {
 }
 
 function judgePage({ from, to, isLazy, isTypeOnly }: Import): string | null {
+  if (isIn(to, 'src/lib/api/exchange') && !isIn(from, 'src/lib/api'))
+    return 'ask the API through requestJson or apiRequest'
   if (!isIn(to, 'src', 'protocol'))
     return isTestCode(from) || to.endsWith('?raw') ? null : 'pages run in a browser'
   if (isIn(from, ...APART_FROM_STUDIO) && isIn(to, 'src/studio')) return 'this is mounted without the Studio'

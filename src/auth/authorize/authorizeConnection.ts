@@ -1,8 +1,9 @@
+import { textOf } from '@protocol/fields'
+import { requestReply } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { appParams } from '@/lib/settings/appParams'
-import { parseRecord, patientFetch } from '../session/doorRequest'
 
 export interface AuthorizeState {
   readonly status: 'loading' | 'needs-login' | 'error'
@@ -43,16 +44,17 @@ function readRedirect(address: unknown): string | null {
 }
 
 async function askForRedirect(fields: OAuthFields, token: string): Promise<string | AuthorizeState> {
-  const response = await patientFetch(`${appParams.authSessionApiUrl}/oauth/authorize`, {
+  const { status, body } = await requestReply('/oauth/authorize', {
+    base: appParams.authSessionApiUrl,
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify(fields),
+    body: fields,
+    token,
+    unreachableText: text('We couldn’t reach the server. Check your connection and try again.'),
   })
-  const { redirectUrl, message } = parseRecord(await response.text())
-  const redirect = response.ok ? readRedirect(redirectUrl) : null
+  const { redirectUrl, message } = body ?? {}
+  const redirect = status < 300 ? readRedirect(redirectUrl) : null
   if (redirect) return redirect
-  const reason = typeof message === 'string' && message
-  return fault(reason || text('Halvo could not authorize this Zapier connection.'))
+  return fault(textOf(message) || text('Halvo could not authorize this Zapier connection.'))
 }
 
 /** Forwards the request with the user's session. The answer is the address to go back to, or what to show instead. */

@@ -1,5 +1,7 @@
-import { appParams } from '@/lib/settings/appParams'
-import { buildAuthSessionUrl } from '@/lib/session/authSessionRequests'
+import { textOf } from '@protocol/fields'
+import { requestJson } from '@/lib/api/requestJson'
+import { resolveAuthSessionApiBase } from '@/lib/session/authSessionRequests'
+import { AUTH_SESSION_OPTIONS } from '../session/authSessionOptions'
 
 const CONFIG_TIMEOUT_MS = 8_000
 
@@ -7,14 +9,18 @@ const CONFIG_TIMEOUT_MS = 8_000
 let cached: Promise<string | null> | null = null
 
 async function askForSiteKey(): Promise<string | null> {
-  const url = buildAuthSessionUrl(`auth/turnstile?hostname=${encodeURIComponent(window.location.hostname)}`, {
-    fallbackApiUrl: appParams.authSessionApiUrl,
-    deploymentEnvironment: appParams.deploymentEnvironment,
-  })
-  const response = await fetch(url, { cache: 'no-store', signal: AbortSignal.timeout(CONFIG_TIMEOUT_MS) })
-  if (!response.ok) throw new Error(`config ${response.status}`)
-  const answer = (await response.json()) as { siteKey?: unknown } | null
-  return typeof answer?.siteKey === 'string' && answer.siteKey ? answer.siteKey : null
+  const { siteKey } = await requestJson(
+    `/auth/turnstile?hostname=${encodeURIComponent(window.location.hostname)}`,
+    {
+      base: resolveAuthSessionApiBase(AUTH_SESSION_OPTIONS),
+      token: null,
+      cache: 'no-store',
+      timeoutMs: CONFIG_TIMEOUT_MS,
+      failsOn: 'status',
+      mustBeJson: true,
+    },
+  )
+  return textOf(siteKey) || null
 }
 
 /** The site key of the verification service, or null where the platform has verification off for this host. */

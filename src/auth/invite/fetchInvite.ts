@@ -1,7 +1,6 @@
 import { isRecord } from '@protocol/fields'
+import { requestReply } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
-import { appParams } from '@/lib/settings/appParams'
-import { parseRecord, patientFetch } from '../session/doorRequest'
 
 /** What the platform tells about a team invite; every field may be missing. */
 export interface TeamInviteDetails {
@@ -38,8 +37,7 @@ export interface InviteLookup {
 export const isForSignUp = ({ status, invite }: InviteLookup): boolean =>
   status === 'ready' && invite !== null && (invite.canCreateAccount !== false || !invite.needsConsent)
 
-export const inviteAddress = (token: string): string =>
-  `${appParams.apiUrl}/invite/${encodeURIComponent(token)}`
+export const invitePath = (token: string): string => `/invite/${encodeURIComponent(token)}`
 
 /** What a refusal says about the invite. */
 export function readRefusedInvite(status: number, answer: Record<string, unknown>): InviteLookup {
@@ -54,16 +52,14 @@ export function readRefusedInvite(status: number, answer: Record<string, unknown
 
 /** Looks an invite up. Never rejects: whatever goes wrong is a state of the invite page. */
 export async function fetchInvite(token: string, signal?: AbortSignal): Promise<InviteLookup> {
-  let response: Response
-  let answer: Record<string, unknown>
-  try {
-    response = await patientFetch(inviteAddress(token), { cache: 'no-store', signal })
-    answer = parseRecord(await response.text())
-  } catch {
+  const call = { token: null, cache: 'no-store', signal } as const
+  const reply = await requestReply(invitePath(token), call).catch(() => null)
+  if (!reply) {
     const message = text("Couldn't reach the server. Check your connection.")
     return { status: 'unreachable', invite: null, message }
   }
-  if (!response.ok || answer.success === false) return readRefusedInvite(response.status, answer)
+  const answer = reply.body ?? {}
+  if (reply.status >= 300 || answer.success === false) return readRefusedInvite(reply.status, answer)
   const invite = isRecord(answer.data) ? (answer.data as TeamInviteDetails) : null
   return { status: invite?.acceptedAt ? 'accepted' : 'ready', invite, message: '' }
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
+import { API_BASE_URL } from '@/lib/settings/appParams'
 import { useDoorForm } from '../form/useDoorForm'
 import { useHumanVerification } from '../human-verification/useHumanVerification'
 import { SIGN_IN_ELSEWHERE_CODES } from '../second-factor/challenge/MfaLoginError'
@@ -16,7 +17,7 @@ import {
 } from '../session/doorRequest'
 import { enterWithSignIn } from '../session/enterWithSignIn'
 import type { SignIn } from '../session/keepSignIn'
-import { fetchInvite, inviteAddress, readRefusedInvite, type InviteLookup } from './fetchInvite'
+import { fetchInvite, invitePath, readRefusedInvite, type InviteLookup } from './fetchInvite'
 
 const NOT_ACCEPTED = text('Could not accept this invite.')
 const NOT_REQUESTED = text('Could not request a new invite.')
@@ -109,7 +110,8 @@ export function useInviteAcceptance(token: string) {
     void form.run(async () => {
       setNotice('')
       const request = { method: 'POST' }
-      const response = await verification.fetch(`${inviteAddress(token)}/request-new`, request, patientFetch)
+      const address = `${API_BASE_URL}${invitePath(token)}/request-new`
+      const response = await verification.fetch(address, request, patientFetch)
       const answer = parseRecord(await response.text())
       if (!response.ok || answer.success === false) throw new Error(messageOf(answer, NOT_REQUESTED))
       setNotice(messageOf(answer, text('The inviter has been notified.')))

@@ -2,7 +2,7 @@ import { isRecord, listOf, recordOf, textOf, type AnyRecord } from '@protocol/fi
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import { ApiError } from './ApiError'
-import { exchange, isAbort, isWebPage, parseJson, reasonIn, toApiError } from './exchange'
+import { exchange, isAbort, isWebPage, parseJson, reasonIn, toApiError, USUAL_TIMEOUT_MS } from './exchange'
 import { normalizeApiRecord, sanitizeRequestBody } from './recordSpellings'
 import { handleRoomMoved } from './roomMoved'
 import { handleSessionRejected } from './sessionRejection'
@@ -24,7 +24,6 @@ export interface RequestOptions {
   readonly timeoutMs?: number | null
 }
 
-const USUAL_TIMEOUT_MS = 60_000
 const SLOW_TIMEOUT_MS = 180_000
 const SLOW_PATHS = ['/integrations/', '/openai/', '/brand-kit/generate']
 const UPLOAD_PATH = /\/upload(?:[/?]|$)/

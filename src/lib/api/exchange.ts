@@ -9,10 +9,13 @@ import { ACCOUNT_CHANGED } from './accountChanged'
 import { ApiError } from './ApiError'
 import { readRetryAfter } from './readRetryAfter'
 
-const USUAL_TIMEOUT_MS = 60_000
+export const USUAL_TIMEOUT_MS = 60_000
 
 /** What every way of asking the API has in common. */
-export interface ApiCall extends Pick<RequestInit, 'signal' | 'keepalive' | 'credentials' | 'cache'> {
+export interface ApiCall extends Pick<
+  RequestInit,
+  'signal' | 'keepalive' | 'credentials' | 'cache' | 'redirect' | 'referrerPolicy'
+> {
   method?: string
   /** Sent as JSON; a form is sent as it is. */
   body?: unknown
@@ -36,6 +39,7 @@ interface Steps<Body> {
 export const isAbort = (error: unknown): boolean => recordOf(error).name === 'AbortError'
 
 function buildInit({ method = 'GET', body, token, headers, ...call }: ApiCall): RequestInit {
+  const { keepalive, credentials, cache, redirect, referrerPolicy } = call
   const isForm = body instanceof FormData
   return {
     method,
@@ -44,10 +48,12 @@ function buildInit({ method = 'GET', body, token, headers, ...call }: ApiCall): 
       ...(body === undefined || isForm ? {} : { 'Content-Type': 'application/json' }),
       ...headers,
     },
-    ...(body === undefined ? {} : { body: isForm ? body : JSON.stringify(body) }),
-    ...(call.keepalive === undefined ? {} : { keepalive: call.keepalive }),
-    ...(call.credentials === undefined ? {} : { credentials: call.credentials }),
-    ...(call.cache === undefined ? {} : { cache: call.cache }),
+    body: body === undefined || isForm ? body : JSON.stringify(body),
+    keepalive,
+    credentials,
+    cache,
+    redirect,
+    referrerPolicy,
   }
 }
 
@@ -58,7 +64,7 @@ function buildInit({ method = 'GET', body, token, headers, ...call }: ApiCall): 
 export async function exchange<Body>(
   path: string,
   call: ApiCall,
-  { readBody, send = fetch }: Steps<Body>,
+  { readBody, send = (address, init) => fetch(address, init) }: Steps<Body>,
 ): Promise<{ response: Response; body: Body }> {
   const { method = 'GET', base = API_BASE_URL, timeoutMs = USUAL_TIMEOUT_MS, token = getAuthToken() } = call
   if (isWriteForOtherAccount(method, token)) {

@@ -66,6 +66,7 @@ export async function requestStream(path: string, request: JsonRequest = {}): Pr
 export interface Reply {
   status: number
   body: AnyRecord | null
+  headers: Headers
   retryAfterMs: number | null
 }
 
@@ -73,9 +74,11 @@ export interface Reply {
 export async function requestReply(path: string, request: ApiCall = {}): Promise<Reply> {
   const { response, body } = await exchange(path, request, { readBody: readText })
   const answer = parseJson(body)
-  const retryAfter = readRetryAfter(response.headers)
+  const { status, headers } = response
+  const retryAfter = readRetryAfter(headers)
   return {
-    status: response.status,
+    status,
+    headers,
     body: isRecord(answer) ? answer : null,
     retryAfterMs: retryAfter === undefined ? null : retryAfter * 1_000,
   }

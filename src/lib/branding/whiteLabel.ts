@@ -1,3 +1,4 @@
+import { requestJson } from '../api/requestJson'
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
 import { normalizeApiBase } from '../settings/apiBase'
 import { BUILD_ENV } from '../settings/buildEnv'
@@ -66,11 +67,10 @@ async function requestBranding(
   signal: AbortSignal,
 ): Promise<WhiteLabelBranding | null> {
   const freshness = isForced ? `&_=${Date.now()}` : ''
-  const address = `${apiBase}/users/whitelabel/resolve?hostname=${encodeURIComponent(host)}&v=2${freshness}`
-  const response = await fetch(address, { cache: 'no-store', signal })
-  if (!response.ok) throw new Error(`White-label resolve failed (${response.status})`)
-  const answer: unknown = await response.json()
-  if (!isPlainRecord(answer) || answer['success'] !== true || !Object.hasOwn(answer, 'data')) {
+  const path = `/users/whitelabel/resolve?hostname=${encodeURIComponent(host)}&v=2${freshness}`
+  const call = { base: apiBase, token: null, cache: 'no-store', signal, failsOn: 'status' } as const
+  const answer = await requestJson(path, call)
+  if (answer.success !== true || !Object.hasOwn(answer, 'data')) {
     throw new Error('Invalid white-label resolve envelope')
   }
   const branding = answer['data']

@@ -1,6 +1,6 @@
+import { requestJson } from '../api/requestJson'
 import { parseUrl } from '../links/parseUrl'
 import { BUILD_ENV } from '../settings/buildEnv'
-import { API_BASE_URL } from '../settings/appParams'
 import { readStorageItem, writeStorageItem } from '../platform/storage'
 
 const STORAGE_KEY = 'halvo.referral'
@@ -30,27 +30,21 @@ export function readReferralAttribution(): ReferralAttribution | null {
   }
 }
 
+const AS_STRANGER = { token: null, credentials: 'omit', failsOn: 'status' } as const
+
 /** Counts a press on a referral link; the answer names the recorded click. */
 export async function trackReferralClick(
   slug: string,
   { dest }: { readonly dest?: string } = {},
 ): Promise<{ click_id?: unknown }> {
   const query = new URLSearchParams({ slug, track_only: '1', ...(dest ? { dest } : {}) })
-  const response = await fetch(`${API_BASE_URL}/affiliate/redirect?${query}`, { credentials: 'omit' })
-  if (!response.ok) throw new Error(`The click was not recorded (${response.status}).`)
-  return ((await response.json()) ?? {}) as { click_id?: unknown }
+  return requestJson(`/affiliate/redirect?${query}`, AS_STRANGER)
 }
 
 /** Tells the platform that somebody is about to sign up through a referral, before there is an account. */
 export async function recordReferralIntent(email: string, refCode: string): Promise<void> {
-  const response = await fetch(`${API_BASE_URL}/affiliate/intent`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    credentials: 'omit',
-    body: JSON.stringify({ email, refCode }),
-    signal: AbortSignal.timeout(4_000),
-  })
-  if (!response.ok) throw new Error(`The referral was not recorded (${response.status}).`)
+  const body = { email, refCode }
+  await requestJson('/affiliate/intent', { ...AS_STRANGER, method: 'POST', body, timeoutMs: 4_000 })
 }
 
 /** The page of the white-label programme, credited to a referral code and its click. */

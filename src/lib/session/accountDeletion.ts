@@ -1,4 +1,4 @@
-import { API_BASE_URL } from '@/lib/settings/appParams'
+import { requestReply } from '@/lib/api/requestJson'
 import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 /** How far the deletion of an account has come, as the API tells it. */
@@ -29,12 +29,11 @@ const STATUS_TIMEOUT_MS = 10_000
 export async function fetchAccountDeletionStatus(token: string): Promise<AccountDeletionStatus | null> {
   try {
     // Not through `apiRequest`: its refusals lead here.
-    const response = await fetch(`${API_BASE_URL}/auth/account-deletion-status`, {
-      headers: token ? { Authorization: `Bearer ${token}` } : {},
-      signal: AbortSignal.timeout(STATUS_TIMEOUT_MS),
+    const { status, body } = await requestReply('/auth/account-deletion-status', {
+      token,
+      timeoutMs: STATUS_TIMEOUT_MS,
     })
-    const answer: unknown = response.ok ? await response.json() : null
-    return typeof answer === 'object' ? answer : null
+    return status < 300 ? body : null
   } catch {
     return null
   }

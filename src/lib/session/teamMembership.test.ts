@@ -3,7 +3,8 @@ import { normalizeTeamMembership, parseTeamMembershipResponse } from './teamMemb
 
 const ACCESS = { role: 'admin', all_rooms: false, room_ids: ['a'] }
 
-const answer = (body: unknown, status = 200) => parseTeamMembershipResponse(Response.json(body, { status }))
+const answer = async (body: object, status = 200) =>
+  parseTeamMembershipResponse({ status, body: { ...body } })
 
 test('a member reads their access, everybody else none', async () => {
   await expect(answer({ success: true, data: ACCESS })).resolves.toEqual(ACCESS)

@@ -1,5 +1,5 @@
-import { limitSignal } from '../async/limitSignal'
-import { API_BASE_URL } from '../settings/appParams'
+import { ApiError } from '../api/ApiError'
+import { requestReply, type Reply } from '../api/requestJson'
 import { getAuthToken } from './tokenStore'
 
 /** What the signed-in user is in the account's team. */
@@ -48,25 +48,23 @@ function isTeamAccess(value: unknown): value is TeamAccess {
   return TEAM_ROLES.includes(role) && typeof allRooms === 'boolean' && Array.isArray(roomIds)
 }
 
-const failure = (message: string, status: number): Error => Object.assign(new Error(message), { status })
+const PATH = '/team/me'
 
 /** Reads the answer of GET "/team/me"; null when the user is in no team. Anything but a sound answer is an error. */
-export async function parseTeamMembershipResponse(response: Response): Promise<TeamAccess | null> {
-  if (!response.ok) throw failure(`/team/me failed (${response.status})`, response.status)
-  const body = (await response.json().catch(() => null)) as { success?: unknown; data?: unknown } | null
-  if (body?.success === true && (body.data === null || isTeamAccess(body.data))) return body.data
-  throw failure('Invalid /team/me response', response.status)
+export function parseTeamMembershipResponse({
+  status,
+  body,
+}: Pick<Reply, 'status' | 'body'>): TeamAccess | null {
+  const { success, data } = body ?? {}
+  if (status < 300 && success === true && (data === null || isTeamAccess(data))) return data
+  const message = status < 300 ? `Invalid ${PATH} response` : `${PATH} failed (${status})`
+  throw new ApiError(message, { status, path: PATH, method: 'GET' })
 }
-
-const TIMEOUT_MS = 60_000
 
 /** Asks what the signed-in user is in the team. When the server refuses the token, the session is checked first. */
 export async function fetchTeamMe(recheckSession: () => Promise<void>): Promise<TeamAccess | null> {
   const token = getAuthToken()
-  const response = await fetch(`${API_BASE_URL}/team/me`, {
-    headers: token ? { Authorization: `Bearer ${token}` } : {},
-    signal: limitSignal(undefined, TIMEOUT_MS),
-  })
-  if (response.status === 401 && getAuthToken() === token) await recheckSession()
-  return parseTeamMembershipResponse(response)
+  const reply = await requestReply(PATH)
+  if (reply.status === 401 && getAuthToken() === token) await recheckSession()
+  return parseTeamMembershipResponse(reply)
 }

@@ -1,12 +1,11 @@
 import { textOf } from '@protocol/fields'
-import { requestJson } from '@/lib/api/requestJson'
-import { handleSessionRejected } from '@/lib/api/sessionRejection'
+import { ApiError } from '@/lib/api/ApiError'
+import { requestJson, requestReply } from '@/lib/api/requestJson'
 import { translate } from '@/lib/language/translate'
 import { isSameOriginUrl } from '@/lib/links/isSameOriginUrl'
 import { isRefusal } from '@/lib/logging/logFailure'
 import { isNativeApp } from '@/lib/platform/device'
 import { saveRemoteFile } from '@/lib/platform/saveFiles'
-import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { toast } from '@/lib/toasts/toast'
 import { recordingPath } from '../record/recordingRequests'
@@ -113,11 +112,8 @@ export async function fetchRecordingFileSize({
   signal?: AbortSignal
 }): Promise<number> {
   const path = recordingPath(recordingId, '/download?version=original')
-  const token = getAuthToken()
-  const headers: Record<string, string> = token ? { Authorization: `Bearer ${token}` } : {}
-  const answer = await fetch(API_BASE_URL + path, { method: 'HEAD', headers, signal })
-  if (answer.status === 401 && token && token === getAuthToken()) await handleSessionRejected(path)
-  const size = Number(answer.headers.get('Content-Length'))
-  if (answer.ok && Number.isSafeInteger(size) && size > 0) return size
-  throw Object.assign(new Error('Recording size is unavailable'), !answer.ok && { status: answer.status })
+  const { status, headers } = await requestReply(path, { method: 'HEAD', signal })
+  const size = Number(headers.get('Content-Length'))
+  if (status < 300 && Number.isSafeInteger(size) && size > 0) return size
+  throw new ApiError('Recording size is unavailable', { status, path, method: 'HEAD' })
 }

@@ -1,5 +1,6 @@
 import { isRecord } from '@protocol/fields'
-import { buildAuthSessionUrl } from '@/lib/session/authSessionRequests'
+import { requestReply } from '@/lib/api/requestJson'
+import { resolveAuthSessionApiBase } from '@/lib/session/authSessionRequests'
 import { AUTH_SESSION_OPTIONS } from '../../session/authSessionOptions'
 
 export type RecoveryAction = 'confirm' | 'cancel'
@@ -20,18 +21,17 @@ export async function postRecoveryAction(
   token: string,
   signal?: AbortSignal,
 ): Promise<RecoveryActionAnswer> {
-  const url = buildAuthSessionUrl(`auth/mfa/recovery/${action}`, AUTH_SESSION_OPTIONS)
-  const response = await fetch(url, {
+  const { status, body } = await requestReply(`/auth/mfa/recovery/${action}`, {
+    base: resolveAuthSessionApiBase(AUTH_SESSION_OPTIONS),
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
+    body: { token },
+    token: null,
     credentials: 'omit',
     cache: 'no-store',
     referrerPolicy: 'no-referrer',
-    body: JSON.stringify({ token }),
     signal,
   })
-  const payload: unknown = await response.json().catch(() => null)
-  return { status: response.status, payload }
+  return { status, payload: body }
 }
 
 function readSuccess(

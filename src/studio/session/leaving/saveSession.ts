@@ -1,7 +1,7 @@
 import { cutText, recordOf, textOf } from '@protocol/fields'
+import { requestReply } from '@/lib/api/requestJson'
 import { logger } from '@/lib/logging/logger'
 import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
-import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
@@ -60,17 +60,18 @@ function describeSession({ entry, room, media }: Studio) {
 
 /** Only the status tells a session that is stored from one that was merely accepted, so the answer is read here. */
 async function send(session: object, token: string): Promise<void> {
-  const response = await fetch(`${API_BASE_URL}/rooms/save-meeting-session`, {
+  const { status, body } = await requestReply('/rooms/save-meeting-session', {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify(session),
+    body: session,
+    token,
     keepalive: true,
+    timeoutMs: null,
   })
-  const { success, durable } = recordOf(await response.json().catch(() => null))
-  if (!response.ok) throw new Error(`Save session HTTP ${response.status}`)
-  if (response.status === 202 || durable === false || success !== true)
+  const { success, durable } = body ?? {}
+  if (status >= 300) throw new Error(`Save session HTTP ${status}`)
+  if (status === 202 || durable === false || success !== true)
     throw new Error('Session save accepted but not durably confirmed')
-  logger.info('[SaveSession] durable save response:', response.status)
+  logger.info('[SaveSession] durable save response:', status)
 }
 
 async function awaitLastCaptions(studio: Studio): Promise<void> {

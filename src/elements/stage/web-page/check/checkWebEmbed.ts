@@ -1,7 +1,7 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
+import { requestReply, type Reply } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/text'
 import { getAuthToken } from '@/lib/session/tokenStore'
-import { API_BASE_URL } from '@/lib/settings/appParams'
 import { realNow, withRealDeadline } from '@/lib/time/realTime'
 import { embedVerdict, type EmbedVerdict, TOO_SLOW_TEXT, UNVERIFIED_TEXT } from './embedVerdict'
 import { frameChainOrigins, framingNeedsProxy } from './framingPolicy'
@@ -48,12 +48,12 @@ function retryTime(header: string | null): number {
   return at > now ? at : now + USUAL_RETRY_MS
 }
 
-function tooManyChecks(response: Response, isPreview: boolean, { strategy, verified }: EmbedCheckResult) {
+function tooManyChecks({ headers }: Reply, isPreview: boolean, { strategy, verified }: EmbedCheckResult) {
   const isShown = isPreview || strategy === 'proxy'
   const error = isShown
     ? { message: text('Too many webpage checks. Wait a moment before trying again.') }
     : null
-  const retryAt = isShown || !verified ? retryTime(response.headers.get('Retry-After')) : undefined
+  const retryAt = isShown || !verified ? retryTime(headers.get('Retry-After')) : undefined
   return { error, canRetry: true, strategy, verified, retryAt }
 }
 
@@ -73,18 +73,14 @@ function readAnswer(answer: AnyRecord, isPreview: boolean): EmbedCheckResult {
 async function askServer(
   { url, isPreview, roomToken }: EmbedCheckRequest,
   signal: AbortSignal,
-): Promise<Response> {
-  const ask = async (session: string | null) => {
+): Promise<Reply> {
+  const ask = async (token: string | null) => {
     const query = new URLSearchParams({ url, preview: '1' })
-    if (!session) query.set('pt', await roomToken.get().catch(() => Promise.reject(new NoProxyToken())))
-    const headers: Record<string, string> = session ? { Authorization: `Bearer ${session}` } : {}
-    const response = await fetch(`${API_BASE_URL}/proxy/check-embed?${query}`, {
-      headers,
-      signal,
-      cache: 'no-store',
-    })
-    if (response.status === 401) roomToken.drop()
-    return response
+    if (!token) query.set('pt', await roomToken.get().catch(() => Promise.reject(new NoProxyToken())))
+    const call = { token, signal, timeoutMs: null, cache: 'no-store' } as const
+    const reply = await requestReply(`/proxy/check-embed?${query}`, call)
+    if (reply.status === 401) roomToken.drop()
+    return reply
   }
   const first = await ask(getAuthToken())
   return first.status === 401 && !isPreview ? ask(null) : first
@@ -96,16 +92,17 @@ export async function checkWebEmbed(request: EmbedCheckRequest, before = UNCHECK
   const unknown = isPreview ? genericFailure(true) : UNCHECKED
   try {
     return await withRealDeadline<EmbedCheckResult>(WEB_CHECK_TIMEOUT_MS, signal, async (limited) => {
-      const response = await askServer(request, limited)
-      if (response.status === 429) return tooManyChecks(response, isPreview, before)
-      if (response.status === 401)
+      const reply = await askServer(request, limited)
+      const { status, body } = reply
+      if (status === 429) return tooManyChecks(reply, isPreview, before)
+      if (status === 401)
         return failure(
           isPreview
             ? text('Your session has expired. Sign in again to preview this webpage.')
             : UNVERIFIED_TEXT,
         )
-      const hasAnswer = response.ok || response.status === 400 || response.status === 403
-      return hasAnswer ? readAnswer(recordOf(await response.json()), isPreview) : unknown
+      const isAboutThePage = status < 300 || status === 400 || status === 403
+      return body && isAboutThePage ? readAnswer(body, isPreview) : unknown
     })
   } catch (error) {
     if (error instanceof NoProxyToken) return genericFailure(isPreview)
