@@ -51,7 +51,7 @@ const sendToOutliveThePage =
     }
   }
 
-/** A refusal stands, though its words were lost on the way. */
+/** The text of an answer. When the connection breaks during that of a refusal, the status still says that it is one. */
 async function readText(response: Response): Promise<string> {
   try {
     return await response.text()

@@ -26,7 +26,7 @@ export interface ApiCall extends Pick<
   timeoutMs?: number | null
   /** What to say when no answer comes. */
   unreachableText?: string
-  /** Another base than the application's API. */
+  /** In place of `API_BASE_URL`; requests about the session have an address of their own. */
   base?: string
 }
 

@@ -32,7 +32,7 @@ const send =
   <Answer = AnyRecord>(data: object = {}, headers?: JsonRequest['headers']): Promise<Answer> =>
     agencyRequest<Answer>(path, { method, body: data, headers })
 
-/** A request that takes no data of the caller's. */
+/** A POST whose body is always empty. */
 const start =
   (path: string) =>
   <Answer = AnyRecord>(): Promise<Answer> =>

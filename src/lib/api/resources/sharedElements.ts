@@ -2,7 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import { unwrapList } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 
-/** Stage elements that their owner lets others see and use; they stay live from the owner. */
+/** Stage elements that their owner lets others see and use. What the owner changes later changes for them, too. */
 export interface SharedBundle<Element = AnyRecord> {
   sharedLibraryId: string
   name: string

@@ -16,7 +16,7 @@ interface WebinarRegistrationRequest {
   smsReminderConsent?: boolean
   smsReminderPhone?: string
   smsReminderConsentVersion?: string
-  /** By which an open webinar knows whoever comes without their personal link. */
+  /** This browser's id: the webinar recognises by it who has registered, also without their personal link. */
   registrationDevice?: string
 }
 
@@ -106,7 +106,7 @@ const visitorCalls = {
       { ...PUBLIC, ...(signal && { signal }) },
     ),
 
-  /** By the address that somebody registered with, or by their personal link. */
+  /** Proves the registration by its e-mail address or by the token of the personal link. */
   verifyReplayAccess: <Answer = AnyRecord>(request: {
     webinarId: string
     email?: string
