@@ -32,7 +32,7 @@ function listRecipients(caller: RoomCaller) {
     (participant) =>
       participant.socket && !runsRoom(state, participant) && scopeOf(caller, participant) === scope,
   )
-  const attendees = scope ? [] : room.audience.present().map(({ participant: place }) => place)
+  const attendees = scope ? [] : room.audience.present().map(({ participant }) => participant)
   return [...guests, ...attendees]
 }
 

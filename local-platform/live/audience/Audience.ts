@@ -117,9 +117,9 @@ export class Audience {
     if (this.#push || this.seats.size === 1) this.#pushed.clear()
   }
 
-  deafen({ participant: place }: ViewerSeat) {
-    void place.socket?.leave(this.#group)
-    place.socket = null
+  deafen({ participant }: ViewerSeat) {
+    void participant.socket?.leave(this.#group)
+    participant.socket = null
   }
 
   tell(name: string, notice?: unknown, except?: Socket | null) {

@@ -64,17 +64,17 @@ function announce(
   live: LivePlatform,
   room: LiveRoom,
   name: 'joined' | 'left',
-  { participant: place }: ViewerSeat,
+  { participant }: ViewerSeat,
   more = {},
 ) {
   live.platform.events.announce(`participant.${name}`, room.ownerId, {
     roomId: room.id,
     channel: room.key,
     sessionId: room.state?.sessionId,
-    participantId: place.person.participantId,
-    personKey: place.personKey,
-    name: place.person.name,
-    email: place.email,
+    participantId: participant.person.participantId,
+    personKey: participant.personKey,
+    name: participant.person.name,
+    email: participant.email,
     ...more,
   })
 }

@@ -91,11 +91,11 @@ function listViewers(live: LivePlatform, request: RoomRequest) {
   const sentGrant = grantIn(request)
   const { caller, runsRoom, standing } = identifyAsker(live, found, platform.callers.find(request), sentGrant)
   if (!runsRoom) throw caller || sentGrant ? forbidden() : notSignedIn()
-  return found.room.audience.present().map(({ id, participant: place }) => ({
+  return found.room.audience.present().map(({ id, participant }) => ({
     sessionId: id.slice(VIEWER_ID_PREFIX.length),
-    name: place.person.name,
+    name: participant.person.name,
     // A guest who was made co-host reads no addresses.
-    email: (standing && place.email) ?? '',
+    email: (standing && participant.email) ?? '',
   }))
 }
 

@@ -153,10 +153,10 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
 /** Nobody reads on a second page what is shown in the main room while they sit in a breakout room. */
 export function followThoseSentAway(live: LivePlatform) {
   live.rooms.followChanges((room) => {
-    for (const { id, participant: place } of room.audience.seats.values())
-      if (place.socket && !place.standing && isSentAway(room, room.state?.personKeys[id]))
+    for (const { id, participant } of room.audience.seats.values())
+      if (participant.socket && !participant.standing && isSentAway(room, room.state?.personKeys[id]))
         // Not a farewell: the page comes back by itself.
-        place.socket.conn.close()
+        participant.socket.conn.close()
   })
 }
 

@@ -64,7 +64,7 @@ export function tellMessage(
     room.state?.sessionType === 'meeting' ||
     isWrittenBy(room, kept, participantId) ||
     isWrittenTo(room, kept, participantId)
-  const watching = Array.from(room.audience.seats.values(), ({ participant: place }) => place).filter(
+  const watching = Array.from(room.audience.seats.values(), ({ participant }) => participant).filter(
     isForWatching,
   )
   for (const participant of [...room.participants.values(), ...watching]) {

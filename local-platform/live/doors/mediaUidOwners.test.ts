@@ -6,7 +6,7 @@ import { giveUid, hasUid } from './mediaUidOwners'
 
 function openRoom() {
   const room = {
-    places: new Map(),
+    participants: new Map(),
     audience: { seats: new Map() },
     uidOwners: new Receipts<string>(3),
     changed() {},
@@ -16,7 +16,7 @@ function openRoom() {
   } as unknown as LivePlatform
   const has = (participantId: string, agoraUid: string) => hasUid(live, room, { participantId, agoraUid })
   const watch = (id: string, agoraUid: string) =>
-    room.audience.seats.set(id, { doorId: id, place: { person: { agoraUid } } } as never)
+    room.audience.seats.set(id, { doorId: id, participant: { person: { agoraUid } } } as never)
   return { room, has, watch }
 }
 

@@ -43,8 +43,8 @@ function isTaken(
   participantId: string,
 ): boolean {
   const owners = new Map(uidOwners.entries())
-  for (const { participant: place, doorId } of audience.seats.values())
-    owners.set(place.person.agoraUid, doorId)
+  for (const { participant, doorId } of audience.seats.values())
+    owners.set(participant.person.agoraUid, doorId)
   for (const [one, { person }] of participants) owners.set(one, person.participantId)
   if ((owners.get(uid) ?? participantId) !== participantId) return true
   const shareUid = screenShareUidFor(uid)

@@ -37,7 +37,7 @@ export const pagesLetInAs = ({ participants, audience }: LiveRoom, doorId: strin
   ...[...participants.values()].filter(({ person }) => person.participantId === doorId),
   ...[...audience.seats.values()]
     .filter((seat) => seat.doorId === doorId)
-    .map(({ participant: place }) => place),
+    .map(({ participant }) => participant),
 ]
 
 /** Seats somebody on their registration; false while another device sits there and nobody asked to move. */

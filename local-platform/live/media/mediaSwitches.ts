@@ -71,7 +71,7 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
     for (const [name, strike] of Object.entries(strikes)) {
       for (let fault = faults.switched(name); fault; fault = faults.switched(name)) {
         faults.drop(fault)
-        for (const { channel, seat: client } of seatsOf(network, fault)) strike(client, fault, channel)
+        for (const { channel, client } of clientsOf(network, fault)) strike(client, fault, channel)
       }
     }
     for (let fault = faults.switched('media.message'); fault; fault = faults.switched('media.message')) {
@@ -107,7 +107,7 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
       if (fault.switch !== 'media.tokenLife' || shortened.has(fault)) continue
       shortened.add(fault)
       const expiresAt = clock.now() + secondsOf(fault) * 1000
-      for (const { channel, seat: client } of seatsOf(network, fault))
+      for (const { channel, client } of clientsOf(network, fault))
         network.watchToken(channel, client, expiresAt)
     }
   }
@@ -122,11 +122,11 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
   return switches
 }
 
-function seatsOf(network: MediaNetwork, fault: Fault) {
+function clientsOf(network: MediaNetwork, fault: Fault) {
   return [...network.channels].flatMap((channel) =>
     [...channel.clients.values()]
       .filter((client) => isMeantFor(fault, { channel: channel.name, uid: client.uid }))
-      .map((client) => ({ channel, seat: client })),
+      .map((client) => ({ channel, client })),
   )
 }
 

@@ -22,9 +22,9 @@ function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: Ro
   // A show on air has one guest after the other, and all the world may watch.
   const watching = isOnAir(state) ? [] : room.audience.seats.values()
   for (const seat of watching) {
-    const { id, participant: place } = seat
-    const mayStay = !isDoorShut(state) || place.standing !== null
-    if (!mayStay || isOfFormerGuest(room, id, place.person.name)) putOffViewer(live, room, state, seat)
+    const { id, participant } = seat
+    const mayStay = !isDoorShut(state) || participant.standing !== null
+    if (!mayStay || isOfFormerGuest(room, id, participant.person.name)) putOffViewer(live, room, state, seat)
   }
   forgetFormerGuests(room, state)
 }

@@ -15,7 +15,7 @@ export function endWithSignIn(live: LivePlatform) {
   const putOut = (signInIds: readonly unknown[], isMeant: (keys: readonly PersonKey[]) => boolean) => {
     const ended = new Set(signInIds)
     for (const room of live.rooms.all()) {
-      const watching = [...room.audience.seats.values()].map(({ participant: place }) => place)
+      const watching = [...room.audience.seats.values()].map(({ participant }) => participant)
       for (const participant of [...room.participants.values(), ...watching])
         if (
           ended.has(participant.signInId) &&

@@ -116,7 +116,7 @@ function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason
   const removal = removalOf(caller, target, reason)
   const pages = [
     ...room.participants.values(),
-    ...[...room.audience.seats.values()].map(({ participant: place }) => place),
+    ...[...room.audience.seats.values()].map(({ participant }) => participant),
   ]
   const others = pages.filter((page) => {
     const { participantId: id } = page.person

@@ -85,9 +85,9 @@ export function withdrawLostStanding(live: LivePlatform, ownerId: string | null,
     if (!state || (ownerId !== null && room.ownerId !== ownerId) || presentStandingOf(live, room, userId))
       continue
     for (const seat of room.audience.seats.values()) {
-      const { participant: place } = seat
-      if (place.person.accountUserId !== userId || !place.standing) continue
-      place.standing = null
+      const { participant } = seat
+      if (participant.person.accountUserId !== userId || !participant.standing) continue
+      participant.standing = null
       // Nothing else has led them past the door, and hosts may rehearse, or see the next guest by now.
       if (isRehearsal(state) || (state.sessionType === 'meeting' && isDoorShut(state)))
         putOffViewer(live, room, state, seat)

@@ -53,7 +53,7 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
   const participants = [...room.participants.values()]
   const isOwn = isOf(host)
   // Who only watches has no call to finish: anybody could, and keep the next event's people outside. A host who comes sees them.
-  const isWatched = [...room.audience.seats.values()].some(({ participant: place }) => place.socket !== null)
+  const isWatched = [...room.audience.seats.values()].some(({ participant }) => participant.socket !== null)
   if (isWatched && !host.isWaiting && state.sessionType === 'meeting') return true
   // A clinic's visits follow each other by rules of their own.
   if (live.rooms.find(room.id)?.record.kind === 'visit') return !participants.every(isOwn)

@@ -122,7 +122,7 @@ function noteDeparture(platform: Platform, session: Session, participantId: stri
   if (!room || !person) return
   const others = [
     ...room.participants.values(),
-    ...Array.from(room.audience.seats.values(), ({ participant: place }) => place),
+    ...Array.from(room.audience.seats.values(), ({ participant }) => participant),
   ]
   const presences = platform.records.of(PRESENCES)
   const known = presences.find({ ...session, person })

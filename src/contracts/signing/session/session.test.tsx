@@ -23,7 +23,7 @@ async function open(setup: VisitSetup) {
   session.start()
   await pass()
   session.notePainted()
-  return { visit: session, state: session.state.get }
+  return { session, state: session.state.get }
 }
 
 const inMeeting = ({ setup, liveApi }: ReturnType<typeof fakeSigning>, more = {}) =>
@@ -31,7 +31,7 @@ const inMeeting = ({ setup, liveApi }: ReturnType<typeof fakeSigning>, more = {}
 
 describe('by link', () => {
   it('allows no signing after a page could not be drawn, until a refresh has drawn it', async () => {
-    const { visit: session, state } = await open(fakeSigning().setup)
+    const { session, state } = await open(fakeSigning().setup)
     session.noteDisplayFailed()
     session.notePainted()
     expect(canSignNow(state())).toBe(false)
@@ -43,7 +43,7 @@ describe('by link', () => {
 
   it('never takes the dialog away for a poll, not even for one that was on its way', async () => {
     const { setup, service, api } = fakeSigning()
-    const { visit: session, state } = await open(setup)
+    const { session, state } = await open(setup)
     service.view = viewOf({ signatures: [signatureBy('host')] })
     api.getRecipientStatus.mockImplementationOnce(async () => {
       session.openDialog()
@@ -69,7 +69,7 @@ describe('by link', () => {
 
   it('says that the signature is recorded when only the status could not be read', async () => {
     const { setup, api } = fakeSigning()
-    const { visit: session, state } = await open(setup)
+    const { session, state } = await open(setup)
     api.getRecipientView.mockRejectedValue(contractsError('request_unconfirmed'))
     await session.sign(detailsOf(), NO_ABORT)
     expect(state().notice?.message).toMatch(/^Your signature was recorded. The latest status/)
@@ -78,7 +78,7 @@ describe('by link', () => {
   it('says that the link was replaced while somebody signed, instead of asking for other details', async () => {
     const { setup, api } = fakeSigning()
     const getLinkRecovery = vi.fn().mockResolvedValue({ canRequest: false, requestedAt: null })
-    const { visit: session, state } = await open({ ...setup, api: { ...api, getLinkRecovery } })
+    const { session, state } = await open({ ...setup, api: { ...api, getLinkRecovery } })
     session.openDialog()
     const replaced = contractsError('signer_link_changed', 409)
     for (const request of [api.submitCommand, api.getRecipientView]) request.mockRejectedValue(replaced)
@@ -88,7 +88,7 @@ describe('by link', () => {
 
   it('keeps the key of a proposal until its text changes', async () => {
     const { setup, api } = fakeSigning()
-    const { visit: session } = await open(setup)
+    const { session } = await open(setup)
     api.submitCommand.mockRejectedValue(contractsError('too_many_requests', 429))
     for (const text of ['Less rent', 'Less rent', 'No rent']) {
       session.editProposal({ text })
@@ -99,7 +99,7 @@ describe('by link', () => {
   })
 
   it('still says that a proposal was sent when the page loads the copy that it has changed', async () => {
-    const { visit: session, state } = await open(fakeSigning().setup)
+    const { session, state } = await open(fakeSigning().setup)
     session.editProposal({ text: 'Less rent', isOpen: true })
     await session.sendProposal()
     await session.load()
@@ -132,7 +132,7 @@ describe('by link', () => {
     const requestedAt = '2026-01-02T10:00:00Z'
     const requestNewLink = vi.fn().mockRejectedValueOnce(new Error()).mockResolvedValue({ requestedAt })
     const getLinkRecovery = vi.fn().mockResolvedValue({ canRequest: true, requestedAt: null })
-    const { visit: session, state } = await open({
+    const { session, state } = await open({
       ...setup,
       api: { ...api, getLinkRecovery, requestNewLink },
     })
@@ -147,7 +147,7 @@ describe('the e-mail code', () => {
   async function atSecondStep() {
     const fake = fakeSigning()
     fake.api.getRecipientView.mockRejectedValueOnce(contractsError('code_verification_required', 401))
-    const { visit: session, state } = await open(fake.setup)
+    const { session, state } = await open(fake.setup)
     await session.gate?.requestCode()
     session.gate?.type('12a 34-56')
     return { ...fake, gate: session.gate, state }
@@ -178,7 +178,7 @@ describe('the e-mail code', () => {
       maskedEmail: 'a•••@example.com',
       sentCode: { expiresInSeconds: 570, resendAfterSeconds: 30 },
     })
-    const { visit: session, state } = await open({ ...setup, api: { ...api, getSignerIntro } })
+    const { session, state } = await open({ ...setup, api: { ...api, getSignerIntro } })
     await session.gate?.requestCode()
     expect(session.gate?.state.get().codeSentTo).toBe('a•••@example.com')
     session.gate?.type('123456')
@@ -208,7 +208,7 @@ describe('in a meeting', () => {
       ],
     })
     const saveRecipientEmail = vi.fn(async () => ({ email: 'ada@example.com' }))
-    const { visit: session, state } = await inMeeting(fake, { saveRecipientEmail })
+    const { session, state } = await inMeeting(fake, { saveRecipientEmail })
     session.openDialog()
     await session.sign(detailsOf(), NO_ABORT)
     expect(saveRecipientEmail).toHaveBeenCalledBefore(fake.api.submitCommand)
@@ -219,7 +219,7 @@ describe('in a meeting', () => {
 
   it('opens no dialog on a copy that was amended meanwhile', async () => {
     const fake = fakeSigning()
-    const { visit: session, state } = await inMeeting(fake)
+    const { session, state } = await inMeeting(fake)
     fake.service.view = viewOf({ revision: 2 })
     await session.syncAndOpenDialog()
     expect(state()).toMatchObject({
@@ -230,7 +230,7 @@ describe('in a meeting', () => {
 
   it('signs only what stood there when the dialog opened, and else shows what has been added', async () => {
     const fake = fakeSigning()
-    const { visit: session, state } = await inMeeting(fake)
+    const { session, state } = await inMeeting(fake)
     session.openDialog()
     fake.service.view = viewOf({ signatures: [{ ...signatureBy('host'), values: { theirs: '10,000' } }] })
     tellChange(COPY_ID)
