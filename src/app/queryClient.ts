@@ -1,11 +1,12 @@
 import { QueryCache, QueryClient } from '@tanstack/react-query'
+import { isFinalRefusal } from '@/lib/api/ApiError'
 import { subscribeRoomMoved } from '@/lib/api/roomMoved'
 import { knownAccount } from '@/lib/language/AppLocaleProvider'
-import { isRefusal, logFailure } from '@/lib/logging/logFailure'
+import { logFailure } from '@/lib/logging/logFailure'
 
 /** Asks again when the network or the server failed; a refusal stays one. */
 const shouldAskAgain = (failureCount: number, error: unknown): boolean =>
-  failureCount < 2 && !isRefusal(error)
+  failureCount < 2 && !isFinalRefusal(error)
 
 /** The one cache of what the API answered, for the life of the page. */
 export const queryClient = new QueryClient({

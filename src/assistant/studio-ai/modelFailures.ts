@@ -1,4 +1,4 @@
-import { numberOf, recordOf } from '@protocol/fields'
+import { statusOf } from '@/lib/api/ApiError'
 import { text } from '@/lib/language/text'
 
 export const SUMMARY_SIGNED_OUT = text(
@@ -39,7 +39,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 
 /** The first rule that fits the error's status and message. */
 function findFailure(rules: typeof SUMMARY_FAILURES, error: unknown): string | undefined {
-  const said = `${numberOf(recordOf(error).status)} ${messageOf(error)}`
+  const said = `${statusOf(error)} ${messageOf(error)}`
   return rules.find(([pattern]) => pattern.test(said))?.[1]
 }
 

@@ -1,4 +1,4 @@
-import { recordOf } from '@protocol/fields'
+import { statusOf } from '@/lib/api/ApiError'
 import { functionsApi } from '@/lib/api/functionsApi'
 import { logger } from '@/lib/logging/logger'
 import { getAuthToken } from '@/lib/session/tokenStore'
@@ -52,7 +52,7 @@ export class EngagementTracker {
       await functionsApi.invoke('trackEngagement', { event_id: this.#eventId, ...payload })
       return true
     } catch (error) {
-      if (recordOf(error).status === 401) this.#rejectedToken = token
+      if (statusOf(error) === 401) this.#rejectedToken = token
       logger.warn(`[EngagementTracker] ${what} failed:`, error)
       return false
     }

@@ -1,11 +1,11 @@
 import type { HandoffHistoryPage, HandoffHistoryRequest } from '@protocol/clinic'
-import { recordOf } from '@protocol/fields'
 import { keepPreviousData, useInfiniteQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { getTokenUserId } from '@/lib/session/tokenStore'
@@ -38,7 +38,7 @@ export function useHandoffHistory({ agency, filters, staleTime = 0, refetchInter
     staleTime,
     refetchInterval,
   })
-  const isForbidden = recordOf(query.error).status === 403
+  const isForbidden = statusOf(query.error) === 403
   const pages = isForbidden ? [] : (query.data?.pages ?? [])
   return { query, isForbidden, firstPage: pages[0], requests: pages.flatMap(({ requests }) => requests) }
 }

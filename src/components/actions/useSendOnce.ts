@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { isFinalRefusal } from '@/lib/api/ApiError'
 import { createRequestKeys } from '@/lib/api/requestKeys'
-import { isRefusal } from '@/lib/logging/logFailure'
 
 /** The header by which the server knows a repeated request. */
 export type KeyHeader = { 'Idempotency-Key': string }
@@ -21,7 +21,7 @@ export function useSendOnce<Input, Result>(
       keys.forget(input)
       return result
     } catch (failure) {
-      if (isRefusal(failure)) keys.forget(input)
+      if (isFinalRefusal(failure)) keys.forget(input)
       void readAgain()
       throw failure
     }

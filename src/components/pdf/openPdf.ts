@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { statusOf } from '@/lib/api/ApiError'
 import { forceSecureUrl, mediaProxyHeaders, toMediaProxyUrl } from '@/lib/links/mediaUrls'
 import { logger } from '@/lib/logging/logger'
 import { loadPdfDocument } from '@/lib/pdf/loadPdfDocument'
@@ -23,7 +23,7 @@ export interface PdfLoadFailure {
 const backOffMs = (attempt: number, baseMs: number, maxMs: number) =>
   Math.round(Math.min(baseMs * 2 ** attempt, maxMs) * (0.5 + Math.random() / 2))
 
-const isRateLimit = (error: unknown) => Number(recordOf(error).status) === 429
+const isRateLimit = (error: unknown) => statusOf(error) === 429
 
 function openOnce(address: string, quietRetry: boolean, life: AbortSignal): Promise<PDFDocumentProxy> {
   const url = forceSecureUrl(address)

@@ -1,11 +1,12 @@
-import { numberOf, recordOf, type AnyRecord } from '@protocol/fields'
+import { type AnyRecord } from '@protocol/fields'
 import type { QueryClient, QueryKey } from '@tanstack/react-query'
+import { statusOf } from '@/lib/api/ApiError'
 import { ensureConsoleSessionToken } from '../access/sessionGuard'
 import { consoleApiRequest, FINAL_STATUSES } from './consoleApiRequest'
 
 /** Asks once more, unless the server has refused. */
 export const consoleQueryRetry = (failureCount: number, error: unknown): boolean =>
-  failureCount < 1 && !FINAL_STATUSES.includes(numberOf(recordOf(error).status))
+  failureCount < 1 && !FINAL_STATUSES.includes(statusOf(error))
 
 /** What the console's queries have in common. A section that opens shows the cached list at once. */
 export const CONSOLE_QUERY_RULES = { retry: consoleQueryRetry, staleTime: 15_000, refetchOnWindowFocus: true }

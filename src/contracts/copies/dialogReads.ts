@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { statusOf } from '@/lib/api/ApiError'
 import { createStillWanted } from '@/lib/async/stillWanted'
-import { recordOf } from '@protocol/fields'
 import { contractErrorCode } from '../core/client/errors'
 
 const TRANSPORT_CODES = ['', 'request_timeout', 'network_error', 'request_unconfirmed']
 
 const isTransportTrouble = (error: unknown) =>
-  TRANSPORT_CODES.includes(contractErrorCode(error)) || recordOf(error).status === 429
+  TRANSPORT_CODES.includes(contractErrorCode(error)) || statusOf(error) === 429
 
 interface PagedRead<Page> {
   pages: readonly Page[]

@@ -1,5 +1,5 @@
 import type { ContractHostSignView, ContractSignValue } from '@protocol/contracts/records'
-import { numberOf, recordOf } from '@protocol/fields'
+import { statusOf } from '@/lib/api/ApiError'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { contractErrorCode, contractsError, refuseUnless } from '../core/client/errors'
 import { retryContractRequest } from '../core/client/retry'
@@ -105,7 +105,7 @@ export async function signCopy(
 /** Whether asking again cannot help. */
 function isRefusal(error: unknown): boolean {
   const mayPass = ['', 'request_unconfirmed', 'concurrent_copy_change'].includes(contractErrorCode(error))
-  return !mayPass && numberOf(recordOf(error).status) < 500
+  return !mayPass && statusOf(error) < 500
 }
 
 /** Signs the other copies of a launch one after another. One that fails does not stop the rest. */

@@ -3,7 +3,7 @@ import type {
   NewSavedSignature,
   SignatureProfileChange,
 } from '@protocol/contracts/savedSignatures'
-import { numberOf, recordOf } from '@protocol/fields'
+import { isFinalRefusal, statusOf } from '@/lib/api/ApiError'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
 import { createLiveRecord } from '@/lib/live/Live'
@@ -34,11 +34,8 @@ interface SavedSignaturesState {
   pending: Change | null
 }
 
-const statusOf = (error: unknown) => numberOf(recordOf(error).status)
-const isRefusal = (error: unknown) => statusOf(error) >= 400 && statusOf(error) < 500
-
 function describeChangeFailure(error: unknown): string {
-  if (!isRefusal(error)) return text('We could not confirm that change. Retry it safely.')
+  if (!isFinalRefusal(error)) return text('We could not confirm that change. Retry it safely.')
   const { kind, sentence } = describeContractFailure(error)
   return kind === 'input'
     ? sentence
@@ -137,7 +134,7 @@ export class SavedSignatures {
       const isLost = [401, 403].includes(statusOf(error))
       this.state.patch({
         isBusy: false,
-        ...(isRefusal(error) && { pending: null }),
+        ...(isFinalRefusal(error) && { pending: null }),
         ...(isLost ? { isHidden: true, profile: null } : { error: describe(error) }),
       })
       return false

@@ -1,4 +1,5 @@
 import { firstText, recordOf } from '@protocol/fields'
+import { statusOf } from '@/lib/api/ApiError'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/translate'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
@@ -23,7 +24,7 @@ async function listFolders(): Promise<Room[]> {
   try {
     return await apiClient.entities.EventFolder.list()
   } catch (cause) {
-    if (recordOf(cause).status !== 401) throw cause
+    if (statusOf(cause) !== 401) throw cause
     throw new Error(text('Sign in before starting a quick meeting.'), { cause })
   }
 }

@@ -1,5 +1,6 @@
 import { recordOf, textOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
+import { statusOf } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
@@ -57,7 +58,7 @@ export type LibraryAction = keyof typeof FAILURES
 
 /** Whether the server refused for lack of a right. */
 export const isForbiddenError = (error: unknown) =>
-  recordOf(error).status === 403 || /\b403\b|forbidden/i.test(textOf(recordOf(error).message))
+  statusOf(error) === 403 || /\b403\b|forbidden/i.test(textOf(recordOf(error).message))
 
 /** Tells somebody who may not change the library why. */
 export function promptElementLibrarySignIn(isSignedIn: boolean): void {

@@ -1,4 +1,4 @@
-import { recordOf, type AnyRecord } from '@protocol/fields'
+import { numberOf, recordOf, type AnyRecord } from '@protocol/fields'
 
 export interface ApiErrorDetails {
   /** 0 when no answer came. */
@@ -43,8 +43,11 @@ export class ApiError extends Error {
 export const refusalIn = (error: unknown): ApiError | null =>
   error instanceof ApiError && !error.isNetworkError ? error : null
 
-/** The status of the answer behind a failure; 0 when none came. */
-export const statusOf = (error: unknown): number => (error instanceof ApiError ? error.status : 0)
+/** The status of the answer behind a failure, whichever client it comes from; 0 when there is none. */
+export const statusOf = (error: unknown): number => numberOf(recordOf(error).status)
+
+/** Whether the server found fault with the request: the same one would be refused again. */
+export const isFinalRefusal = (error: unknown): boolean => statusOf(error) >= 400 && statusOf(error) < 500
 
 /** Whether the time ran out before an answer came. */
 export const isTimeout = (error: unknown): boolean =>

@@ -5,6 +5,7 @@ import { useEffect, useMemo, useReducer, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
 import type { WorkspaceAccount } from '@/console/data/account'
+import { statusOf } from '@/lib/api/ApiError'
 import { normalizeApiRecord } from '@/lib/api/recordSpellings'
 import type { AccountViewVisit } from '@/recordings/library/libraryPage'
 import { platformAdminApi } from '../client'
@@ -23,8 +24,7 @@ export type AccountViewContent =
   | { at: 'showing'; visit: AccountView; screen: AnyRecord }
 
 /** Whether a failure says that the server no longer serves the visit. */
-const isAccountViewGone = (error: unknown): boolean =>
-  [401, 403, 404].includes(Number(recordOf(error).status))
+const isAccountViewGone = (error: unknown): boolean => [401, 403, 404].includes(statusOf(error))
 
 /** Whether the refusal of a view-only link is about the visit, and not just about that recording. */
 export function endsAccountViewOnShare(error: unknown): boolean {

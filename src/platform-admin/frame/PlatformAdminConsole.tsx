@@ -1,7 +1,7 @@
-import { recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Suspense } from 'react'
 import { Navigate } from 'react-router'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../client'
 import { AdminErrorState, AdminLoadingState } from '../kit/states'
@@ -22,7 +22,7 @@ export default function PlatformAdminConsole() {
     retry: false,
   })
   if (asked.isPending) return <AdminLoadingState label={t('Loading platform admin')} />
-  if (recordOf(asked.error).status === 403)
+  if (statusOf(asked.error) === 403)
     return <AdminErrorState label={t('Your account does not have platform admin access.')} />
   // A refresh that merely fails must not take away what is being typed.
   if (!asked.data)

@@ -1,4 +1,5 @@
 import { recordOf, textOf } from '@protocol/fields'
+import { statusOf } from '@/lib/api/ApiError'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
@@ -96,7 +97,7 @@ function describeRefusedLookup(
 }
 
 const describeFailedLookup = (error: unknown): string =>
-  recordOf(error).status === 404
+  statusOf(error) === 404
     ? text(
         'This event is not connected to registration right now. Please use the event link again or contact the host.',
       )

@@ -1,9 +1,8 @@
 import { textOf } from '@protocol/fields'
-import { ApiError } from '@/lib/api/ApiError'
+import { ApiError, isFinalRefusal } from '@/lib/api/ApiError'
 import { requestJson, requestReply } from '@/lib/api/requestJson'
 import { translate } from '@/lib/language/translate'
 import { isSameOriginUrl } from '@/lib/links/isSameOriginUrl'
-import { isRefusal } from '@/lib/logging/logFailure'
 import { isNativeApp } from '@/lib/platform/device'
 import { saveRemoteFile } from '@/lib/platform/saveFiles'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -78,7 +77,7 @@ export async function downloadWithToken({
       return 'downloaded'
     }
   } catch (error) {
-    if (isRefusal(error)) return 'unavailable'
+    if (isFinalRefusal(error)) return 'unavailable'
   }
   return version ? 'unavailable' : saveVideoAddress(directUrl, fileName)
 }

@@ -1,4 +1,5 @@
-import { numberOrNull, recordOf } from '@protocol/fields'
+import { numberOrNull } from '@protocol/fields'
+import { statusOf } from '@/lib/api/ApiError'
 import { fetchSessionRecap, type SessionRecap } from '@/lib/api/resources/sessionRecaps'
 import { importSpare } from '@/lib/lazy/loadFailure'
 import { createLive, type Live } from '@/lib/live/Live'
@@ -91,7 +92,7 @@ export class RecapWatcher {
     const headers = admissionGrantHeaders(this.#run.roomKey)
     await fetchSessionRecap(this.#run, { signal, headers }).then(
       ({ recap }) => signal.aborted || this.#takeAnswer(recap),
-      (error: unknown) => signal.aborted || this.#takeFailure(Number(recordOf(error).status)),
+      (error: unknown) => signal.aborted || this.#takeFailure(statusOf(error)),
     )
     const wasAskedMeanwhile = this.#polling !== 'running'
     this.#polling = 'idle'

@@ -1,10 +1,11 @@
-import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { Pause, Play } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Navigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
+import { statusOf } from '@/lib/api/ApiError'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -92,7 +93,7 @@ export function GatedReplay({ registrationToken, ...props }: OfWebinar & { regis
         const source = await askForSource(webinarId, pass)
         if (source) return setVisit({ at: 'watching', admission: { ...pass, source } })
       } catch (error) {
-        const isYetToEnd = Number(recordOf(error).status) === 409
+        const isYetToEnd = statusOf(error) === 409
         if (isYetToEnd && pass.registrationToken) return setVisit({ at: 'series' })
       }
       if (pass.email) clearReplayAccessEmail(webinarId)

@@ -3,6 +3,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Navigate, useSearchParams } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { useWebinarViewerStatus } from '@/entry/event-gate/useWebinarViewerStatus'
+import { statusOf } from '@/lib/api/ApiError'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { useTranslation } from '@/lib/language/translate'
@@ -61,7 +62,7 @@ export default function PostEventReplayPage() {
       <GatedReplay key={webinarId} registrationToken={search.get('r') ?? ''} {...{ webinar, webinarId }} />
     )
   if (status === 'processing') return <ReplayProcessingNotice webinar={webinar} />
-  const mayRetry = error !== null && ![404, 410].includes(Number(recordOf(error).status))
+  const mayRetry = error !== null && ![404, 410].includes(statusOf(error))
   return (
     <ReplayUnavailableNotice
       webinar={data ?? null}

@@ -1,8 +1,7 @@
 import { type AnyRecord, isRecord, listOf, recordOf } from '@protocol/fields'
-import { ApiError, statusOf } from '@/lib/api/ApiError'
+import { ApiError, isFinalRefusal, statusOf } from '@/lib/api/ApiError'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
-import { isRefusal } from '@/lib/logging/logFailure'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { isViewOnly, recordingIdOf } from '@/recordings/record/recording'
@@ -105,7 +104,7 @@ const readNotes = (answer: AnyRecord): AnyRecord => recordOf(answer.notes ?? ans
 
 /** A refusal says that there is nothing for this viewer; without an answer nobody can tell. */
 function nothingIfRefused(error: unknown): AnyRecord {
-  if (isRefusal(error)) return {}
+  if (isFinalRefusal(error)) return {}
   throw error
 }
 

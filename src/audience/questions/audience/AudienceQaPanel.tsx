@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { MessageCircleQuestion } from 'lucide-react'
 import { useState } from 'react'
-import { recordOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { statusOf } from '@/lib/api/ApiError'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { createLive, type WritableLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
@@ -39,7 +39,7 @@ async function upvote(folderId: string, id: string, voterId: string): Promise<vo
     await audienceQuestionsClient.upvote(folderId, id, voterId)
     toast.success(translate('Question upvoted'))
   } catch (error) {
-    if (recordOf(error).status === 409) toast.info(translate('You already upvoted this question'))
+    if (statusOf(error) === 409) toast.info(translate('You already upvoted this question'))
     else toast.error(translate('Could not upvote the question. Please try again.'))
   }
 }

@@ -1,4 +1,3 @@
-import { recordOf } from '@protocol/fields'
 import { Circle, CircleCheck, KeyRound } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
@@ -7,6 +6,7 @@ import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { statusOf } from '@/lib/api/ApiError'
 import { authApi } from '@/lib/api/authApi'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -24,7 +24,7 @@ async function changePassword({ oldPassword, newPassword }: typeof EMPTY_PASSWOR
   try {
     await authApi.changePassword(oldPassword, newPassword, getRegistrationDeviceId())
   } catch (cause) {
-    if (recordOf(cause).status !== 429) throw cause
+    if (statusOf(cause) !== 429) throw cause
     throw new Error(text('Too many password change attempts. Please wait a few minutes and try again.'), {
       cause,
     })

@@ -1,8 +1,8 @@
-import { recordOf } from '@protocol/fields'
 import { ArrowRight, Shield, Users } from 'lucide-react'
 import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { useTeamMembers } from '../../data/team'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
@@ -14,7 +14,7 @@ import { TeamMembersList } from './TeamMembersList'
 function MembersTab() {
   const t = useTranslation()
   const { data, error, isLoadingError, refetch } = useTeamMembers()
-  if (recordOf(error).status === 403) {
+  if (statusOf(error) === 403) {
     return (
       <NoticePanel
         severity="info"

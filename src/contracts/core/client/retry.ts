@@ -1,5 +1,5 @@
 import type { ContractRecipientView } from '@protocol/contracts/records'
-import { numberOf, recordOf } from '@protocol/fields'
+import { statusOf } from '@/lib/api/ApiError'
 import { limitSignal } from '@/lib/async/limitSignal'
 import { wait } from '@/lib/async/wait'
 import type { CallOptions } from './contractRequest'
@@ -21,7 +21,7 @@ const UNCONFIRMED_CODES = [
 /** Whether the request may have reached the server: its outcome is unconfirmed, and the same request may be sent again. */
 export function isRetryableContractError(error: unknown): boolean {
   const code = contractErrorCode(error)
-  const status = numberOf(recordOf(error).status)
+  const status = statusOf(error)
   return !code || status >= 500 || status === 408 || UNCONFIRMED_CODES.includes(code)
 }
 

@@ -2,13 +2,13 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, ExternalLink, FileText, ShieldCheck, TriangleAlert } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useParams } from 'react-router'
-import { recordOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { AppLogo } from '@/components/branding/AppLogo'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
@@ -175,7 +175,7 @@ function SigningVisit({ token }: { token: string }) {
         message={t('Checking this recipient link now.')}
       />
     )
-  const hasExpired = recordOf(link.error).status === 410
+  const hasExpired = statusOf(link.error) === 410
   return (
     <ContractSignerStatusScreen
       icon={<TriangleAlert aria-hidden className="text-warning" />}

@@ -5,6 +5,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { TitledDialog } from '@/components/ui/TitledDialog'
+import { statusOf } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { RecordSelect } from '../editor/RecordSelect'
@@ -109,7 +110,7 @@ function describeRefusal(failure: unknown): unknown {
 /** Deletes a room from each list that holds it. What is gone already counts as deleted, so that a retry gets further. */
 export async function deleteRoomEverywhere(room: Room, { onDeleteRoom, onDeleteStudioRoom }: RoomOperations) {
   const passGone = (failure: unknown) => {
-    if (recordOf(failure).status !== 404) throw describeRefusal(failure)
+    if (statusOf(failure) !== 404) throw describeRefusal(failure)
   }
   const isFolder = isFolderBackedRoom(room)
   if (isFolder || listOf(room.roomSources).includes('eventFolder'))

@@ -1,7 +1,8 @@
-import { type AnyRecord, isRecord, listOf, numberOf, recordOf } from '@protocol/fields'
+import { type AnyRecord, isRecord, listOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Suspense } from 'react'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
+import { statusOf } from '@/lib/api/ApiError'
 import { text } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { ListTrouble } from '../ListTrouble'
@@ -50,7 +51,7 @@ export function SharedRoomEditor({ room, operations, ...editor }: SharedRoomEdit
         />
       </Suspense>
     )
-  const isFinal = [401, 403, 404].includes(numberOf(recordOf(error).status))
+  const isFinal = [401, 403, 404].includes(statusOf(error))
   return (
     <Dialog open onOpenChange={editor.onClose}>
       <DialogContent>

@@ -1,4 +1,5 @@
 import { recordOf } from '@protocol/fields'
+import { statusOf } from '@/lib/api/ApiError'
 import type { WendroIntent } from '@/lib/elements/wendroCatalog'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -32,7 +33,7 @@ export function sendToContracts({ openContracts, dialog }: ElementWorkspace): vo
 
 function reportFailure(error: unknown): void {
   if (isReported(error) || recordOf(error).name === 'AbortError') return
-  if (recordOf(error).status === 401) return promptElementLibrarySignIn(false)
+  if (statusOf(error) === 401) return promptElementLibrarySignIn(false)
   logger.error('[ElementCreationModal] generate failed:', error)
   refuse(
     text('Could not create that element'),

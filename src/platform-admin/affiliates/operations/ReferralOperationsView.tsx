@@ -1,4 +1,3 @@
-import { recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
@@ -6,6 +5,7 @@ import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { Button } from '@/components/ui/Button'
 import { REFERRALS_TAB } from '@/console/referrals/programme'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { getTokenUserId } from '@/lib/session/tokenStore'
@@ -17,7 +17,7 @@ import { UncreditedOrders } from './UncreditedOrders'
 
 const MOST_RETRIES = 3
 
-const isRefused = (failure: unknown) => recordOf(failure).status === 403
+const isRefused = (failure: unknown) => statusOf(failure) === 403
 
 /** The uncredited orders or the payout runs: one overview holds both. */
 export function ReferralOperationsView({ view }: { view: 'orders' | 'runs' }) {

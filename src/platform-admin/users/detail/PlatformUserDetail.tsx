@@ -1,4 +1,3 @@
-import { recordOf } from '@protocol/fields'
 import type { PlatformAdminUser, PlatformAdminUserDetail } from '@protocol/staff'
 import { useQuery } from '@tanstack/react-query'
 import { ChevronLeft, Eye, KeyRound, LogOut, UserX } from 'lucide-react'
@@ -8,6 +7,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
+import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { platformAdminApi } from '../../client'
@@ -134,7 +134,7 @@ export function PlatformUserDetail({
   // The id comes from the address, where anybody can have written anything.
   const enabled = RECORD_ID.test(userId)
   const query = useQuery({ queryKey: userKey(userId), queryFn: () => platformAdminApi.user(userId), enabled })
-  const isGone = recordOf(query.error).status === 404
+  const isGone = statusOf(query.error) === 404
   const user = isGone ? undefined : query.data?.user
   const hasFailed = query.isError && !isGone
   const may = user && rightsOver(user, { role, canWrite })

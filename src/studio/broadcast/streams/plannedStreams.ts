@@ -4,6 +4,7 @@ import {
   loadDestinations,
   type RtmpDestination,
 } from '@/components/streaming/savedDestinations'
+import { statusOf } from '@/lib/api/ApiError'
 import { apiClient } from '@/lib/api/apiClient'
 import { streamPlatformOf } from '@/lib/streamPlatforms'
 import type { Studio } from '../../state/Studio'
@@ -26,7 +27,7 @@ export async function loadPlannedStreams(studio: Studio): Promise<StreamStartReq
   // A co-host from outside the workspace reads no plan, and has none of its destinations.
   const session = recordOf(
     await apiClient.entities.ScheduledMeeting.get(webinarId).catch((error: unknown) => {
-      if (![403, 404].includes(Number(recordOf(error).status))) throw error
+      if (![403, 404].includes(statusOf(error))) throw error
     }),
   )
   const chosen = listOf(recordOf(session.streaming_settings).selected_destination_ids).map(idText)

@@ -1,4 +1,3 @@
-import { numberOf, recordOf } from '@protocol/fields'
 import { Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
@@ -6,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { optionsOf } from '@/dashboard/brand-kits/brandChoices'
 import { SelectField, TextField } from '@/elements/editors/shared/controls'
+import { statusOf } from '@/lib/api/ApiError'
 import { generateBackground } from '@/lib/api/integrations/virtualBackgrounds'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -21,7 +21,7 @@ async function drawBackground(prompt: string, roomId: string): Promise<string> {
     return url
   } catch (error) {
     logger.error('Failed to generate background:', error)
-    throw EXPLAINED_STATUSES.includes(numberOf(recordOf(error).status)) ? error : new Error()
+    throw EXPLAINED_STATUSES.includes(statusOf(error)) ? error : new Error()
   }
 }
 
