@@ -20,6 +20,13 @@ interface CommerceEnvelope<Data> {
   hasMore?: boolean
 }
 
+/** A refusal of the server. On order calls `data` is often the order as it stands now. */
+export class CommerceError extends ApiError {
+  override readonly name = 'CommerceError'
+  readonly details = this.payload.details
+  readonly data = this.payload.data
+}
+
 /** The message of an order call whose outcome is unknown: the server may have acted. */
 export const ANSWER_LOST = text('The connection dropped before Studio heard back.')
 
@@ -40,7 +47,9 @@ async function commerceRequest<Data>(method: string, path: string, body?: object
   } catch (error) {
     // Without a JSON record it was not the API that spoke, so nothing is known of the order.
     const isUnanswered = error instanceof ApiError && Object.keys(error.payload).length === 0 && !error.code
-    throw timeoutMs && isUnanswered ? new Error(ANSWER_LOST, { cause: error }) : error
+    if (timeoutMs && isUnanswered) throw new Error(ANSWER_LOST, { cause: error })
+    const refusal = refusalIn(error)
+    throw refusal ? new CommerceError(refusal.message, refusal) : error
   }
 }
 
@@ -58,7 +67,7 @@ function isOrderReceipt(data: unknown, id: string): data is CommerceOrder {
 
 /** The order that a refusal carries, as it stands now; null for none. */
 export function orderInError(error: unknown): CommerceOrder | null {
-  const order = refusalIn(error)?.payload.data
+  const order = error instanceof CommerceError ? error.data : null
   return isRecord(order) && order._id ? (order as unknown as CommerceOrder) : null
 }
 

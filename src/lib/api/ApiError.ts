@@ -15,7 +15,7 @@ export interface ApiErrorDetails {
 
 /** Why a request to the API failed; `message` is fit for people. */
 export class ApiError extends Error {
-  override readonly name = 'ApiError'
+  override readonly name: string = 'ApiError'
   readonly status: number
   readonly path: string
   readonly method: string

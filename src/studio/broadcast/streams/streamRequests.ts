@@ -29,6 +29,11 @@ export function compositionOf({ media, room }: Studio) {
   }
 }
 
+/** A refused start or stop; its answer tells what the server still has running. */
+class StreamRequestError extends ApiError {
+  override readonly name = 'StreamRequestError'
+}
+
 type ConverterAction = 'start' | 'stop'
 
 const FAILED = {
@@ -38,10 +43,10 @@ const FAILED = {
 
 const converterPath = (action: ConverterAction) => `/agora/streaming/${action}`
 
-/** A refusal tells what the server still has running; after a stop, that takes the place of what was known before. */
-function toStreamError(action: ConverterAction, answer: AnyRecord, status = 200): ApiError {
+/** After a refused stop, what the answer tells takes the place of what was known before. */
+function toStreamError(action: ConverterAction, answer: AnyRecord, status = 200): StreamRequestError {
   const stopped = { ...answer, replacementApplied: true, stopResults: answer.results }
-  return new ApiError(textOf(answer.error) || textOf(answer.message) || FAILED[action], {
+  return new StreamRequestError(textOf(answer.error) || textOf(answer.message) || FAILED[action], {
     status,
     path: converterPath(action),
     method: 'POST',
@@ -120,8 +125,8 @@ export function reconcileStreamsAfterFailure(
   current: Destinations,
   requested: Destinations,
 ): Destinations | null {
-  const answer = refusalIn(error)?.payload
-  if (!answer) return null
+  if (!(error instanceof StreamRequestError)) return null
+  const answer = error.payload
   const { rtmpStateAuthoritative, rtmpStatePartial, replacementApplied, activeConverters, stopResults } =
     answer
   const channelName = textOf(answer.channelName)
