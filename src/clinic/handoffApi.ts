@@ -1,6 +1,7 @@
 import type { HandoffHistoryPage, HandoffPatients, WarmHandoff } from '@protocol/clinic'
 import { ApiError } from '@/lib/api/ApiError'
 import { type JsonRequest, requestFile, requestJson } from '@/lib/api/requestJson'
+import { type HandoffFilters, handoffHistoryPath } from '@/lib/api/resources/handoffHistoryPath'
 import { text } from '@/lib/language/translate'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
@@ -67,21 +68,12 @@ export const claimWarmHandoff = (handoffId: string, body: { name?: string; claim
     body: { ...body, registrationDevice: getRegistrationDeviceId() },
   })
 
-export type HistoryFilters = Readonly<Record<string, string | undefined>>
-
-function historyPath(filters: HistoryFilters): string {
-  const query = new URLSearchParams(
-    Object.entries(filters).filter((entry): entry is [string, string] => Boolean(entry[1])),
-  )
-  return `/handoff-history${query.size > 0 ? `?${query}` : ''}`
-}
-
 /** A page of the requests that the user may read, newest first; `before` is the cursor of the page before. */
-export const fetchHandoffHistory = (before: string | undefined, filters: HistoryFilters) =>
-  warmHandoffRequest<HandoffHistoryPage>(historyPath({ before, ...filters }))
+export const fetchHandoffHistory = (before: string | undefined, filters: HandoffFilters) =>
+  warmHandoffRequest<HandoffHistoryPage>(handoffHistoryPath({ before, ...filters }))
 
-export const exportHandoffHistoryCsv = (filters: HistoryFilters): Promise<Blob> =>
-  requestFile(`/telehealth${historyPath({ ...filters, export: 'csv' })}`, {
+export const exportHandoffHistoryCsv = (filters: HandoffFilters): Promise<Blob> =>
+  requestFile(`/telehealth${handoffHistoryPath({ ...filters, export: 'csv' })}`, {
     fallbackText: text('Export failed'),
   })
 

@@ -11,11 +11,10 @@ import { PageHeader } from '@/components/ui/PageHeader'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
-import { exportHandoffHistoryCsv } from '../handoffApi'
 import { HandoffLogFilters, NO_FILTERS } from './HandoffLogFilters'
 import { formatHandoffLogTime } from './handoffWords'
 import {
-  loadAgencyApi,
+  loadHistoryApi,
   LoadOlderButton,
   LoadState,
   Outcome,
@@ -77,11 +76,7 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
   const columns = useColumns(props, setOpenId)
   const opened = requests.find(({ id }) => id === openId)
   const exporting = useAction(
-    async () =>
-      downloadBlob(
-        await (agency ? (await loadAgencyApi()).exportHandoffHistory : exportHandoffHistoryCsv)(filters),
-        'handoff-history.csv',
-      ),
+    async () => downloadBlob(await (await loadHistoryApi(agency)).exportCsv(filters), 'handoff-history.csv'),
     { showsErrorInPlace: true },
   )
   const exportLabel = agency ? t('Export handoffs') : t('Export CSV')

@@ -6,18 +6,26 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { statusOf } from '@/lib/api/ApiError'
+import type { HandoffFilters } from '@/lib/api/resources/handoffHistoryPath'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { getTokenUserId } from '@/lib/session/tokenStore'
-import { fetchHandoffHistory, type HistoryFilters } from '../handoffApi'
+import { exportHandoffHistoryCsv, fetchHandoffHistory } from '../handoffApi'
 import { type EventLine, OUTCOME_LOOKS, statusLabelOf } from './handoffWords'
 
-/** A clinic's own pages never need it. */
-export const loadAgencyApi = async () => (await import('@/lib/api/resources/agencyApi')).agencyApi
+/** Whom the history is read from. An agency has an API of its own, which a clinic's pages never load. */
+export async function loadHistoryApi(agency: boolean) {
+  if (!agency) return { getPage: fetchHandoffHistory, exportCsv: exportHandoffHistoryCsv }
+  const { agencyApi } = await import('@/lib/api/resources/agencyApi')
+  return {
+    getPage: agencyApi.getHandoffHistory<HandoffHistoryPage>,
+    exportCsv: agencyApi.exportHandoffHistory,
+  }
+}
 
 interface HistoryQuery {
   agency: boolean
-  filters: HistoryFilters
+  filters: HandoffFilters
   staleTime?: number
   refetchInterval?: number | false
 }
@@ -26,10 +34,7 @@ interface HistoryQuery {
 export function useHandoffHistory({ agency, filters, staleTime = 0, refetchInterval = false }: HistoryQuery) {
   const query = useInfiniteQuery({
     queryKey: ['handoff-history', agency ? 'agency' : 'doctor', getTokenUserId(), filters],
-    queryFn: async ({ pageParam }) =>
-      agency
-        ? (await loadAgencyApi()).getHandoffHistory<HandoffHistoryPage>(pageParam, filters)
-        : fetchHandoffHistory(pageParam, filters),
+    queryFn: async ({ pageParam }) => (await loadHistoryApi(agency)).getPage(pageParam, filters),
     initialPageParam: '',
     getNextPageParam: ({ nextCursor }) => nextCursor,
     placeholderData: keepPreviousData,

@@ -1,10 +1,9 @@
 import { isRecord, type AnyRecord } from '@protocol/fields'
-import { queryOf, textField } from '@/lib/api/answers'
+import { textField } from '@/lib/api/answers'
 import { formOf } from '@/lib/api/integrations/uploads'
 import { text } from '@/lib/language/translate'
 import { requestFile, requestJson, type JsonRequest } from '@/lib/api/requestJson'
-
-export type HandoffFilters = Readonly<Record<string, string | number | boolean | null | undefined>>
+import { type HandoffFilters, handoffHistoryPath } from './handoffHistoryPath'
 
 const requestCsv = (path: string): Promise<Blob> =>
   requestFile(`/agency${path}`, {
@@ -38,9 +37,6 @@ const start =
   <Answer = AnyRecord>(): Promise<Answer> =>
     agencyRequest<Answer>(path, { method: 'POST', body: {} })
 
-const truthyOf = (filters: HandoffFilters): AnyRecord =>
-  Object.fromEntries(Object.entries(filters).filter(([, value]) => Boolean(value)))
-
 async function uploadBrandAsset(file: Blob, kind = 'logo') {
   const data = await agencyRequest<unknown>('/brand-assets', {
     method: 'POST',
@@ -58,12 +54,9 @@ export const agencyApi = {
   getHandoffHistory: <Answer = AnyRecord>(
     before?: string | null,
     filters: HandoffFilters = {},
-  ): Promise<Answer> =>
-    agencyRequest<Answer>(
-      `/handoff-history${queryOf({ before: before || undefined, ...truthyOf(filters) })}`,
-    ),
+  ): Promise<Answer> => agencyRequest<Answer>(handoffHistoryPath({ before, ...filters })),
   exportHandoffHistory: (filters: HandoffFilters = {}): Promise<Blob> =>
-    requestCsv(`/handoff-history${queryOf({ ...truthyOf(filters), export: 'csv' })}`),
+    requestCsv(handoffHistoryPath({ ...filters, export: 'csv' })),
   getMe: read('/me'),
   getAgencyOverview: read('/overview'),
   getMembers: read('/members'),
