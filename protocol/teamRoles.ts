@@ -2,7 +2,7 @@ import { firstField, idText, listOf, recordOf, textOf, type AnyRecord } from './
 import { ROLE_PERMISSIONS } from './roles'
 
 /** The roles of a workspace's team. A co-host is a moderator. */
-const TEAM_ROLES = ['owner', 'admin', 'moderator'] as const
+export const TEAM_ROLES = ['owner', 'admin', 'moderator'] as const
 
 export type TeamRole = (typeof TEAM_ROLES)[number]
 

@@ -1,5 +1,5 @@
 import { firstField, firstText, idText, listOf, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
-import { getMemberRoomIds, memberHasAllRooms, type TeamSubject } from '@protocol/teamRoles'
+import { getMemberRoomIds, memberHasAllRooms, TEAM_ROLES, type TeamSubject } from '@protocol/teamRoles'
 import { text, type Translate } from '@/lib/language/translate'
 import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
@@ -81,7 +81,7 @@ export const getRoomOwnerLabel = (room: Room): string =>
 
 /** Whether a team member may run the room. What the server says about a shared room decides alone. */
 export function canManageRoom(room: Room, member: TeamSubject): boolean {
-  if (room.roomAccess) return ['owner', 'admin', 'moderator'].includes(idText(recordOf(room.roomAccess).role))
+  if (room.roomAccess) return TEAM_ROLES.some((role) => role === idText(recordOf(room.roomAccess).role))
   const assigned = getMemberRoomIds(member)
   return memberHasAllRooms(member) || getRoomIdCandidates(room).some((id) => assigned.includes(id))
 }

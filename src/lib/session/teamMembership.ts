@@ -1,3 +1,4 @@
+import { TEAM_ROLES } from '@protocol/teamRoles'
 import { ApiError } from '../api/ApiError'
 import { requestReply, type Reply } from '../api/requestJson'
 import { getAuthToken } from './tokenStore'
@@ -32,7 +33,8 @@ export function normalizeTeamMembership(answer: unknown): TeamMembership | null 
   }
 }
 
-const TEAM_ROLES: readonly unknown[] = ['owner', 'admin', 'moderator', 'cohost']
+/** Some records call a moderator a co-host. */
+const ROLES_IN_ANSWERS: readonly unknown[] = [...TEAM_ROLES, 'cohost']
 
 /** What GET "/team/me" says of the signed-in user. */
 export interface TeamAccess {
@@ -45,7 +47,7 @@ export interface TeamAccess {
 function isTeamAccess(value: unknown): value is TeamAccess {
   if (typeof value !== 'object' || value === null) return false
   const { role, all_rooms: allRooms, room_ids: roomIds } = value as Partial<TeamAccess>
-  return TEAM_ROLES.includes(role) && typeof allRooms === 'boolean' && Array.isArray(roomIds)
+  return ROLES_IN_ANSWERS.includes(role) && typeof allRooms === 'boolean' && Array.isArray(roomIds)
 }
 
 const PATH = '/team/me'
