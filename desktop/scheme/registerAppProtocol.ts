@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { withPageSettings, type BuildSettings } from '@protocol/buildSettings'
 import { inlineScriptsOf, pageHeaders } from '@protocol/contentPolicy'
+import { isLoopbackHost } from '@protocol/loopback'
 import { DESKTOP_APP_SCHEME, parseUrl } from '../policies/addresses'
 import type { Runtime } from '../runtime/Runtime'
 import { resolveDistPath } from './resolveDistPath'
@@ -46,6 +47,5 @@ function answerIndexPage(html: string, pathname: string, settings: BuildSettings
 /** The origin of an API on this machine, which the pages reach over plain http. */
 export function findLoopbackApi({ API_URL }: BuildSettings): string | undefined {
   const url = parseUrl(API_URL)
-  const isLoopback = url?.protocol === 'http:' && /^(127\.0\.0\.1|localhost|\[::1\])$/.test(url.hostname)
-  return isLoopback ? url.origin : undefined
+  return url?.protocol === 'http:' && isLoopbackHost(url.hostname) ? url.origin : undefined
 }

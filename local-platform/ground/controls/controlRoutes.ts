@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { isLoopbackHost } from '@protocol/loopback'
 import { bodyOf } from '../http/fields'
 import { isAllowedOrigin } from '../http/allowOrigins'
 import { badRequest, forbidden } from '../refusal'
@@ -10,8 +11,7 @@ import type { Platform } from '../../platform'
 /** Any site can send a form here, and any name can resolve to this machine. */
 function refuseOtherSites({ routeOptions, hostname, headers: { origin, host } }: FastifyRequest) {
   if (!routeOptions.url?.startsWith('/local/')) return
-  const isOwnName = hostname === '127.0.0.1' || hostname === 'localhost'
-  if (isOwnName && (origin === undefined || isAllowedOrigin(origin, host))) return
+  if (isLoopbackHost(hostname) && (origin === undefined || isAllowedOrigin(origin, host))) return
   throw forbidden('The controls answer only to this machine and its own pages.')
 }
 

@@ -1,17 +1,17 @@
 import { createHmac } from 'node:crypto'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import { text } from '@/lib/language/text'
+import { isLoopbackHost } from '@protocol/loopback'
 import type { Platform } from '../../platform'
 import { REHEARSAL_NOTICE } from '../streaming/destinations'
 
 const TIMEOUT_MS = 10_000
-const LOOPBACK = /^(?:localhost|127\.0\.0\.1|\[::1\])$/
 
 type Reach = Pick<Platform, 'hasLocalWebhooks'>
 
 /** Whether webhooks to an address are posted at all. */
 const isInReach = ({ hasLocalWebhooks }: Reach, address: string): boolean =>
-  hasLocalWebhooks && LOOPBACK.test(parseUrl(address)?.hostname ?? '')
+  hasLocalWebhooks && isLoopbackHost(parseUrl(address)?.hostname)
 
 /** What hosts are told of where webhooks go, or of why one does not arrive. */
 export const reachNotice = ({ hasLocalWebhooks }: Reach): string =>
@@ -35,7 +35,7 @@ export async function deliverWebhook(
   secret?: string,
 ) {
   const url = parseUrl(address)
-  if (!url || !/^https?:$/.test(url.protocol)) return false
+  if (!isWebUrl(url)) return false
   const body = JSON.stringify(payload, null, 2)
   if (!isInReach({ hasLocalWebhooks }, address)) {
     // The rest of such an address is often its secret.

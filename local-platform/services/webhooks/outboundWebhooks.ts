@@ -1,7 +1,7 @@
 import { listOf } from '@protocol/fields'
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { text } from '@/lib/language/text'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import { dueKind } from '../../ground/dueWork'
 import { newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest } from '../../ground/refusal'
@@ -57,8 +57,7 @@ export const FAILURES_UNTIL_RECONNECT = 20
 const FAILING_UNTIL_RECONNECT_MS = 24 * 3_600_000
 
 export function needWebAddress(address: string): string {
-  const isWeb = /^https?:$/.test(parseUrl(address)?.protocol ?? '')
-  if (!isWeb || address.length > LONGEST_ADDRESS)
+  if (!isWebUrl(parseUrl(address)) || address.length > LONGEST_ADDRESS)
     throw badRequest('Enter a valid URL, including the https:// scheme.')
   return address
 }

@@ -1,7 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { requestReply } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { appParams } from '@/lib/settings/appParams'
 
@@ -40,7 +40,7 @@ export type OAuthFields = ReturnType<typeof readOAuthFields>
  */
 function readRedirect(address: unknown): string | null {
   const url = typeof address === 'string' ? parseUrl(address) : null
-  return url && ['http:', 'https:'].includes(url.protocol) ? url.href : null
+  return isWebUrl(url) ? url.href : null
 }
 
 async function askForRedirect(fields: OAuthFields, token: string): Promise<string | AuthorizeState> {

@@ -1,5 +1,5 @@
 import { trimmedTextOf } from '@protocol/fields'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 
 const HAS_SCHEME = /^[a-z][a-z0-9+.-]*:\/\//i
 const IS_RELATIVE = /^(?:\.{0,2}\/|[?#])/
@@ -7,7 +7,7 @@ const IS_HOST = /\.|^localhost$|^[a-z0-9-]+:\d+$|^\[[0-9a-f:]+\](?::\d+)?$/i
 
 function ifWebAddress(address: string): string | null {
   const url = parseUrl(address)
-  return url && /^https?:$/.test(url.protocol) && !url.username && !url.password ? address : null
+  return isWebUrl(url) && !url.username && !url.password ? address : null
 }
 
 function ifSameOrigin(address: string): string | null {

@@ -1,4 +1,4 @@
-import { parseUrl } from '../links/parseUrl'
+import { isWebUrl, parseUrl } from '../links/parseUrl'
 
 const SITE = 'https://brand.invalid'
 
@@ -10,5 +10,5 @@ export function sanitizeBrandUrl(value: unknown): string {
   if (typeof value !== 'string' || !value) return ''
   if (value.startsWith('/')) return parseUrl(value, SITE)?.origin === SITE ? value : ''
   const url = parseUrl(value)
-  return url && (url.protocol === 'https:' || url.protocol === 'http:') ? url.href : ''
+  return isWebUrl(url) ? url.href : ''
 }

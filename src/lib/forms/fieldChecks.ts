@@ -1,5 +1,5 @@
 import { text } from '../language/text'
-import { parseUrl } from '../links/parseUrl'
+import { isWebUrl, parseUrl } from '../links/parseUrl'
 
 /** The hint under a field for a web address. */
 export const WEB_ADDRESS_HINT = text('Enter a full web address, like https://www.example.com.')
@@ -26,8 +26,7 @@ export function normalizeWebAddress(
   const address = (typed ?? '').trim()
   if (!address || address.length > maxLength || /\s/.test(address)) return { ok: false }
   const url = parseUrl(HAS_SCHEME.test(address) ? address : `https://${address}`)
-  const isWeb = url?.protocol === 'https:' || url?.protocol === 'http:'
-  if (!url || !isWeb || url.username || url.password) return { ok: false }
+  if (!isWebUrl(url) || url.username || url.password) return { ok: false }
   const isAccepted =
     isPublicHost(url.hostname.toLowerCase().replace(/\.$/, '')) && url.href.length <= maxLength
   return isAccepted ? { ok: true, url: url.href } : { ok: false }

@@ -1,6 +1,6 @@
-import { parseUrl } from './parseUrl'
+import { isLoopbackHost } from '@protocol/loopback'
+import { isWebUrl, parseUrl } from './parseUrl'
 import { isNativeShellHost } from '../platform/hostKind'
-import { isLoopbackHost } from '../safety/ownLoopback'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { isUnderDomain, readHostList } from '../settings/hostLists'
 
@@ -15,7 +15,6 @@ function isOwnWebHost(host: string): boolean {
 /** Whether this page is served under a customer's own domain, where their brand replaces ours. */
 export function isCustomDomainHost(): boolean {
   if (typeof window === 'undefined' || isNativeShellHost()) return false
-  const { protocol, hostname } = window.location
-  if (!['http:', 'https:'].includes(protocol) || !hostname) return false
-  return !isOwnWebHost(hostname.toLowerCase())
+  const { hostname } = window.location
+  return isWebUrl(window.location) && hostname !== '' && !isOwnWebHost(hostname.toLowerCase())
 }

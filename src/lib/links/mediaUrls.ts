@@ -1,4 +1,4 @@
-import { isLoopbackHost } from '../safety/ownLoopback'
+import { isLoopbackHost } from '@protocol/loopback'
 import { API_BASE_URL } from '../settings/appParams'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { isUnderDomain } from '../settings/hostLists'
@@ -33,7 +33,7 @@ export function mediaProxyHeaders(address: string): Record<string, string> {
 
 /** The address with https in place of http; a server on this machine has only http. */
 export function forceSecureUrl(address: string): string {
-  const isLocal = isLoopbackHost(parseUrl(address)?.hostname ?? '')
+  const isLocal = isLoopbackHost(parseUrl(address)?.hostname)
   return isLocal ? address : address.replace(/^http:\/\//, 'https://')
 }
 

@@ -1,5 +1,5 @@
+import { isLoopbackHost } from '@protocol/loopback'
 import { isNativeShellHost } from '../platform/hostKind'
-import { isLoopbackHost } from '../safety/ownLoopback'
 import { parseUrl } from './parseUrl'
 import { BUILD_ENV } from '../settings/buildEnv'
 

@@ -2,7 +2,7 @@ import { isDesktopShellHost } from '@/lib/platform/hostKind'
 import { translate } from '@/lib/language/translate'
 import { isLiveSessionPage } from '@/lib/live/liveSession'
 import { logger } from '@/lib/logging/logger'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import { isNativeApp } from '@/lib/platform/device'
 import { InAppBrowserPlugin } from '@/lib/platform/phone/inAppBrowserPlugin'
 import { safeLink } from '@/lib/safety/safeLink'
@@ -11,12 +11,10 @@ import { toast } from '@/lib/toasts/toast'
 /** Window event of the phone app; its detail carries the `url` that could not be opened. */
 const NATIVE_OPEN_FAILED_EVENT = 'halvo:native-open-failed'
 
-const isWebUrl = ({ protocol }: URL): boolean => protocol === 'http:' || protocol === 'https:'
-
 /** The absolute web address of another site; null for this one's own pages and for anything else. */
 export function toOutsideWebUrl(address: string): string | null {
   const url = parseUrl(address, window.location.href)
-  return url && isWebUrl(url) && url.origin !== window.location.origin ? url.href : null
+  return isWebUrl(url) && url.origin !== window.location.origin ? url.href : null
 }
 
 /** Path, query and fragment of an address on this site; null for every other address. */

@@ -1,10 +1,5 @@
+import { isLoopbackHost } from '@protocol/loopback'
 import { parseUrl } from '../links/parseUrl'
-
-const LOOPBACK_HOSTS = new Set(['localhost', '127.0.0.1', '::1', '[::1]'])
-
-export function isLoopbackHost(host: string): boolean {
-  return LOOPBACK_HOSTS.has(host.trim().toLowerCase())
-}
 
 /**
  * Whether an address is this very page's server on this very machine, where there is only http. Checks that

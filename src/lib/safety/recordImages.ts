@@ -1,5 +1,5 @@
 import { isOwnLoopbackUrl } from './ownLoopback'
-import { parseUrl } from '../links/parseUrl'
+import { isWebUrl, parseUrl } from '../links/parseUrl'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { isUnderDomain, readHostList } from '../settings/hostLists'
 
@@ -10,7 +10,7 @@ const MAX_DECODED_LENGTH = 2048
 /** Only of web addresses: the name behind an app's own scheme would let a whole top-level domain in. */
 function hostOf(address: string): string | undefined {
   const url = parseUrl(address.includes('://') ? address : `https://${address}`)
-  return url && /^https?:$/.test(url.protocol) ? url.hostname.toLowerCase() : undefined
+  return isWebUrl(url) ? url.hostname.toLowerCase() : undefined
 }
 
 function allowedHosts(): string[] {

@@ -1,6 +1,5 @@
-import { parseUrl } from '../links/parseUrl'
+import { isWebUrl, parseUrl } from '../links/parseUrl'
 
-const WEB_SCHEMES = ['http:', 'https:']
 const CONTACT_SCHEMES = ['mailto:', 'tel:']
 
 /** The platform has none: there, a path is no link. */
@@ -16,7 +15,5 @@ export function safeLink(address: unknown, { contact = false } = {}): string | n
   const base = text.startsWith('/') ? ownSite() : undefined
   const url = parseUrl(text, base)
   if (!url) return null
-  return WEB_SCHEMES.includes(url.protocol) || (contact && CONTACT_SCHEMES.includes(url.protocol))
-    ? url.href
-    : null
+  return (contact && CONTACT_SCHEMES.includes(url.protocol)) || isWebUrl(url) ? url.href : null
 }

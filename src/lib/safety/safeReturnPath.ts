@@ -1,3 +1,4 @@
+import { isWebUrl } from '@/lib/links/parseUrl'
 /** A path of the own origin to go back to, "/" for any other address; none until the media are cleaned up. */
 export function safeReturnPath(
   target: string | null,
@@ -7,7 +8,7 @@ export function safeReturnPath(
   if (!cleanupComplete) return null
   try {
     const address = new URL(target || '/', origin)
-    const isOwn = address.origin === origin && /^https?:$/.test(address.protocol)
+    const isOwn = address.origin === origin && isWebUrl(address)
     // A path that begins with two slashes would name another host.
     return isOwn && !address.pathname.startsWith('//')
       ? address.pathname + address.search + address.hash

@@ -1,3 +1,4 @@
+import { isWebUrl } from '@/lib/links/parseUrl'
 import { isNativeShellHost } from '@/lib/platform/hostKind'
 import { chooseApiBase, normalizeApiBase } from '@/lib/settings/apiBase'
 import { appParams } from '@/lib/settings/appParams'
@@ -20,7 +21,7 @@ type Page = Required<Pick<AuthSessionOptions, 'location'>>['location']
 function webPageOf({ location, nativeRuntime }: AuthSessionOptions): Page | null {
   const page = location ?? (typeof window === 'undefined' ? undefined : window.location)
   if (!page || (nativeRuntime ?? isNativeShellHost())) return null
-  return /^https?:$/.test(page.protocol) ? page : null
+  return isWebUrl(page) ? page : null
 }
 
 const IP_ADDRESS = /^[\d.]+$|:/

@@ -1,5 +1,5 @@
 import type { BuildSettings } from '@protocol/buildSettings'
-import { isLoopbackHost } from '../safety/ownLoopback'
+import { isLoopbackHost } from '@protocol/loopback'
 import { parseUrl } from '../links/parseUrl'
 import { readHostList } from './hostLists'
 

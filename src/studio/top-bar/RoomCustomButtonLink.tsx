@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import { cn } from '@/lib/look/classNames'
 import { isPhoneDevice } from '@/lib/platform/phoneLayout'
 import { customButtonStyle } from '@/lib/studio/customButtonStyle'
@@ -23,7 +23,7 @@ export function RoomCustomButtonLink({
   const url = parseUrl(look.url)
   return (
     <a
-      href={url && ['http:', 'https:'].includes(url.protocol) ? url.href : '#'}
+      href={isWebUrl(url) ? url.href : '#'}
       target="_blank"
       rel="noopener noreferrer"
       title={look.text}

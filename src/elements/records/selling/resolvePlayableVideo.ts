@@ -1,5 +1,5 @@
 import { trimmedTextOf } from '@protocol/fields'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 
 export interface PlayableVideo {
   kind: 'iframe' | 'file'
@@ -17,7 +17,7 @@ function youtubeIdOf(host: string, { pathname, searchParams }: URL): string | nu
 /** How a link to a video is played after a purchase; null when it cannot be. */
 export function resolvePlayableVideo(link: unknown): PlayableVideo | null {
   const url = parseUrl(trimmedTextOf(link))
-  if (!url || !/^https?:$/.test(url.protocol)) return null
+  if (!isWebUrl(url)) return null
   const host = url.hostname.toLowerCase().replace(/^(?:www|m)\./, '')
   const youtubeId = youtubeIdOf(host, url)
   if (youtubeId) {

@@ -5,12 +5,14 @@ import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { isStagingWebHost } from '@/lib/settings/appParams'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { readHostList } from '@/lib/settings/hostLists'
+import { isLoopbackHost } from '@protocol/loopback'
 import { FloatingTextBubble } from './decorations'
 import { TextUpdatesSignupCard } from './TextUpdatesSignupCard'
 import './textUpdates.css'
 
 /** The consent names Halvo, so no agency's domain and no preview shows the page. */
-const TEXT_UPDATES_HOSTS = [readHostList(BUILD_ENV.PRODUCTION_WEB_HOSTS)[0], 'localhost', '127.0.0.1']
+const isTextUpdatesHost = (host: string): boolean =>
+  host === readHostList(BUILD_ENV.PRODUCTION_WEB_HOSTS)[0] || isLoopbackHost(host) || isStagingWebHost(host)
 
 const DESCRIPTION =
   'Get reminder texts from Halvo. Enter your mobile number to opt in. Message frequency varies. Reply STOP to opt out.'
@@ -39,8 +41,7 @@ const TextUpdatesBrandHeader = () => (
 
 /** Where anybody opts in to reminder texts. It is English only, as the consent is. */
 export default function TextUpdatesSignupPage() {
-  const host = location.hostname.toLowerCase()
-  const isShown = TEXT_UPDATES_HOSTS.includes(host) || isStagingWebHost(host)
+  const isShown = isTextUpdatesHost(location.hostname.toLowerCase())
   useTabTitle(isShown ? 'Text updates | Halvo' : 'Page not found | Halvo')
   useEffect(() => (isShown ? describePage() : undefined), [isShown])
   if (!isShown) return <PageNotFound />

@@ -1,7 +1,7 @@
 import { firstField, recordOf, trimmedTextOf } from '@protocol/fields'
 import { buildExitPageUrl } from '@/entry/links/exit/exitPageUrl'
 import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import type { RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import type { Studio } from '../../state/Studio'
 
@@ -13,7 +13,7 @@ export function roomExitUrl(room: Readonly<Record<string, unknown>>): string {
   const isEnabled = firstField(room, 'exitUrlEnabled', 'exit_url_enabled') ?? settings.exit_url_enabled
   const url = parseUrl(trimmedTextOf(firstField(room, 'exitUrl', 'exit_url') ?? settings.exit_url))
   const isOn = isEnabled === true || isEnabled === 'true' || isEnabled === 1
-  return isOn && url && ['http:', 'https:'].includes(url.protocol) ? url.href : ''
+  return isOn && isWebUrl(url) ? url.href : ''
 }
 
 /** Where this page is, as the exit page and the way back know it. */

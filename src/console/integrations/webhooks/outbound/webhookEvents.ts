@@ -1,6 +1,6 @@
 import { type OutboundWebhook, REGISTRANT_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { text, translate } from '@/lib/language/translate'
-import { parseUrl } from '@/lib/links/parseUrl'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 
 interface WebhookEvent {
   /** Shown as it is, in every language. */
@@ -61,7 +61,7 @@ export function validateWebhookUrl(typed: string): string {
   if (!typed.trim()) return translate('Endpoint URL is required.')
   const url = parseUrl(typed.trim())
   if (!url) return translate('Enter a valid URL, including the https:// scheme.')
-  return /^https?:$/.test(url.protocol) ? '' : translate('Webhook URLs must use http:// or https://.')
+  return isWebUrl(url) ? '' : translate('Webhook URLs must use http:// or https://.')
 }
 
 /** Whether a webhook hears of registrations, and would miss the links of those who are approved later. */

@@ -1,6 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { oneDecimal } from '@/lib/language/oneDecimal'
 import { text } from '@/lib/language/text'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import { extensionOf } from '../../../records/media/files'
 
 const KB = 1024
@@ -54,8 +55,9 @@ export function fileFault(file: File, { types, extensions, maxMb, unsupported, t
 
 /** Why a typed address is no web address; null when it is one. */
 export function webAddressFault(address: string): string | null {
-  if (!URL.canParse(address)) return text('Please enter a valid URL.')
-  return /^https?:$/.test(new URL(address).protocol) ? null : text('Please enter an HTTP or HTTPS URL.')
+  const url = parseUrl(address)
+  if (!url) return text('Please enter a valid URL.')
+  return isWebUrl(url) ? null : text('Please enter an HTTP or HTTPS URL.')
 }
 
 /** The length of a sound or a video in whole seconds; 0 for a stream without end. Only its metadata is loaded. */
