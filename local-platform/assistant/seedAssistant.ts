@@ -1,6 +1,7 @@
 import type { OxaCommand } from '@protocol/oxa/records'
 import { EMPTY_OXA_WORKSPACE, type OxaWorkspace } from '@protocol/oxa/workspace'
 import { DAY_MS } from '@/lib/time/wallClock'
+import { utcDayOf } from '@protocol/utcDays'
 import type { Platform } from '../platform'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { closeOxaSession, saveOxaSession } from './oxaSessions'
@@ -80,7 +81,7 @@ const DIAGRAMS: OxaWorkspace['diagrams'] = [
 ]
 
 function launchWorkspace(nowMs: number): OxaWorkspace {
-  const day = (days: number) => new Date(nowMs + days * DAY_MS).toISOString().slice(0, 10)
+  const day = (days: number) => utcDayOf(nowMs + days * DAY_MS)
   return {
     ...EMPTY_OXA_WORKSPACE,
     board: BOARD,

@@ -2,8 +2,8 @@ import { recordOf } from '@protocol/fields'
 import { Calendar, Clock, Cloud, Eye, HardDrive, type LucideIcon, Ticket, Users, Video } from 'lucide-react'
 import { Badge } from '@/components/ui/Badge'
 import { Spinner } from '@/components/ui/Spinner'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
+import { formatNumericDay } from '@/lib/time/formats'
 import { getPartialRecordingReason } from './record/playbackState'
 import { isViewOnly, type Recording } from './record/recording'
 import { formatFileSize, formatRecordingDate, formatRecordingDuration } from './record/recordingFormats'
@@ -86,7 +86,7 @@ export function AccessBadges({ recording }: OfRecording) {
     )
   }
   const { icon: Icon, label } = ACCESS_LEVELS[recording.access_type]
-  const date = recording.expires_at && new Date(recording.expires_at).toLocaleDateString(getIntlLocale())
+  const date = formatNumericDay(recording.expires_at)
   return (
     <>
       <Badge variant="outline">

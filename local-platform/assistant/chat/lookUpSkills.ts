@@ -1,8 +1,9 @@
 import { firstField, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { createRecurrence, isRecurrenceFrequency } from '@/lib/time/recurrence'
-import { DAY_MS, isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
+import { DAY_MS, readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
 import { resolveUserTimezone, type ZoneUser } from '@/lib/time/zonePreference'
+import { utcDayOf } from '@protocol/utcDays'
 import { type EventRecord, sessionsIn, startingWithin } from '../../events/eventRecords'
 import { readSchedule, titleOf } from '../../events/eventSettings'
 import { noneOf } from '../../ground/storage/conditions'
@@ -19,8 +20,8 @@ const MOST_MEETINGS = 15
 
 /** The asker's calendar day, some days from now, as YYYY-MM-DD. */
 export function dayIn({ platform, zone }: Question, days: number): string {
-  const today = isoToZonedLocal(platform.clock.now(), zone).slice(0, 10)
-  return new Date(Date.parse(today) + days * DAY_MS).toISOString().slice(0, 10)
+  const today = zonedDayOf(platform.clock.now(), zone)
+  return utcDayOf(Date.parse(today) + days * DAY_MS)
 }
 
 /** The question in the zone in which its asker plans and reads everywhere else: the browser's counts only while none is chosen. */

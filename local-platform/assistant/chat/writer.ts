@@ -1,4 +1,4 @@
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { dateFormatOf, WEEKDAY_MOMENT } from '@protocol/timeForms'
 import type { Caller } from '../../accounts/users/callers'
 import type { Platform } from '../../platform'
 import { translateText } from '../../services/translation/translateWords'
@@ -26,13 +26,6 @@ export function writerFor(platform: Platform, caller: Caller): Writer {
         (placeholder, mark, name) => (mark ? '' : String(values[name] ?? placeholder)),
       ),
     when: (instant, timeZone) =>
-      dateFormatOf(language ?? 'en-US', {
-        weekday: 'short',
-        month: 'short',
-        day: 'numeric',
-        hour: 'numeric',
-        minute: '2-digit',
-        timeZone,
-      }).format(new Date(instant)),
+      dateFormatOf(language ?? 'en-US', { ...WEEKDAY_MOMENT, timeZone }).format(new Date(instant)),
   }
 }

@@ -2,6 +2,7 @@ import { contractPdfFileName } from '@protocol/contracts/contractPdfFileName'
 import { isContractExpired } from '@protocol/contracts/expiry'
 import type { ContractObserver } from '@protocol/contracts/records'
 import { cutText } from '@protocol/fields'
+import { dateFormatOf, FULL_DAY_TIME } from '@protocol/timeForms'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import type { User } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
@@ -40,7 +41,7 @@ export function countMails(
 
 /** "Wednesday, January 6, 2027 at 10:59 AM UTC", for signers anywhere. */
 const describeDeadline = (time: string) =>
-  `${new Date(time).toLocaleString('en-US', { dateStyle: 'full', timeStyle: 'short', timeZone: 'UTC' })} UTC`
+  `${dateFormatOf('en-US', { ...FULL_DAY_TIME, timeZone: 'UTC' }).format(new Date(time))} UTC`
 
 /** Signers and guests have typed these names themselves. */
 const listNames = (names: readonly string[]) => names.map((name) => cleanPersonName(name, 200)).join(', ')

@@ -1,4 +1,4 @@
-import { isoToZonedLocal } from '@/lib/time/wallClock'
+import { zonedDayOf } from '@/lib/time/wallClock'
 import { toInstant } from '@/public/model/eventFields'
 import { type EventRecord, readFirst } from '../eventRecords'
 import { readSchedule, sessionWordOf } from '../eventSettings'
@@ -18,7 +18,7 @@ export const zoneNameOn = (day: string, timeZone: string) =>
 export function describeDates(session: EventRecord, now: number): string[] {
   const { zone, series } = readSchedule(session)
   if (!series.recurringEvent) return []
-  const dayOf = (instant: number) => isoToZonedLocal(instant, zone).slice(0, 10)
+  const dayOf = (instant: number) => zonedDayOf(instant, zone)
   const heldOn = dayOf(toInstant(readFirst(session, 'started_at')) ?? 0)
   const cancelled = series.excludedDates.filter((day) => day >= dayOf(now) && day !== heldOn).map(describeDay)
   return [

@@ -1,5 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
-import { DAY_MS, isoToZonedLocal, zonedLocalToIso } from '@/lib/time/wallClock'
+import { DAY_MS, zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -18,7 +18,7 @@ const people = (...names: string[]) =>
 /** Some weeks of a host's calendar: series, single meetings, a live stream, and webinars with other people on stage. */
 export function seedSchedule(platform: Platform, hostId: string) {
   const { records, clock } = platform
-  const dayIn = (days: number) => isoToZonedLocal(clock.now() + days * DAY_MS, ZONE).slice(0, 10)
+  const dayIn = (days: number) => zonedDayOf(clock.now() + days * DAY_MS, ZONE)
   const at = (day: string, time: string) => zonedLocalToIso(`${day}T${time}`, ZONE)
   const roomId = (name: string) => records.of(ROOMS).find({ name, ownerId: hostId })?.id
   const plan = (title: string, scheduledStart: string | null, more: AnyRecord, ownerId = hostId) => {

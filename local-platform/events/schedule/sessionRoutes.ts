@@ -1,7 +1,7 @@
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import { text } from '@/lib/language/text'
-import { isoToZonedLocal } from '@/lib/time/wallClock'
+import { zonedDayOf } from '@/lib/time/wallClock'
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import type { Caller } from '../../accounts/users/callers'
@@ -107,7 +107,7 @@ function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRec
   const now = platform.clock.now()
   const { startMs, zone, series } = readSchedule(after)
   if (!series.recurringEvent || startMs === readSchedule(before).startMs) return after
-  const dayOf = (instant: number | null) => instant !== null && isoToZonedLocal(instant, zone).slice(0, 10)
+  const dayOf = (instant: number | null) => instant !== null && zonedDayOf(instant, zone)
   const today = dayOf(now)
   const startedToday = dayOf(toInstant(readFirst(before, 'started_at'))) === today
   // One that runs, and whose new hour is near, is still taken for today's.

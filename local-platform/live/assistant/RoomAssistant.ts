@@ -4,6 +4,7 @@ import { wordsToOxa } from '@protocol/oxa/spokenNames'
 import type { OxaPerson } from '@protocol/oxa/tools'
 import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
 import { text } from '@/lib/language/text'
+import { zonedDayOf } from '@/lib/time/wallClock'
 import { idMadeAt } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
 import { translateWords } from '../../services/translation/translateWords'
@@ -147,9 +148,7 @@ export class RoomAssistant {
       editor,
       people: [...room.participants.values()].map(personOf),
       isManager: errand.isFromManager,
-      today: new Date(editor.now).toLocaleDateString('sv', {
-        timeZone: this.timeZones.get(participant) ?? 'UTC',
-      }),
+      today: zonedDayOf(editor.now, this.timeZones.get(participant) ?? 'UTC'),
     })
     if (!work) return false
     if (work.workspace) this.presence.setWorkspace(work.workspace)

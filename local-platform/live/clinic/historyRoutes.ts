@@ -2,10 +2,10 @@ import type { HandoffFacets, HandoffHistoryPage, HandoffHistoryRequest } from '@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { toCsv } from '@/lib/csv/toCsv'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
 import { shiftDaysInZone, zonedLocalToIso } from '@/lib/time/wallClock'
 import { normalizeTimezoneName } from '@/lib/time/zonePreference'
+import { dateFormatOf, EXACT_TIME } from '@protocol/timeForms'
 import { USERS } from '../../accounts/users/users'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { showInPieces } from '../../ground/inPieces'
@@ -78,7 +78,7 @@ async function sendCsv(
   match: Match<StoredHandoff>,
   timeZone: string,
 ) {
-  const times = dateFormatOf('en-US', { dateStyle: 'medium', timeStyle: 'long', timeZone })
+  const times = dateFormatOf('en-US', { ...EXACT_TIME, timeZone })
   const rowOf = ({
     createdAt,
     doctorName,

@@ -1,11 +1,12 @@
 import type { FastifyRequest } from 'fastify'
 import { formatInEnglish } from '@/lib/minorUnits'
+import { utcDayOf } from '@protocol/utcDays'
 import type { PayoutRun } from '@protocol/partners/payouts'
 import { USERS } from '../../accounts/users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { matureCommissions } from './customerPayments'
-import { DAY_MS, dayOf } from './payoutCalendar'
+import { DAY_MS } from './payoutCalendar'
 import { completePayout, failPayout, IS_OPEN, missRun, PAYOUTS, type StoredPayout } from './payouts'
 import { syncPrice } from '../rewards/rewardPrice'
 import { alertAbout, mailLateOperators } from './systemAlerts'
@@ -53,7 +54,7 @@ export const isHeld = ({ records }: Platform, { status, ownerId }: StoredPayout)
 
 function movePayoutOn(platform: Platform, payout: StoredPayout) {
   const { id, run, status, approvedAt } = payout
-  const today = dayOf(platform.clock.now())
+  const today = utcDayOf(platform.clock.now())
   if (!run || run.payDate > today || status === 'reconciliation_required') return
   const isDayOver = run.payDate < today
   if (!approvedAt || isHeld(platform, payout)) {

@@ -1,13 +1,11 @@
 import type { PayoutProgram, PayoutRun } from '@protocol/partners/payouts'
+import { utcDayOf } from '@protocol/utcDays'
 
 export const DAY_MS = 86_400_000
 
-/** The UTC day of a time, as "2027-01-30". */
-export const dayOf = (timeMs: number): string => new Date(timeMs).toISOString().slice(0, 10)
-
 /** The Monday of a time's week, in UTC. */
 export const weekOf = (timeMs: number): string =>
-  dayOf(timeMs - ((new Date(timeMs).getUTCDay() + 6) % 7) * DAY_MS)
+  utcDayOf(timeMs - ((new Date(timeMs).getUTCDay() + 6) % 7) * DAY_MS)
 
 /** Sunday's payout is made on Monday, Saturday's on Friday. */
 const WEEKEND_SHIFT_DAYS: Partial<Record<number, number>> = { 0: 1, 6: -1 }
@@ -15,12 +13,12 @@ const WEEKEND_SHIFT_DAYS: Partial<Record<number, number>> = { 0: 1, 6: -1 }
 function runOf(windowStart: number, windowEnd: number, runDate: number): PayoutRun {
   const payDate = runDate + (WEEKEND_SHIFT_DAYS[new Date(runDate).getUTCDay()] ?? 0) * DAY_MS
   return {
-    runDate: dayOf(runDate),
-    windowStart: dayOf(windowStart),
-    windowEnd: dayOf(windowEnd),
-    reviewStart: dayOf(windowEnd + DAY_MS),
-    reviewEnd: dayOf(payDate - DAY_MS),
-    payDate: dayOf(payDate),
+    runDate: utcDayOf(runDate),
+    windowStart: utcDayOf(windowStart),
+    windowEnd: utcDayOf(windowEnd),
+    reviewStart: utcDayOf(windowEnd + DAY_MS),
+    reviewEnd: utcDayOf(payDate - DAY_MS),
+    payDate: utcDayOf(payDate),
   }
 }
 

@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatUtcLongDate } from '@protocol/utcDays'
 import type {
   PayoutMethod,
   PayoutProgram,
@@ -87,8 +87,6 @@ const NEWS = {
   held: ['withdrawal_pending', text('A refund has changed your payout request')],
 } as const
 
-const PAY_DAY = { weekday: 'long', month: 'long', day: 'numeric', timeZone: 'UTC' } as const
-
 /** What a payee has asked for, or what has arrived: rewards change their price, and PayPal takes its fee. */
 function sumOf({ program, amount, valueCents, feeCents, status }: Payout): string {
   if (program === 'studio') return `${toUnits(amount)} RLY`
@@ -100,7 +98,7 @@ function tellPayee(books: Books, payout: StoredPayout, news: string = payout.sta
   const { ownerId, rejectionReason, run } = payout
   if (!ownerId || !(news in NEWS)) return
   const [type, title] = NEWS[news as keyof typeof NEWS]
-  const payDay = news === 'moved' && run && dateFormatOf('en-US', PAY_DAY).format(new Date(run.payDate))
+  const payDay = news === 'moved' && run && formatUtcLongDate(run.payDate)
   const message = [sumOf(payout), rejectionReason, payDay].filter(Boolean).join(' · ')
   notify(books, ownerId, { type, title, message, actionUrl: '/Dashboard?tab=referrals-rewards' })
 }

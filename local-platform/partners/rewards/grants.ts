@@ -9,6 +9,7 @@ import {
 } from '@protocol/partners/rewards'
 import { text } from '@/lib/language/text'
 import { REWARD_MILESTONE_LABELS } from '@/lib/rewards/milestoneLabels'
+import { utcDayOf } from '@protocol/utcDays'
 import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { notify } from '../../workspace/notifications/notificationsFamily'
@@ -23,7 +24,7 @@ import {
   toHundredths,
   toUnits,
 } from '../ledger/ledger'
-import { DAY_MS, dayOf, weekOf } from '../ledger/payoutCalendar'
+import { DAY_MS, weekOf } from '../ledger/payoutCalendar'
 
 const milestones = (prefix: string, type: string, bonuses: Record<number, number>): RewardMilestone[] =>
   Object.entries(bonuses).map(([at, bonus]) => ({
@@ -182,7 +183,7 @@ const hostedToday = ({ records, clock }: Books, ownerId: string) =>
   records.of(LEDGER_ENTRIES).count({
     ownerId,
     program: 'studio',
-    at: within({ from: dayOf(clock.now()), before: dayOf(clock.now() + DAY_MS) }),
+    at: within({ from: utcDayOf(clock.now()), before: utcDayOf(clock.now() + DAY_MS) }),
     reason: 'host',
   })
 

@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
+import { utcDayOf } from '@protocol/utcDays'
 import { storeAttributionSettings } from '../../events/campaigns/campaignRecords'
 import { countClick } from '../../events/campaigns/credits'
 import { addShareLink } from '../../events/campaigns/shareLinks'
@@ -296,7 +297,7 @@ export async function addEvents(story: Story) {
     durationMinutes: 30,
     recurringEvent: true,
     frequency: 'weekly',
-    recurrenceEndDate: new Date(story.atHour(nineWeeks, 12)).toISOString().slice(0, 10),
+    recurrenceEndDate: utcDayOf(story.atHour(nineWeeks, 12)),
     description: 'What is in the kiln, what is on the shelf, and who is away.',
   })
   const folderId = platform.records

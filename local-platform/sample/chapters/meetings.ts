@@ -1,5 +1,6 @@
 import type { OxaWorkspace } from '@protocol/oxa/workspace'
 import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
+import { utcDayOf } from '@protocol/utcDays'
 import { closeOxaSession, saveOxaSession } from '../../assistant/oxaSessions'
 import { addClipViews, addFinishedClip, cutSample } from '../../workspace/clips/seedClips'
 import { addQuestion } from '../../workspace/history/seedHistory'
@@ -80,7 +81,7 @@ export async function clip(
 const TEAM = ['June Ashby', 'Theo Marsh', 'Lucía Romero', 'Owen Pryce'] as const
 
 function planOf(story: Story): OxaWorkspace {
-  const day = (days: number) => new Date(story.atHour(days, 12)).toISOString().slice(0, 10)
+  const day = (days: number) => utcDayOf(story.atHour(days, 12))
   return {
     ...EMPTY_OXA_WORKSPACE,
     board: {

@@ -1,8 +1,9 @@
 import type { DailyRewardCostRow, PlatformCosts } from '@protocol/staffOperations'
+import { utcDayOf } from '@protocol/utcDays'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { noneOf, within } from '../../ground/storage/conditions'
 import { LEDGER_ENTRIES, toUnits } from '../../partners/ledger/ledger'
-import { DAY_MS, dayOf } from '../../partners/ledger/payoutCalendar'
+import { DAY_MS } from '../../partners/ledger/payoutCalendar'
 import { priceOf } from '../../partners/rewards/rewardPrice'
 import { actionTypeOf } from '../../partners/rewards/transactions'
 import type { Platform } from '../../platform'
@@ -38,11 +39,11 @@ async function listRewardRows({ records }: Platform, from: string): Promise<Dail
 
 /** The digital rewards of the last 30 days. */
 export const readDailyCosts = (platform: Platform): Promise<DailyRewardCostRow[]> =>
-  listRewardRows(platform, dayOf(platform.clock.now() - (DAYS_OF_ACTIVITY - 1) * DAY_MS))
+  listRewardRows(platform, utcDayOf(platform.clock.now() - (DAYS_OF_ACTIVITY - 1) * DAY_MS))
 
 /** What is stored and issued. Nobody bills this machine for its disk, so no storage rate is named. */
 export async function readCosts(platform: Platform) {
-  const today = dayOf(platform.clock.now())
+  const today = utcDayOf(platform.clock.now())
   const tokensMonth = await listRewardRows(platform, `${today.slice(0, 8)}01`)
   const stored = await showInPieces(
     platform.records.of(RECORDINGS),

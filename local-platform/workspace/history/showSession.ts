@@ -1,4 +1,4 @@
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { dateFormatOf } from '@protocol/timeForms'
 import type { Caller } from '../../accounts/users/callers'
 import { countAttendance } from '../../events/registrations/attendance'
 import { noneOf } from '../../ground/storage/conditions'

@@ -1,10 +1,9 @@
 import { Calendar, ChevronRight, Clock, Lightbulb, type LucideIcon, SquareCheck, Users } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Badge } from '@/components/ui/Badge'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { text, useTranslation } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDay, formatMinutes } from '@/lib/time/formats'
 import type { MeetingNote } from './meetingNote'
 
 const OTHER = { key: 'other', label: text('Meeting'), icon: '📝', tone: 'text-muted-foreground' }
@@ -20,17 +19,9 @@ export const MEETING_TYPES = [
   OTHER,
 ]
 
-function formatMeetingDate(time: string | null): string {
-  const ms = Date.parse(time ?? '')
-  return Number.isNaN(ms)
-    ? '-'
-    : dateFormatOf(getIntlLocale('en-US'), { month: 'short', day: 'numeric', year: 'numeric' }).format(ms)
-}
+const formatMeetingDate = (time: string | null): string => formatDay(time, { english: 'en-US' }) || '-'
 
-function formatDurationMinutes(minutes: number): string {
-  if (!minutes) return '-'
-  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
-}
+const formatDurationMinutes = (minutes: number): string => (minutes ? formatMinutes(minutes) : '-')
 
 const highlightCount = (sentence: string, count: number) =>
   fillSentence(sentence, { count: <b className="font-semibold text-foreground">{count}</b> })

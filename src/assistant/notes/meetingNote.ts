@@ -11,6 +11,7 @@ import {
   trimmedTextOf,
 } from '@protocol/fields'
 import type { OxaRecapDigest } from '@protocol/oxa/records'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { oxaRecapKey } from './recap/recapTexts'
 
 export interface TranscriptEntry {
@@ -135,12 +136,6 @@ export const extractStructuredNotes = (answer: unknown): AnyRecord | null => {
   return [notes, recordOf(data).notes, data].find(isRecord) ?? null
 }
 
-/** "1:05"; minutes are not split into hours. */
-function transcriptElapsedLabel(ms: number): string {
-  const seconds = Math.max(0, Math.floor(numberOf(ms) / 1000))
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-}
-
 /** The lines of a transcript that say anything. */
 export const normalizeTranscriptEntries = (list: unknown): TranscriptEntry[] =>
   listOf(list)
@@ -153,7 +148,7 @@ export const normalizeTranscriptEntries = (list: unknown): TranscriptEntry[] =>
         speaker_name,
         text: textOf(entry.text),
         startMs,
-        elapsedLabel: transcriptElapsedLabel(startMs),
+        elapsedLabel: formatMinuteClock(startMs / 1000),
       }
     })
 

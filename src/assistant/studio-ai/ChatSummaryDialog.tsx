@@ -12,6 +12,7 @@ import { askModel } from '@/lib/model/askModel'
 import { downloadText } from '@/lib/platform/downloadBlob'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { toast } from '@/lib/toasts/toast'
+import { utcDayOf } from '@protocol/utcDays'
 import { chatSummaryErrorText, SUMMARY_SIGNED_OUT } from './modelFailures'
 import { buildChatSummaryPrompt, isSummarizableMessage, type PromptMessage } from './roomPrompts'
 
@@ -38,8 +39,7 @@ async function summarize(messages: readonly PromptMessage[]): Promise<Summary> {
   }
 }
 
-const saveSummary = (summary: string) =>
-  downloadText(summary, `chat-summary-${new Date().toISOString().slice(0, 10)}.txt`)
+const saveSummary = (summary: string) => downloadText(summary, `chat-summary-${utcDayOf()}.txt`)
 
 function FinishedSummary({ summary }: { summary: string }) {
   const t = useTranslation()

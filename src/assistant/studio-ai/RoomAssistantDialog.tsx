@@ -5,10 +5,9 @@ import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatEvenTimeOfDay } from '@/lib/time/formats'
 import { useRoomAssistant, type RoomAssistantInputs, type RoomAssistantMessage } from './useRoomAssistant'
 
 const PANEL_CLASSES = [
@@ -45,7 +44,7 @@ function Turn({
           <ModelText text={content} />
         )}
         <time dateTime={timestamp} className="mt-1 block text-[11px] opacity-70">
-          {dateFormatOf(getIntlLocale(), { hour: '2-digit', minute: '2-digit' }).format(new Date(timestamp))}
+          {formatEvenTimeOfDay(timestamp)}
         </time>
       </div>
     </div>

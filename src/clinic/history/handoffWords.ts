@@ -1,8 +1,8 @@
 import type { HandoffHistoryEvent, HandoffHistoryRequest, HandoffOutcome } from '@protocol/clinic'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDateInTimeZone, formatZonedDayTime } from '@/lib/time/formats'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
+import { EXACT_TIME } from '@protocol/timeForms'
 
 const labels = (table: Record<string, string>): ReadonlyMap<string | undefined, string> =>
   new Map(Object.entries(table))
@@ -85,33 +85,11 @@ const OTHER_EVENT = text('Saved event')
 /** The clinic's zone as formatters take it; none means the local one. */
 const resolveClinicTimeZone = (zone: string | undefined) => resolveTimeZoneName(zone)
 
-function formatIn(
-  options: Intl.DateTimeFormatOptions,
-  date: string | undefined,
-  zone: string | undefined,
-): string {
-  const time = Date.parse(date ?? '')
-  return Number.isNaN(time)
-    ? ''
-    : dateFormatOf(getIntlLocale(), { ...options, timeZone: resolveClinicTimeZone(zone) }).format(time)
-}
-
 export const formatClinicDateTime = (date: string | undefined, zone?: string): string =>
-  formatIn({ dateStyle: 'medium', timeStyle: 'long' }, date, zone)
+  formatDateInTimeZone(date, resolveClinicTimeZone(zone), EXACT_TIME)
 
 export const formatHandoffLogTime = (date: string | undefined, zone?: string): string =>
-  formatIn(
-    {
-      year: 'numeric',
-      month: 'short',
-      day: 'numeric',
-      hour: 'numeric',
-      minute: '2-digit',
-      timeZoneName: 'short',
-    },
-    date,
-    zone,
-  )
+  formatZonedDayTime(date, { timeZone: resolveClinicTimeZone(zone) })
 
 /** "2m 5s"; a dash unless both moments are known and in order. */
 function formatHandoffDuration(start = '', end = ''): string {

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { formatLongDayTime } from '@/lib/time/formats'
 import { ChromeBar } from './ChromeBar'
 import { loadMfaEnrollmentGate, type MfaEnrollmentGateProps } from './mfa-grace/loadMfaEnrollmentGate'
 import { OpenMfaGate } from './mfa-grace/OpenMfaGate'
@@ -15,11 +16,6 @@ type GateState =
   | { at: 'loading' }
   | { at: 'failed' }
   | { at: 'open'; key: string; Gate: ComponentType<MfaEnrollmentGateProps> }
-
-const formatDeadline = (untilMs: number, locale: string): string =>
-  Number.isNaN(untilMs)
-    ? ''
-    : new Intl.DateTimeFormat(locale, { dateStyle: 'long', timeStyle: 'short' }).format(untilMs)
 
 export interface MfaGraceBannerProps {
   hidden?: boolean
@@ -76,7 +72,7 @@ export function MfaGraceBanner({ hidden = false }: MfaGraceBannerProps) {
             {gate.at === 'failed'
               ? t("Couldn't open phone verification. Refresh the page to try again.")
               : t('Verify your phone by {date} to keep your account open.', {
-                  date: formatDeadline(untilMs, locale),
+                  date: formatLongDayTime(untilMs, { locale }),
                 })}
           </span>
         </ChromeBar>

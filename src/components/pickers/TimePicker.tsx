@@ -1,12 +1,13 @@
 import { Clock } from 'lucide-react'
 import { useState } from 'react'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
-import { getIntlLocale, getUiLocale } from '@/lib/language/activeLocale'
+import { getUiLocale } from '@/lib/language/activeLocale'
 import { cn } from '@/lib/look/classNames'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { isMobileRuntime } from '@/lib/platform/device'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { twoDigits } from '@/lib/time/clockTexts'
+import { formatTimeOfDay } from '@/lib/time/formats'
 import { NativeTimeInput } from './NativeTimeInput'
 import { nameTrigger, PICKER_TRIGGER_CLASSES } from './pickerTrigger'
 import { fitsNativeInput, getHour, getPeriod, readTimeWindow, type TimeWindow } from './timeChoices'
@@ -26,15 +27,13 @@ export interface TimePickerProps {
   'aria-label'?: string
 }
 
-const CLOCK = { hour: 'numeric', minute: '2-digit', timeZone: 'UTC' } as const
 const PLACEHOLDER = text('Pick a time')
 
 function describeTime(t: Translate, window: TimeWindow): string | undefined {
   if (window.value === undefined) return undefined
   // Elsewhere than in English, a day counts 24 hours.
-  if (getUiLocale() !== 'en')
-    return dateFormatOf(getIntlLocale(), CLOCK).format(new Date(window.value * 60_000))
-  const minute = String(window.value % 60).padStart(2, '0')
+  if (getUiLocale() !== 'en') return formatTimeOfDay(new Date(window.value * 60_000), { timeZone: 'UTC' })
+  const minute = twoDigits(window.value % 60)
   return `${getHour(window)}:${minute} ${getPeriod(window) === 'AM' ? t('AM') : t('PM')}`
 }
 

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
+import { twoDigits } from '@/lib/time/clockTexts'
 import {
   chooseTime,
   getHour,
@@ -46,7 +47,7 @@ export function TimeWheels({ window, onChange }: { window: TimeWindow; onChange:
 
   const minutes = listMinutes(window).map((minute) => ({
     value: minute,
-    label: String(minute).padStart(2, '0'),
+    label: twoDigits(minute),
   }))
   return (
     <div className="flex gap-1">

@@ -20,7 +20,7 @@ import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { describeTimeZone, type TimeZoneEntry } from '@/lib/time/describeTimeZone'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
-import { formatZoneClockTime } from '@/lib/time/zoneClock'
+import { formatZoneClockTime } from '@/lib/time/formats'
 import { listTimeZones, searchTimeZones } from '@/lib/time/zoneList'
 
 interface TimezonePanelProps {

@@ -8,7 +8,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useIsNarrowViewport } from '@/lib/look/mediaQueries'
 import { describeTimeZone, type TimeZoneEntry } from '@/lib/time/describeTimeZone'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
-import { formatZoneClockTime } from '@/lib/time/zoneClock'
+import { formatZoneClockTime } from '@/lib/time/formats'
 import { getHalfHour, prepareTimeZones, toHalfHourStart } from '@/lib/time/zoneList'
 import { PICKER_TRIGGER_CLASSES } from './pickerTrigger'
 

@@ -97,7 +97,7 @@ it.each([
     const sessions = [{ id: 'm1', title: 'Porcelain', scheduled_start: '2037-04-06T13:00:00.000Z', ...rule }]
     const step = { values, set: vi.fn(), errorOf: () => '', sessions }
     render([<EventStep key="event" {...step} />, <ReviewStep key="review" {...step} />])
-    expect(screen.queryAllByText(/has another time: April 6th, 2037/)).toHaveLength(count * 2)
+    expect(screen.queryAllByText(/has another time: April 6, 2037/)).toHaveLength(count * 2)
   },
 )
 

@@ -11,7 +11,7 @@ import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { isAgencyUser } from '@/lib/staffRoles'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatDayTime } from '@/lib/time/formats'
 import { formatMemberDate, messageAddressOf } from './memberList'
 import { type ClientMember, getMemberLoginHistory, getMemberRoomDetails } from './membersApi'
 import { MemberStatusBadge } from './MemberStatusBadge'
@@ -44,7 +44,7 @@ function LoginHistory({ id }: { id: string }) {
       key: 'date',
       label: t('Date'),
       kind: 'primary',
-      render: ({ loginAt }) => formatInUiLocale(loginAt, 'PPp') || '-',
+      render: ({ loginAt }) => formatDayTime(loginAt) || '-',
     },
     { key: 'address', label: t('IP Address'), render: ({ ipAddress }) => textOf(ipAddress) || '-' },
     {

@@ -13,6 +13,7 @@ import { AnalyticsStatCard, grouped } from '@/dashboard/webinars/analytics/figur
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { text, useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
+import { utcDayOf } from '@protocol/utcDays'
 import { ViewSwitch } from '../settings/ViewSwitch'
 import { AddMemberDialog } from './AddMemberDialog'
 import { membersCsv, searchMembers, withStatus } from './memberList'
@@ -50,8 +51,7 @@ function MemberList({
   const found = searchMembers(members, search)
   const { rows, ...pager } = usePage(withStatus(found, filter), `${filter} ${search}`, ROWS_PER_PAGE)
   const count = (status: string) => withStatus(members, status).length
-  const exportMembersCsv = () =>
-    saveCsv(membersCsv(members), `members-${new Date().toISOString().slice(0, 10)}.csv`)
+  const exportMembersCsv = () => saveCsv(membersCsv(members), `members-${utcDayOf()}.csv`)
   const chipOf = (status: typeof filter, label: string) => (
     <>
       {t(label)}

@@ -1,5 +1,5 @@
 import { toCsv } from '@/lib/csv/toCsv'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDay } from '@/lib/time/formats'
 import type { ClientMember } from './membersApi'
 
 export function memberInitials(name: string): string {
@@ -13,10 +13,7 @@ export function memberInitials(name: string): string {
 }
 
 /** A day as the list shows it; a dash for none. */
-export function formatMemberDate(date: string, locale = 'en-US'): string {
-  const time = Date.parse(date)
-  return Number.isNaN(time) ? '-' : dateFormatOf(locale, { dateStyle: 'medium' }).format(time)
-}
+export const formatMemberDate = (date: string, locale = 'en-US'): string => formatDay(date, { locale }) || '-'
 
 export function searchMembers(members: readonly ClientMember[], search: string) {
   const wanted = search.trim().toLowerCase()

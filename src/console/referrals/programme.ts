@@ -1,6 +1,6 @@
 import type { PayoutRequest, TaxFormType } from '@protocol/partners/payouts'
-import { formatUtcDateRange, yearIfOld } from '@/components/money/moneyTexts'
 import { text } from '@/lib/language/translate'
+import { formatUtcDateRange, yearIfOld } from '@protocol/utcDays'
 
 /** The console's tab for a referrer. */
 export const REFERRALS_TAB = 'referrals-rewards'

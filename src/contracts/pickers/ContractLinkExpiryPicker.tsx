@@ -2,9 +2,8 @@ import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { ContractExpiry } from '@protocol/contracts/records'
 import { useId, useState } from 'react'
 import { ErrorText } from '@/components/ui/ErrorText'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatLongDayTime } from '@/lib/time/formats'
 import { DAY_MS, isoToZonedLocal } from '@/lib/time/wallClock'
 import { ChoiceButtons } from '../controls/ChoiceButtons'
 import { RadioCard, SelectField, TextField } from '../controls/labelledFields'
@@ -15,11 +14,7 @@ const NEVER = 'never'
 
 /** When a link ends, in words, on the clocks of a zone: the browser's, unless another is named. */
 export const formatContractExpiry = (expiry: string, timeZone?: string): string =>
-  dateFormatOf(getIntlLocale(), {
-    dateStyle: 'long',
-    timeStyle: 'short',
-    timeZone: displayZone(timeZone),
-  }).format(new Date(expiry))
+  formatLongDayTime(expiry, { timeZone: displayZone(timeZone) })
 
 interface ContractLinkExpiryPickerProps {
   /** Empty while the date that was typed is none. */

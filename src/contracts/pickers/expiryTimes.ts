@@ -2,6 +2,7 @@ import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { ContractExpiry, ContractTemplate } from '@protocol/contracts/records'
 import { getBrowserTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { DAY_MS, isoToZonedLocal, toWallTime, zonedLocalToIso } from '@/lib/time/wallClock'
+import { utcDayOf } from '@protocol/utcDays'
 
 /** The zone named, or the browser's. */
 export const displayZone = (timeZone: string | undefined) => normalizeTimeZone(timeZone, getBrowserTimeZone())
@@ -14,7 +15,7 @@ export function readExpiryInput(input: string, zone: string): string {
 
 /** The last minute of the day that lies some days ahead in a zone. */
 export function endOfDayIn(days: number, zone: string, now = Date.now()): string {
-  const day = new Date(toWallTime(now, zone) + days * DAY_MS).toISOString().slice(0, 10)
+  const day = utcDayOf(toWallTime(now, zone) + days * DAY_MS)
   return zonedLocalToIso(`${day}T23:59`, zone) ?? ''
 }
 

@@ -1,10 +1,9 @@
 import { recordOf } from '@protocol/fields'
 import { elementKey, type LibraryElement } from '@/elements/records/common/elementRecord'
 import { requestJson } from '@/lib/api/requestJson'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import { showToast } from '@/lib/toasts/toast'
 
 interface StagePlace {
@@ -33,8 +32,7 @@ const withData = (element: LibraryElement, data: object): LibraryElement => ({
 
 /** Asks for this room's copy of a contract that another account has shared. */
 async function createSharedContractCopy(sourceElementId: string, place: StagePlace): Promise<CopyAnswer> {
-  const label = dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(Date.now())
-  const body = { sourceElementId, ...place, label }
+  const body = { sourceElementId, ...place, label: formatDayTime(Date.now()) }
   const answer = await requestJson<CopyAnswer>('/element/shared-contract-copy', { method: 'POST', body })
   if (!answer.original && !answer.element) throw new Error('No contract copy returned')
   return answer

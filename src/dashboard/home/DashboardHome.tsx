@@ -16,10 +16,10 @@ import {
 } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { cn } from '@/lib/look/classNames'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import type { User } from '@/lib/session/user'
+import { formatWeekday } from '@/lib/time/formats'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { greetingName } from './greeting'
 import { Headline } from './Headline'
@@ -97,13 +97,7 @@ function Hero({ home, name, onLaunch }: { home: Home; name: string; onLaunch?: (
   return (
     <section className="home-hero grid grid-cols-1 items-center gap-6 rounded-2xl border p-5 @3xl:grid-cols-[1fr_23rem] @3xl:gap-12 @3xl:p-8">
       <div className="min-w-0">
-        <p className="mb-3 text-sm text-muted-foreground">
-          {home.facts.now.toLocaleDateString(getIntlLocale(), {
-            weekday: 'long',
-            month: 'long',
-            day: 'numeric',
-          })}
-        </p>
+        <p className="mb-3 text-sm text-muted-foreground">{formatWeekday(home.facts.now)}</p>
         <Headline name={name} />
       </div>
       <div className="flex min-h-48 flex-col justify-between gap-4 rounded-xl border bg-background/60 p-4">

@@ -15,8 +15,7 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { cn } from '@/lib/look/classNames'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import type { User } from '@/lib/session/user'
-import { getViewerTimeZone } from '@/lib/time/timeZones'
-import { formatDateInTimeZone, formatTimeInZone } from '@/lib/time/zoneFormats'
+import { formatShortDay, formatTimeOfDay } from '@/lib/time/formats'
 import { checklistOf, isLive, nextUpLabel } from './homeLists'
 
 const LIVE_BARS = [42, 72, 54, 84, 48, 66, 92, 58, 76, 46, 68, 88, 52, 74, 60, 90, 50, 70, 56, 82]
@@ -39,10 +38,7 @@ interface SessionProps {
   facts: HomeFacts
 }
 
-const clockOf = (date: Date) => formatTimeInZone(date, getViewerTimeZone())
-const whenOf = (date: Date | null) =>
-  date &&
-  `${formatDateInTimeZone(date, getViewerTimeZone(), { month: 'short', day: 'numeric' })} · ${clockOf(date)}`
+const whenOf = (date: Date | null) => date && `${formatShortDay(date)} · ${formatTimeOfDay(date)}`
 
 function describeSession({ session, facts }: SessionProps) {
   const { now, user, rooms, openLink } = facts
@@ -145,7 +141,7 @@ export function LiveSessionCard(props: SessionProps) {
       <span className="min-w-0 flex-1">
         <span className="block truncate font-medium">{title}</span>
         <span className="text-xs text-success">
-          {since ? t('Started {time}', { time: clockOf(since) }) : t('Live')}
+          {since ? t('Started {time}', { time: formatTimeOfDay(since) }) : t('Live')}
         </span>
       </span>
       <span aria-hidden className="home-bars flex h-7 w-24 items-center gap-0.5">

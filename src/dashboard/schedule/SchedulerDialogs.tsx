@@ -6,8 +6,8 @@ import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useAuth } from '@/lib/session/AuthProvider'
+import { formatWeekday } from '@/lib/time/formats'
 import { CancelSessionDialog } from './actions/CancelSessionDialog'
-import { describeDay } from './calendar/days'
 import { SessionTypeChooser } from './dialog/SessionTypeChooser'
 import type { Scheduler } from './useScheduler'
 
@@ -33,7 +33,7 @@ function KindChoice({ scheduler, day }: { scheduler: Scheduler; day: string | nu
   return (
     <TitledDialog
       title={t('What would you like to schedule?')}
-      description={day ? describeDay(new Date(`${day}T12:00`)) : t('You choose the time in the next step.')}
+      description={day ? formatWeekday(new Date(`${day}T12:00`)) : t('You choose the time in the next step.')}
       onClose={scheduler.closeEditor}
       className="max-w-5xl max-sm:p-4"
       onCloseAutoFocus={scheduler.returnFocus}

@@ -13,10 +13,9 @@ import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
 import { Switch } from '@/components/ui/Switch'
 import { apiClient } from '@/lib/api/apiClient'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import { toast } from '@/lib/toasts/toast'
 import { SelectField } from '../editors/shared/controls'
 import type { LibraryElement } from '../records/common/elementRecord'
@@ -153,13 +152,12 @@ function LinkDetails({ share, onRevoke }: { share: SharedPresentation; onRevoke:
   const revoke = useAction(onRevoke, { showsErrorInPlace: true, failed: t(FAILURES.revoke.bare) })
   const [now] = useState(Date.now)
   const link = toPublicAppUrl(`/shared/${share.share_code}`)
-  const moments = dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' })
   const expiry = share.expires_at ? new Date(share.expires_at) : null
   const facts = [
     [t('Password protected'), share.has_password ? t('Yes') : t('No')],
     [
       expiry && expiry.getTime() <= now ? t('Expired') : t('Expires'),
-      expiry ? moments.format(expiry) : t('Never'),
+      expiry ? formatDayTime(expiry) : t('Never'),
     ],
     [t('Views'), share.view_count],
   ]

@@ -1,5 +1,5 @@
 import { useUiLocale } from '@/lib/language/LocaleScope'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDateInTimeZone } from '@/lib/time/formats'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import { type EventLike, toInstant } from '@/public/model/eventFields'
 
@@ -10,5 +10,5 @@ export function useStartLabel(event: EventLike): string {
   const instant = toInstant(start)
   if (instant === null) return start
   const parts = { month: 'long', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
-  return dateFormatOf(locale, parts).format(instant)
+  return formatDateInTimeZone(instant, undefined, parts, locale)
 }

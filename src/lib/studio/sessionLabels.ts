@@ -2,13 +2,6 @@ import { text } from '@/lib/language/text'
 
 export const DEFAULT_SESSION_TITLE = text('My Studio Session')
 
-/** A running time: "02:05", and "1:02:05" from one hour on. */
-export function formatElapsedClock(seconds: number): string {
-  const hours = Math.floor(seconds / 3_600)
-  const rest = [Math.floor(seconds / 60) % 60, seconds % 60].map((part) => String(part).padStart(2, '0'))
-  return [...(hours > 0 ? [hours] : []), ...rest].join(':')
-}
-
 interface Lobby {
   waitingRoomEnabled: boolean
   waitingRoomPendingCount?: unknown

@@ -1,7 +1,6 @@
 import { format, type Locale } from 'date-fns'
 import { es } from 'date-fns/locale/es'
 import { ptBR } from 'date-fns/locale/pt-BR'
-import { getUiLocale } from '../language/activeLocale'
 
 /** Brazilians shorten "segunda" to "seg"; the library's abbreviated weekdays ("EEE") do not. */
 const brazilian: Locale = {
@@ -25,11 +24,4 @@ export function formatDateWithPattern(
   options?: { locale?: Locale },
 ): string {
   return format(date, pattern, options)
-}
-
-/** A date written by a pattern in the interface's language; empty for what is no date. */
-export function formatInUiLocale(value: unknown, pattern: string): string {
-  const isDateLike = typeof value === 'string' || typeof value === 'number' || value instanceof Date
-  const date = new Date(isDateLike ? value : NaN)
-  return Number.isNaN(date.getTime()) ? '' : format(date, pattern, { locale: LOCALES[getUiLocale()] })
 }

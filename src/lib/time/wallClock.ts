@@ -1,5 +1,5 @@
 import { tzOffset } from '@date-fns/tz/tzOffset'
-import type { Instant } from './zoneFormats'
+import type { Instant } from './formats'
 import { normalizeTimezoneName } from './zonePreference'
 
 export const DAY_MS = 86_400_000
@@ -89,6 +89,10 @@ export function isoToZonedLocal(instant: Instant | null | undefined, zone: strin
   if (!instant) return ''
   return toIso(toWallTime(new Date(instant).getTime(), zone))?.slice(0, 16) ?? ''
 }
+
+/** "2025-03-04": the calendar day of an instant in a zone; empty for what is no time. */
+export const zonedDayOf = (instant: Instant | null | undefined, zone: string): string =>
+  isoToZonedLocal(instant, zone).slice(0, 10)
 
 /**
  * An instant read in a zone: a text that names no offset is what clocks there show. NaN for what is no time.

@@ -1,7 +1,7 @@
 import { getIntlLocale, getUiLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
+import { formatDayTime } from '@/lib/time/formats'
 
 /** Stands for a value that nobody knows; 0 would be a claim. */
 const MISSING = '—'
@@ -13,11 +13,8 @@ export const formatAdminNumber = (value: number | null | undefined): string =>
   typeof value === 'number' && Number.isFinite(value) ? value.toLocaleString(getIntlLocale('en-US')) : MISSING
 
 /** "Mar 6, 2026, 2:05 PM", in the reader's zone. */
-export function formatAdminDateTime(value: Time): string {
-  const date = new Date(value || NaN)
-  if (Number.isNaN(date.getTime())) return MISSING
-  return dateFormatOf(getIntlLocale('en-US'), { dateStyle: 'medium', timeStyle: 'short' }).format(date)
-}
+export const formatAdminDateTime = (value: Time): string =>
+  formatDayTime(value, { english: 'en-US' }) || MISSING
 
 /** "3 hours ago". */
 export const formatAdminRelativeTime = (value: Time): string => formatTimeAgo(value, getUiLocale()) || MISSING

@@ -2,22 +2,14 @@ import { listOf } from '@protocol/fields'
 import { ArrowRight, Check, Clock, Play } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
+import { formatWeekdayMoment } from '@/lib/time/formats'
 import { readLandingContent } from '../model/landing/landingContent'
 import { RegistrationForm } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { LandingFrame } from './pieces/LandingFrame'
 import { toInstant } from '../model/eventFields'
 import { callToActionLabel, leadsToForm, Picture, Pill, Quote, Section, StartLine } from './pieces/pieces'
-
-const SLOT_FORMAT = {
-  weekday: 'short',
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-} as const
 
 /** The form under the times to choose from; the chosen one goes along as an answer. */
 function SlotsAndForm({ slots, ...page }: LandingProps & { slots: readonly number[] }) {
@@ -45,7 +37,7 @@ function SlotsAndForm({ slots, ...page }: LandingProps & { slots: readonly numbe
               onClick={() => setChosen(slot)}
             >
               <Clock aria-hidden />
-              {new Date(slot).toLocaleString(getIntlLocale('en-US'), SLOT_FORMAT)}
+              {formatWeekdayMoment(slot, { english: 'en-US' })}
               {slot === chosen && <Check aria-hidden className="ml-auto" />}
             </Button>
           ))}

@@ -6,8 +6,9 @@ import { Slider } from '@/components/ui/Slider'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { isIosDevice } from '@/lib/platform/device'
+import { formatPlaybackTime } from '@/lib/time/formats'
 import { useStageFullscreen } from '@/stage/sharing/useStageFullscreen'
-import { formatElapsedTime, formatPlaybackTime } from '../record/recordingFormats'
+import { formatElapsedTime } from '../record/recordingFormats'
 import type { MediaCore } from './MediaCore'
 
 const SKIP_SECONDS = 10

@@ -1,8 +1,7 @@
 import { numberOf } from '@protocol/fields'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { oneDecimal } from '@/lib/language/oneDecimal'
-import { twoDigits } from '@/lib/time/clockTexts'
-import { timeOf } from './playbackState'
+import { formatDateInTimeZone, formatDay, formatMinuteClock, formatPlaybackTime } from '@/lib/time/formats'
 
 const MB = 1024 * 1024
 const GB = 1024 * MB
@@ -27,33 +26,17 @@ export function formatFileSize(bytes = 0): string {
 
 /** A date such as "Tue, Mar 4, 2025" in the interface's language; empty for none. */
 export function formatRecordingDate(date: unknown, { includeWeekday = true } = {}): string {
-  const time = timeOf(date)
-  if (time === null) return ''
-  const weekday = includeWeekday ? 'short' : undefined
-  return new Date(time).toLocaleDateString(getIntlLocale('en-US'), {
-    weekday,
-    month: 'short',
-    day: 'numeric',
-    year: 'numeric',
-  })
+  const form = { weekday: 'short', month: 'short', day: 'numeric', year: 'numeric' } as const
+  return includeWeekday
+    ? formatDateInTimeZone(date, undefined, form, getIntlLocale('en-US'))
+    : formatDay(date, { english: 'en-US' })
 }
 
-const wholeSeconds = (seconds: number | null | undefined) => Math.max(0, Math.floor(numberOf(seconds)))
+/** "1:05", "75:03" */
+export const formatTranscriptSeconds = (seconds: number | null | undefined): string =>
+  formatMinuteClock(seconds)
 
-/** "m:ss", however many minutes there are. */
-export function formatTranscriptSeconds(seconds: number | null | undefined): string {
-  const whole = wholeSeconds(seconds)
-  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`
-}
-
-/** "m:ss", and "h:mm:ss" from one hour on. */
-export function formatPlaybackTime(seconds: number | null | undefined): string {
-  const whole = wholeSeconds(seconds)
-  if (whole < 3600) return formatTranscriptSeconds(whole)
-  return `${Math.floor(whole / 3600)}:${formatTranscriptSeconds(whole % 3600).padStart(5, '0')}`
-}
-
-/** The same for milliseconds. */
+/** The same for milliseconds, with hours from one hour on. */
 export const formatTranscriptClock = (ms: number | null | undefined): string =>
   formatPlaybackTime(numberOf(ms) / 1000)
 
@@ -65,6 +48,3 @@ export function formatElapsedTime(position: number, mediaDuration: number, known
   const isAtEnd = mediaDuration > 0 && position >= mediaDuration - END_TOLERANCE_SECONDS
   return formatPlaybackTime(isAtEnd ? knownDuration : Math.min(position, knownDuration))
 }
-
-/** The UTC day, as files name it. */
-export const fileDateOf = (date = new Date()): string => date.toISOString().slice(0, 10)

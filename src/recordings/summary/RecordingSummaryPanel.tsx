@@ -7,7 +7,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { downloadText } from '@/lib/platform/downloadBlob'
-import { fileDateOf } from '../record/recordingFormats'
+import { utcDayOf } from '@protocol/utcDays'
 import { getTranscriptState, type NotesState } from '../record/transcriptState'
 import { buildSummaryText, readSummary } from './readSummary'
 import { SummarySections } from './summarySections'
@@ -118,7 +118,7 @@ export function RecordingSummaryPanel(props: RecordingSummaryPanelProps) {
         <Button
           variant="outline"
           className="w-full"
-          onClick={() => downloadText(buildSummaryText(summary), `ai-summary-${fileDateOf()}.txt`)}
+          onClick={() => downloadText(buildSummaryText(summary), `ai-summary-${utcDayOf()}.txt`)}
         >
           <Download aria-hidden />
           {t('Download Summary')}

@@ -1,6 +1,6 @@
 import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import { utcDayOf } from '@protocol/utcDays'
 import { firstFilledText } from '../record/playbackState'
-import { fileDateOf } from '../record/recordingFormats'
 import { HEADING_RULE } from '../transcript/transcriptFiles'
 
 const DEEPEST = 10
@@ -158,7 +158,7 @@ export function buildSummaryText(summary: Summary): string {
   const section = (heading: string, body: string, gap = '\n') =>
     body && `${heading}\n${HEADING_RULE}\n${body}\n${gap}`
   return [
-    `AI Summary - ${fileDateOf()}\n${HEADING_RULE}\n\n`,
+    `AI Summary - ${utcDayOf()}\n${HEADING_RULE}\n\n`,
     section('EXECUTIVE SUMMARY', summary.overview),
     section('KEY TAKEAWAYS', numbered(summary.takeaways)),
     section('TOPICS DISCUSSED', numbered(summary.topics)),

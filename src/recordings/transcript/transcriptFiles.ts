@@ -1,8 +1,8 @@
 import { type AnyRecord, firstField, trimmedTextOf } from '@protocol/fields'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { downloadText } from '@/lib/platform/downloadBlob'
-import { firstFilledText, timeOf } from '../record/playbackState'
-import { fileDateOf } from '../record/recordingFormats'
+import { formatEvenTimeOfDay } from '@/lib/time/formats'
+import { utcDayOf } from '@protocol/utcDays'
+import { firstFilledText } from '../record/playbackState'
 import type { TranscriptLine } from './transcriptLines'
 
 /** The line under a heading of an exported text. */
@@ -21,10 +21,7 @@ export const getChatMessageImage = (message: AnyRecord): string | null =>
 /** The local time of day of a message; a text that is one already stays. */
 function formatChatMessageTime(value: unknown): string {
   if (/^\d{1,2}:\d\d( ?[ap]m)?$/i.test(trimmedTextOf(value))) return trimmedTextOf(value)
-  const time = timeOf(value)
-  return time === null
-    ? ''
-    : new Date(time).toLocaleTimeString(getIntlLocale(), { hour: '2-digit', minute: '2-digit' })
+  return formatEvenTimeOfDay(value)
 }
 
 export const chatTimeOf = (message: AnyRecord): string =>
@@ -52,7 +49,7 @@ interface ChatFile {
 const buildChatTranscriptText = (
   messages: readonly AnyRecord[],
   { title = 'Meeting Chat Transcript', date }: ChatFile = {},
-): string => `${title} - ${fileDateOf(date)}\n${HEADING_RULE}\n\n${buildChatTranscriptBody(messages)}`
+): string => `${title} - ${utcDayOf(date)}\n${HEADING_RULE}\n\n${buildChatTranscriptBody(messages)}`
 
 /** Saves a chat as a text file; nothing for an empty one. */
 export function downloadChatTranscript(
@@ -60,10 +57,7 @@ export function downloadChatTranscript(
   file: ChatFile = {},
 ): void {
   if (!messages?.length) return
-  downloadText(
-    buildChatTranscriptText(messages, file),
-    file.filename ?? `chat-transcript-${fileDateOf()}.txt`,
-  )
+  downloadText(buildChatTranscriptText(messages, file), file.filename ?? `chat-transcript-${utcDayOf()}.txt`)
 }
 
 /** The whole transcript as plain text, with the chat after it. */
@@ -72,8 +66,8 @@ export function buildTranscriptText(lines: readonly TranscriptLine[], chat: read
     ({ label, speaker, text }) => `${label && `[${label}] `}${speaker && `[${speaker}]: `}${text}\n\n`,
   )
   const written = chat.length > 0 ? `\nChat\n${HEADING_RULE}\n\n${buildChatTranscriptBody(chat)}` : ''
-  return `Transcript - ${fileDateOf()}\n\n${said.join('')}${written}`
+  return `Transcript - ${utcDayOf()}\n\n${said.join('')}${written}`
 }
 
 export const transcriptFileName = (recordingId: string, ending: 'txt' | 'srt' | 'vtt'): string =>
-  `transcript${recordingId && `-${recordingId.slice(-8)}`}-${fileDateOf()}.${ending}`
+  `transcript${recordingId && `-${recordingId.slice(-8)}`}-${utcDayOf()}.${ending}`

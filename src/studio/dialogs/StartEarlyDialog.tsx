@@ -1,6 +1,6 @@
 import { CalendarClock } from 'lucide-react'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
+import { formatFullDayTime } from '@/lib/time/formats'
 import type { DialogProps } from '../places/Place'
 import { askAboutGuests } from '../session/webinar/startWebinar'
 import { useStudio } from '../state/useStudio'
@@ -15,7 +15,7 @@ export default function StartEarlyDialog({ startsAt, ...dialog }: DialogProps & 
       {...dialog}
       icon={CalendarClock}
       title={t('This event is planned for later')}
-      subject={new Date(startsAt).toLocaleString(getIntlLocale(), { dateStyle: 'full', timeStyle: 'short' })}
+      subject={formatFullDayTime(startsAt)}
       cancelLabel={t('Not yet')}
       confirmLabel={t('Start now')}
       onConfirm={() => askAboutGuests(studio)}

@@ -1,11 +1,11 @@
-import { getIntlLocale } from '@/lib/language/activeLocale'
+import { formatEvenTimeOfDay } from '@/lib/time/formats'
 
 /** The time of day of a notice, in the interface language. */
 export function NoticeTime({ at }: { at: number }) {
   const date = new Date(at)
   return (
     <time dateTime={date.toISOString()} className="tabular-nums">
-      {date.toLocaleTimeString(getIntlLocale(), { hour: '2-digit', minute: '2-digit' })}
+      {formatEvenTimeOfDay(date)}
     </time>
   )
 }

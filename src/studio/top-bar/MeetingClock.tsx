@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useLive } from '@/lib/live/useLive'
-import { formatElapsedClock } from '@/lib/studio/sessionLabels'
+import { formatElapsedClock } from '@/lib/time/formats'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { useStudio } from '../state/useStudio'
 

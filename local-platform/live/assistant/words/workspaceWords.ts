@@ -13,6 +13,7 @@ import {
 } from '@protocol/oxa/workspace'
 import { applyWorkspaceEdit, type OxaEditOp, type OxaEditor } from '@protocol/oxa/workspaceEdits'
 import { text } from '@/lib/language/text'
+import { utcDayOf } from '@protocol/utcDays'
 import { capitalized, type Said, splitList, whole } from './actionWords'
 
 const MOST_DIAGRAMS = 30
@@ -123,7 +124,7 @@ function drawDiagram({ workspace, editor }: Desk, { kind = '', steps = '' }: Sai
 function makePlan({ workspace, editor, today }: Desk): Work {
   const open = workspace.todos.filter(({ done }) => !done)
   if (open.length === 0) return { line: text('There are no open to-dos to plan yet. Add a few first.') }
-  const day = (count: number) => new Date(Date.parse(today) + count * DAY_MS).toISOString().slice(0, 10)
+  const day = (count: number) => utcDayOf(Date.parse(today) + count * DAY_MS)
   const tasks = open.map(({ id, rewrittenId, text: title, owner }, place): OxaPlanItem => {
     const first = place * DAYS_PER_TASK
     return { id, rewrittenId, title, owner, start: day(first), end: day(first + DAYS_PER_TASK - 1) }

@@ -6,9 +6,8 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Skeleton } from '@/components/ui/Skeleton'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatRecentDay, formatTimeOfDay } from '@/lib/time/formats'
 import { showToast } from '@/lib/toasts/toast'
 import { deleteOxaConversation, listOxaConversations } from '../oxaApi'
 
@@ -23,13 +22,7 @@ interface HistoryProps {
 /** The time of day for today, else the day, with its year when that is another. */
 function oxaChatTimeLabel(time: string, now = new Date()): string {
   const date = new Date(time)
-  if (Number.isNaN(date.getTime())) return ''
-  const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric'
-  const isToday = date.toDateString() === now.toDateString()
-  return dateFormatOf(
-    getIntlLocale(),
-    isToday ? { hour: 'numeric', minute: '2-digit' } : { month: 'short', day: 'numeric', year },
-  ).format(date)
+  return date.toDateString() === now.toDateString() ? formatTimeOfDay(date) : formatRecentDay(date)
 }
 
 interface RowProps {

@@ -5,8 +5,8 @@ import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { formatTimeOfDay } from '@/lib/time/formats'
 import { translateOxaLine } from '../../face/oxaLines'
-import { formatRecapTime } from './recapTexts'
 
 const OXA_COMMANDS_SHOWN = 12
 const UNDER_WAY = 'border-cyan-500/30 bg-cyan-500/12 text-cyan-700 dark:text-cyan-300'
@@ -64,7 +64,7 @@ function CommandRow({ command }: { command: OxaCommand }) {
       <div className="min-w-0 flex-1 wrap-anywhere">
         <div className="flex min-h-5.5 items-center justify-between gap-2">
           <p className="truncate text-xs text-muted-foreground">
-            {[askerName, formatRecapTime(at)].filter(Boolean).join(' · ')}
+            {[askerName, formatTimeOfDay(at)].filter(Boolean).join(' · ')}
           </p>
           {source !== 'dm' && <OxaCommandOutcomeChip outcome={outcome} />}
         </div>

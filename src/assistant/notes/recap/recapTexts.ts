@@ -1,33 +1,19 @@
 import { type AnyRecord, idText } from '@protocol/fields'
 import type { OxaActionItem, OxaSessionRecap } from '@protocol/oxa/records'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import type { Translate } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDateInTimeZone, formatTimeOfDay } from '@/lib/time/formats'
 
 type Time = string | number | null | undefined
 
 const msOf = (time: Time) => (time ? new Date(time).getTime() : NaN)
-
-/** The hour and minute of a time; empty for an invalid one. */
-export function formatRecapTime(time: Time): string {
-  const ms = msOf(time)
-  return Number.isNaN(ms)
-    ? ''
-    : dateFormatOf(getIntlLocale(), { hour: 'numeric', minute: '2-digit' }).format(ms)
-}
 
 /** "Tue, Mar 4 · 2:30 PM", with the year when it is not this one; empty for an invalid time. */
 export function formatRecapDate(time: Time): string {
   const ms = msOf(time)
   if (Number.isNaN(ms)) return ''
   const year = new Date(ms).getFullYear() === new Date().getFullYear() ? undefined : 'numeric'
-  const day = dateFormatOf(getIntlLocale(), {
-    weekday: 'short',
-    month: 'short',
-    day: 'numeric',
-    year,
-  }).format(ms)
-  return `${day} · ${formatRecapTime(ms)}`
+  const day = formatDateInTimeZone(ms, undefined, { weekday: 'short', month: 'short', day: 'numeric', year })
+  return `${day} · ${formatTimeOfDay(ms)}`
 }
 
 /** A meeting's length in whole minutes, at least 1; 0 when it has none. */

@@ -3,7 +3,7 @@ import { Flag } from 'lucide-react'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatShortDay } from '@/lib/time/formats'
 import { EmptyViewHint } from '../controls/workspaceParts'
 import { OxaPlanTimeline } from './OxaPlanTimeline'
 import { parsePlanDate, planTimelineRows } from './planTimeline'
@@ -59,7 +59,7 @@ function OxaPlanList({ items, big, formatDay }: OxaPlanListProps) {
 /** The plan: a timeline when every step has a date, else a numbered list. `big` is for everyone's screen. */
 export function OxaPlanView({ plan, big = false }: { plan?: OxaPlan | null; big?: boolean }) {
   const t = useTranslation()
-  const format = dateFormatOf(useUiLocale(), { month: 'short', day: 'numeric' })
+  const locale = useUiLocale()
   if (!plan?.items.length)
     return (
       <EmptyViewHint view="plan">
@@ -67,7 +67,7 @@ export function OxaPlanView({ plan, big = false }: { plan?: OxaPlan | null; big?
       </EmptyViewHint>
     )
   const timeline = planTimelineRows(plan.items)
-  const shared = { big, formatDay: (day: number) => format.format(day) }
+  const shared = { big, formatDay: (day: number) => formatShortDay(day, { locale }) }
   return (
     <div className="flex flex-col gap-3">
       {plan.title && (

@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
-import { getIntlLocale } from '@/lib/language/activeLocale'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatTimeOfDay } from '@/lib/time/formats'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { readRemovalHold } from '@/realtime/room/credentials/removalHold'
 
@@ -18,5 +17,5 @@ export function useRemovalHold(roomId: string): RemovalHold | null {
   const endMs = useMemo(() => Math.ceil(readRemovalHold(roomId) / MINUTE_MS) * MINUTE_MS, [roomId])
   const isOver = useMinuteBoundaryClock().getTime() >= endMs
   if (endMs === 0) return null
-  return { isOver, endsAt: dateFormatOf(getIntlLocale('en-US'), { timeStyle: 'short' }).format(endMs) }
+  return { isOver, endsAt: formatTimeOfDay(endMs, { english: 'en-US' }) }
 }

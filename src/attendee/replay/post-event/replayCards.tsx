@@ -5,22 +5,19 @@ import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { Spinner } from '@/components/ui/Spinner'
-import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale, getDateFormatLocale } from '@/lib/time/datePatterns'
+import { twoDigits } from '@/lib/time/clockTexts'
+import { formatLongDay, formatTimeOfDay } from '@/lib/time/formats'
 import { useCountdown } from '@/lib/time/useCountdown'
 import { sessionNounOf } from '@/public/model/page/sessionNoun'
 import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
 import { RecordingBackdrop } from '@/recordings/RecordingBackdrop'
 import { ReplayFrame } from '../ReplayFrame'
 
-const hasLocale = () => getDateFormatLocale(getUiLocale()) !== undefined
-
 /** The day of an event in the interface's language; empty for what is no date. */
-export const formatEventDay = (start: unknown): string =>
-  formatInUiLocale(start, hasLocale() ? 'PPP' : 'MMMM d, yyyy')
+export const formatEventDay = (start: unknown): string => formatLongDay(start, { english: 'en-US' })
 
-const formatEventTime = (start: unknown): string => formatInUiLocale(start, hasLocale() ? 'p' : 'h:mm a')
+const formatEventTime = (start: unknown): string => formatTimeOfDay(start, { english: 'en-US' })
 
 interface ReplayCardProps {
   mark: ReactNode
@@ -133,7 +130,7 @@ function NextEvent({ event }: { event: AnyRecord }) {
         {COUNTDOWN_UNITS.map(([unit, label]) => (
           <p key={unit} className="rounded-lg bg-muted py-2 text-xs text-muted-foreground">
             <span className="block text-xl font-semibold text-foreground tabular-nums">
-              {String(left?.[unit] ?? 0).padStart(2, '0')}
+              {twoDigits(left?.[unit] ?? 0)}
             </span>
             {t(label)}
           </p>

@@ -15,6 +15,7 @@ import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
+import { formatTimeOfDay } from '@/lib/time/formats'
 import { linkifyText } from '@/stage/overlays/linkifyText'
 import { ChatCommandsHelp } from './ChatCommandsHelp'
 import { isPrivateMessage } from './privateMessages'
@@ -103,7 +104,7 @@ const MessageRow = memo(function MessageRow({ message, canModerateChat, onRetry,
           )}
           {isOwn && <ChatDeliveryStatus message={message} onRetry={onRetry} />}
           <time className="text-[11px] text-muted-foreground tabular-nums">
-            {sentAt && new Date(sentAt).toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })}
+            {formatTimeOfDay(sentAt, { locale })}
           </time>
         </div>
         {isDeletable && (

@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { Button } from '@/components/ui/Button'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 
 const NOTICE_MS = 10_000
@@ -84,7 +85,7 @@ function TimeLeft({ endsAt, label, notifyBeforeMinutes, hasNeighbour }: TimeLeft
       <Timer aria-hidden className="size-4 shrink-0" />
       {label && <span className="max-w-40 truncate text-slate-300">{label}</span>}
       <span role="timer" className="font-semibold tabular-nums">
-        {Math.floor(seconds / 60)}:{String(seconds % 60).padStart(2, '0')}
+        {formatMinuteClock(seconds)}
       </span>
       {isEnding && (
         <span className={cn('shrink-0 text-xs motion-safe:animate-breathe', hasNeighbour && 'max-sm:hidden')}>

@@ -4,9 +4,9 @@ import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { formatEvenTimeOfDay } from '@/lib/time/formats'
 import type { ActiveBreakoutState, BreakoutHelpRequestEntry } from '../activeBreakoutState'
 import type { BreakoutHost } from '../BreakoutHost'
 import { AddRoomButton, PHASE_BODY, ROOM_GRID, RoomDot, SECTION_TITLE } from './roomParts'
@@ -22,10 +22,7 @@ interface ManageProps {
 function HelpRequestCard({ host, active, request }: ManageProps & { request: BreakoutHelpRequestEntry }) {
   const t = useTranslation()
   const index = active.rooms.findIndex(({ id }) => id === request.roomId)
-  const time = new Date(request.timestamp).toLocaleTimeString(getIntlLocale(), {
-    hour: '2-digit',
-    minute: '2-digit',
-  })
+  const time = formatEvenTimeOfDay(request.timestamp)
   const [before, after] = t('{name} needs assistance', { name: '\n' }).split('\n')
   return (
     <li className="flex flex-wrap items-center gap-2 rounded-xl border border-warning/40 bg-warning/10 px-4 py-3">

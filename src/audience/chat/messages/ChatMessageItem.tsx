@@ -1,11 +1,10 @@
 import { Pin } from 'lucide-react'
 import { memo } from 'react'
 import { OxaAvatar, OxaNameTag } from '@/assistant/face/OxaOrb'
-import { getIntlLocale } from '@/lib/language/activeLocale'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { formatTimeOfDay } from '@/lib/time/formats'
 import { CommentAvatar } from '@/stage/overlays/CommentAvatar'
 import { useChat } from '../panel/useChat'
 import { ReactionPills } from '../reactions/ReactionPills'
@@ -21,9 +20,6 @@ import { MessageEditor } from './MessageEditor'
 const SKIPPED_OFF_SCREEN =
   '[contain-intrinsic-size:auto_3rem] [content-visibility:auto] focus-within:[content-visibility:visible] hover:[content-visibility:visible] has-aria-expanded:[content-visibility:visible]'
 
-const timeLabel = (time: number): string =>
-  time ? dateFormatOf(getIntlLocale(), { timeStyle: 'short' }).format(time) : ''
-
 function MessageHead({ message }: { message: ChatMessage }) {
   const t = useTranslation()
   const { room } = useChat()
@@ -33,7 +29,7 @@ function MessageHead({ message }: { message: ChatMessage }) {
         {message.isOxa ? <OxaNameTag /> : message.user || t('Participant')}
       </span>
       <HostMark message={message} />
-      <span className="tabular-nums">{timeLabel(timeOfMessage(message))}</span>
+      <span className="tabular-nums">{formatTimeOfDay(timeOfMessage(message))}</span>
       {message.isPinned && (
         <span className="font-medium text-primary">
           <Pin aria-hidden className="mr-0.5 inline size-3 align-[-1px]" />

@@ -2,9 +2,9 @@ import { ChartColumn, Check, ChevronUp, Eye, Lock, MessageSquare, Share2, Trash2
 import { canShareIn, isSharedIn, type PublicationWindow, type QaQuestion } from '@protocol/room/questions'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { formatNumericDay } from '@/lib/time/formats'
 import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { CardAction } from '../../chat/messages/CardAction'
 import { Facts, QuestionFrame } from '../QuestionParts'
@@ -102,7 +102,7 @@ export function HostQuestionCard(props: HostQuestionCardProps) {
         )}
         {status === 'answered' &&
           answered_at &&
-          t('Answered {value}', { value: new Date(answered_at).toLocaleDateString(getIntlLocale()) })}
+          t('Answered {value}', { value: formatNumericDay(answered_at) })}
       </Facts>
       {canShareIn(publication) && (
         <Badge variant={isShared ? 'success' : 'outline'}>

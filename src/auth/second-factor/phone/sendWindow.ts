@@ -1,4 +1,5 @@
 import type { Translate } from '@/lib/language/translate'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { CODE_TEXTS, WAIT_TEXTS } from '../../doorTexts'
 
 /** What is known about when texts may be asked for; a time is 0 where nothing is known. */
@@ -29,11 +30,8 @@ export function readSendWindow(times: SendTimes, nowMs: number): SendWindow {
   return { at: times.isSent && resendAfter <= times.usedResendTime ? 'closed' : 'open' }
 }
 
-/** A wait as a clock: "0:45". */
-export function formatWait(waitMs: number): string {
-  const seconds = Math.max(0, Math.ceil(waitMs / 1_000))
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-}
+/** A wait as a clock: "0:45". A second that has begun counts whole. */
+export const formatWait = (waitMs: number): string => formatMinuteClock(Math.ceil(waitMs / 1_000))
 
 interface WaitNoteOptions {
   readonly isSent: boolean

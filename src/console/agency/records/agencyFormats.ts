@@ -1,27 +1,17 @@
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import type { Translate } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDay, formatDayTime, formatMinutes, formatTimeOfDay } from '@/lib/time/formats'
 
-const formatWith =
-  (options: Intl.DateTimeFormatOptions) =>
-  (date: string, locale = getIntlLocale('en-US')) => {
-    const time = Date.parse(date)
-    return Number.isNaN(time) ? '-' : dateFormatOf(locale, options).format(time)
-  }
-
-export const formatAgencyDate = formatWith({ dateStyle: 'medium' })
-export const formatAgencyTime = formatWith({ timeStyle: 'short' })
-export const formatAgencyDateTime = formatWith({ dateStyle: 'medium', timeStyle: 'short' })
+export const formatAgencyDate = (date: string): string => formatDay(date, { english: 'en-US' }) || '-'
+export const formatAgencyTime = (date: string): string => formatTimeOfDay(date, { english: 'en-US' }) || '-'
+export const formatAgencyDateTime = (date: string, locale = getIntlLocale('en-US')): string =>
+  formatDayTime(date, { locale }) || '-'
 
 /** "12.5 GB"; below one gigabyte with a second decimal. */
 export const formatAgencyStorage = (gigabytes = 0) =>
   `${gigabytes.toLocaleString(getIntlLocale('en-US'), { maximumFractionDigits: gigabytes < 1 ? 2 : 1 })} GB`
 
-/** "2h 05m" */
-export function formatAgencyDuration(seconds = 0): string {
-  const minutes = Math.round(seconds / 60)
-  return `${Math.floor(minutes / 60)}h ${String(minutes % 60).padStart(2, '0')}m`
-}
+export const formatAgencyDuration = (seconds = 0): string => formatMinutes(seconds / 60)
 
 /** The first letters of the first and the last word. */
 export function agencyInitials(name = ''): string {

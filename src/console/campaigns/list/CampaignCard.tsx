@@ -14,7 +14,7 @@ import { TableRowAction } from '@/components/tables/TableRowAction'
 import { Badge } from '@/components/ui/Badge'
 import { Card } from '@/components/ui/Card'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatLongDayTime } from '@/lib/time/formats'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { isDraftEvent, isPastScheduledEnd } from '@/public/model/event-state/eventQuestions'
@@ -83,7 +83,7 @@ export function CampaignCard({ campaign, session, brandKit, actions, onOpen }: C
         <p className="flex flex-wrap gap-x-5 gap-y-1 text-xs text-muted-foreground tabular-nums">
           <span className="flex items-center gap-1.5">
             <CalendarDays aria-hidden className="size-3.5" />
-            {formatInUiLocale(heldStartOf(session) ?? campaign.date_time_start, 'PPPp') || t('No date set')}
+            {formatLongDayTime(heldStartOf(session) ?? campaign.date_time_start) || t('No date set')}
           </span>
           {!closed && (
             <span className="flex items-center gap-1.5">

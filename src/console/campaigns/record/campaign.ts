@@ -11,7 +11,7 @@ import {
 import { toSnakeCase } from '@protocol/recordKeys'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { toLocalTimeText } from '@/lib/time/clockTexts'
 import { campaignPath } from '@/public/model/landing/attributionSettings'
 import { linkedSessionId } from '@/public/model/landing/eventPage'
 import { resolveLandingTemplate } from '@/public/model/page/landingTemplate'
@@ -54,9 +54,6 @@ const inOneSpelling = (record: AnyRecord): AnyRecord =>
 
 const entriesOf = (list: unknown) => listOf(list).filter(isRecord).map(inOneSpelling)
 
-/** An instant as a date-and-time field holds it. */
-export const localTimeOf = (instant: unknown) => formatInUiLocale(instant || null, "yyyy-MM-dd'T'HH:mm")
-
 const isoTimeOf = (localTime: string) => (localTime ? new Date(localTime).toISOString() : null)
 
 /** What the wizard edits: of a stored campaign, or of a new one. */
@@ -77,8 +74,8 @@ export function campaignToFormState(campaign?: Campaign | null) {
     status: PUBLISHED_STATUSES.includes(read('status')) ? 'scheduled' : read('status') || 'draft',
     cta_text: read('cta_text'),
     form_title: read('form_title'),
-    date_time_start: localTimeOf(record.date_time_start),
-    replay_available_until: localTimeOf(record.replay_available_until),
+    date_time_start: toLocalTimeText(record.date_time_start),
+    replay_available_until: toLocalTimeText(record.replay_available_until),
     capacity_total: String(numberOf(record.capacity_total) || ''),
     seats_threshold_warning: String(numberOf(record.seats_threshold_warning, DEFAULT_SEATS_THRESHOLD)),
     show_limited_seats: record.show_limited_seats !== false,

@@ -17,7 +17,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { apiClient } from '@/lib/api/apiClient'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatDateInTimeZone } from '@/lib/time/formats'
 import { REPORT_QUERY_RULES, type ShareLink, useShareLinks } from '../share-links/shareLinks'
 import {
   addUp,
@@ -115,7 +115,9 @@ export function AttributionReport({ eventId }: { eventId: string }) {
         </TabsList>
         {readAt > 0 && (
           <span className="text-xs text-muted-foreground tabular-nums">
-            {t('Last refresh: {value}', { value: formatInUiLocale(readAt, 'pp') })}
+            {t('Last refresh: {value}', {
+              value: formatDateInTimeZone(readAt, undefined, { timeStyle: 'medium' }),
+            })}
           </span>
         )}
         <Button variant="outline" size="sm" onClick={refresh}>

@@ -8,9 +8,10 @@ import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/sche
 import { nextSeriesStart } from '@/dashboard/sessions/series/seriesRule'
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { toLocalTimeText } from '@/lib/time/clockTexts'
+import { formatDay, formatLongDayTime } from '@/lib/time/formats'
 import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
-import { localTimeOf, seatsOf } from '../record/campaign'
+import { seatsOf } from '../record/campaign'
 import {
   CAMPAIGN_FORMATS,
   CAMPAIGN_TYPE_PRESETS,
@@ -71,7 +72,7 @@ export function StartingPointStep({ chosen, onChoose }: StartingPointStepProps) 
 const startOf = (session: AnyRecord) => nextSeriesStart(session) ?? session.scheduled_start
 
 const describeSession = (session: AnyRecord) =>
-  [firstText(session, 'title', 'name'), formatInUiLocale(startOf(session), 'PP')].filter(Boolean).join(' · ')
+  [firstText(session, 'title', 'name'), formatDay(startOf(session))].filter(Boolean).join(' · ')
 
 function SessionField({ values, set, sessions }: WithSessions) {
   const t = useTranslation()
@@ -83,7 +84,7 @@ function SessionField({ values, set, sessions }: WithSessions) {
     const session = sessions.find(({ id }) => id === linked_meeting_id)
     // What is watched on demand has no time to come at.
     const start =
-      session && (isSessionOver(session) ? '' : localTimeOf(startOf(session)) || values.date_time_start)
+      session && (isSessionOver(session) ? '' : toLocalTimeText(startOf(session)) || values.date_time_start)
     set({ linked_meeting_id, date_time_start: start ?? values.date_time_start })
   }
   return (
@@ -104,11 +105,11 @@ function OtherTimeNotice({ values, sessions }: WithSessions) {
   const start = session?.movesWithPage ? null : session?.scheduled_start
   // The page of a series follows its next meeting by itself.
   if (!start || session?.recurringEvent === true || !values.date_time_start) return null
-  if (localTimeOf(start) === values.date_time_start) return null
+  if (toLocalTimeText(start) === values.date_time_start) return null
   return (
     <Alert severity="warning">
       {t('People register for the linked session, which has another time: {when}. Link the right one.', {
-        when: formatInUiLocale(start, 'PPPp'),
+        when: formatLongDayTime(start),
       })}
     </Alert>
   )
@@ -245,7 +246,7 @@ export function ReviewStep(step: WithSessions) {
       <FactList
         facts={[
           [t('Campaign name'), values.name],
-          [t('Start{#when}'), formatInUiLocale(values.date_time_start, 'PPPp') || t('No date set')],
+          [t('Start{#when}'), formatLongDayTime(values.date_time_start) || t('No date set')],
           [
             t('Linked session'),
             session ? describeSession(session) : values.linked_meeting_id || t('Not connected yet'),

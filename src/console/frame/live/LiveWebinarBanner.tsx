@@ -8,15 +8,15 @@ import { canManageSessionRoom } from '@/dashboard/sessions/sessionRoles'
 import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
 import type { ScheduledSession } from '@/dashboard/sessions/webinarStarts'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
+import { formatTimeOfDay } from '@/lib/time/formats'
 import { useWorkspace } from '../../access/WorkspaceProvider'
 import { markSessionEnded, useAgenda } from '../../data/sessions'
 import { pathInApp } from '../../launch/decideLaunch'
 import { Eyebrow } from '../marks'
 
 function headlineOf({ title, start }: ScheduledSession, othersCount: number, t: Translate): string {
-  const time = start?.toLocaleTimeString(getIntlLocale('en-US'), { timeStyle: 'short' }) ?? t('now')
+  const time = formatTimeOfDay(start, { english: 'en-US' }) || t('now')
   const headline = t('{title} at {time}', { title, time })
   if (othersCount === 0) return headline
   return `${headline} · ${othersCount === 1 ? t('1 more soon') : t('{count} more soon', { count: othersCount })}`

@@ -10,7 +10,7 @@ import {
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
 import { apiClient } from '@/lib/api/apiClient'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatDay } from '@/lib/time/formats'
 import { fetchLibraryPage } from '@/recordings/library/libraryPage'
 import { LIBRARY_KEY, recordingPagePath } from '@/recordings/record/recordingRequests'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
@@ -61,7 +61,7 @@ export function useRecordCommands(): PaletteCommand[] {
     return {
       id: `session ${id}`,
       label: scheduledSessionTitle(session),
-      meta: formatInUiLocale(scheduledSessionStart(session), 'PP'),
+      meta: formatDay(scheduledSessionStart(session)),
       icon: CalendarDays,
       kind: t('Session'),
       run: () =>

@@ -13,7 +13,7 @@ import { apiKeysApi } from '@/lib/api/resources/apiKeysApi'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatDay } from '@/lib/time/formats'
 import { failingAs } from '../pieces/failingAs'
 import { BusyButton, IntegrationDialog } from '../pieces/IntegrationDialog'
 import { Code, CopyValueCard, fillIn, publicApiAddress } from '../pieces/literals'
@@ -52,7 +52,7 @@ function KeyRow({
         <div className="min-w-0 flex-1">
           <p className="truncate text-sm font-medium">{name}</p>
           <p className="text-xs text-muted-foreground">
-            <code>{prefix}…</code> · {formatInUiLocale(createdAt, 'PP')}
+            <code>{prefix}…</code> · {formatDay(createdAt)}
           </p>
           {!isWorking && (
             <p className="text-xs text-warning">

@@ -1,6 +1,6 @@
 import { QUENTA_PENDING_STATES, QUENTA_TOKEN_PREFIX, type QuentaDelivery } from '@protocol/connections'
 import { translate } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatDayTime } from '@/lib/time/formats'
 import { toast } from '@/lib/toasts/toast'
 import type { QuentaAttempt } from '../connectionApis'
 
@@ -27,7 +27,7 @@ export function announceQuentaDeliveryResult({ delivery, message }: QuentaAttemp
   else toast.info(words)
 }
 
-export const formatIntegrationTime = (instant: string): string => formatInUiLocale(instant, 'PPp')
+export const formatIntegrationTime = (instant: string): string => formatDayTime(instant)
 
 const isInProgress = ({ state }: Pick<QuentaDelivery, 'state'>) => QUENTA_PENDING_STATES.includes(state)
 

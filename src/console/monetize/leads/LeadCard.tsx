@@ -5,8 +5,8 @@ import { Button } from '@/components/ui/Button'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { formatMoment } from '@/lib/time/formatMoment'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
+import { formatMoment } from '@/lib/time/formats'
 import { describeDelivery, type Lead, type OriginOf, scoreBandOf } from './lead'
 
 const BANDS = {
@@ -104,7 +104,7 @@ function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
         )}
         {crm && (
           <Badge variant="success" className="sm:ml-auto">
-            {t('Synced to CRM')} {formatMoment(crm.syncedAt)}
+            {t('Synced to CRM')} {formatMoment(crm.syncedAt, { english: 'en-US' })}
           </Badge>
         )}
       </footer>

@@ -18,7 +18,7 @@ import { requestJson } from '@/lib/api/requestJson'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { toDateText } from '@/lib/time/clockTexts'
 import { toast } from '@/lib/toasts/toast'
 import { CONSOLE_QUERY_RULES } from '../../data/consoleClient'
 import { useAllRooms } from '../../data/rooms'
@@ -73,8 +73,7 @@ function Leads({ search }: { search: string }) {
 
   const count =
     shown.length === 1 ? t('{count} lead', { count: 1 }) : t('{count} leads', { count: shown.length })
-  const exportLeads = () =>
-    saveCsv(leadsCsv(shown, originOf), `leads-${formatInUiLocale(Date.now(), 'yyyy-MM-dd')}.csv`)
+  const exportLeads = () => saveCsv(leadsCsv(shown, originOf), `leads-${toDateText(new Date())}.csv`)
   return (
     <div className="mx-auto flex w-full max-w-300 flex-col gap-4">
       <PageHeader

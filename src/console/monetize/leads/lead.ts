@@ -12,7 +12,7 @@ import {
 import { toSnakeCase } from '@protocol/recordKeys'
 import { toCsv } from '@/lib/csv/toCsv'
 import { text } from '@/lib/language/text'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { toLocalTimeText } from '@/lib/time/clockTexts'
 
 const HOT_SCORE = 80
 const WARM_SCORE = 50
@@ -160,7 +160,7 @@ export function leadsCsv(leads: readonly Lead[], originOf: OriginOf): string {
     const { contact, engagement, webinar } = lead
     const { form, session } = originOf(lead)
     return [
-      formatInUiLocale(lead.createdMs || null, 'yyyy-MM-dd HH:mm'),
+      toLocalTimeText(lead.createdMs).replace('T', ' '),
       contact.name,
       contact.email,
       contact.phone,

@@ -8,20 +8,16 @@ import { PAYMENT_KINDS } from '@/elements/selling/paymentKinds'
 import { PriceSummary } from '@/elements/selling/PriceSummary'
 import { priceText } from '@/elements/selling/productLabels'
 import { ProductPicture } from '@/elements/selling/ProductPicture'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { formatMinorAmount, formatMoney } from '@/lib/money'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import { RefundHistory } from '../refunds/RefundHistory'
 import { orderMoneySummary } from '../refunds/refundRules'
 import { lookOfStatus, orderButtonsOf, orderNoticesOf } from './orderRules'
 import type { OrderActions } from './useOrderActions'
 
-const DATE = { month: 'short', day: 'numeric', year: 'numeric', hour: 'numeric', minute: '2-digit' } as const
-
 /** A moment in an order's life; empty for none. */
-export const formatOrderDate = (time?: string): string =>
-  time ? dateFormatOf(getIntlLocale('en-US'), DATE).format(new Date(time)) : ''
+export const formatOrderDate = (time?: string): string => formatDayTime(time, { english: 'en-US' })
 
 function Group({ title, children }: { title: string; children: ReactNode }) {
   return (

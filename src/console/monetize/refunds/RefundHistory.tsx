@@ -4,7 +4,7 @@ import type { CommerceOrder, OrderRefund } from '@/elements/records/selling/comm
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMinorAmount } from '@/lib/money'
-import { formatMoment } from '@/lib/time/formatMoment'
+import { formatMoment } from '@/lib/time/formats'
 import { describeRefunded, isPayPalPartial, orderMoneySummary } from './refundRules'
 
 const PENDING = { icon: Clock, ink: 'text-warning', label: text('Pending') }
@@ -75,7 +75,7 @@ export function RefundHistory({ order }: { order: CommerceOrder }) {
                 </span>
               )}
               {refund.provider === 'manual' && <span>{t('Recorded by you')}</span>}
-              {refund.createdAt && <time>{formatMoment(refund.createdAt)}</time>}
+              {refund.createdAt && <time>{formatMoment(refund.createdAt, { english: 'en-US' })}</time>}
             </Line>
           )
         })}

@@ -6,16 +6,12 @@ import { CircleDashed } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
-import {
-  formatCentsAsUsd,
-  formatRewardAmount,
-  formatUtcLongDate,
-  formatUtcShortDate,
-} from '@/components/money/moneyTexts'
+import { formatCentsAsUsd, formatRewardAmount } from '@/components/money/moneyTexts'
 import { Facts, ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
 import { Button } from '@/components/ui/Button'
 import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
+import { formatUtcLongDate, formatUtcShortDate } from '@protocol/utcDays'
 import { refreshOwnRewards } from '../../rewards/rewardsApi'
 import { Note } from '../controls'
 import { listReferralPayouts, requestReferralPayout } from '../referralsApi'

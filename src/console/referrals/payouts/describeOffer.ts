@@ -5,9 +5,10 @@ import {
   type ReferralAccount,
   type ScheduledPayoutChange,
 } from '@protocol/partners/referrals'
-import { formatCentsAsUsd, formatUtcShortDate } from '@/components/money/moneyTexts'
+import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import type { Fact } from '@/components/money/ReferralsCards'
 import type { Translate } from '@/lib/language/translate'
+import { formatUtcShortDate } from '@protocol/utcDays'
 import { shortenWalletAddress } from '../programme'
 
 function describeChange(t: Translate, { method, paypalEmail, wallet, effectiveRun }: ScheduledPayoutChange) {

@@ -1,17 +1,13 @@
 import { isRallyWallet, type PayoutRequest } from '@protocol/partners/payouts'
 import type { UseQueryResult } from '@tanstack/react-query'
 import { Clock } from 'lucide-react'
-import {
-  formatCentsAsUsd,
-  formatRewardAmount,
-  formatUtcLongDate,
-  formatUtcPastDate,
-} from '@/components/money/moneyTexts'
+import { formatCentsAsUsd, formatRewardAmount } from '@/components/money/moneyTexts'
 import { OffsetPager } from '@/components/money/OffsetPager'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { Facts, ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { formatUtcLongDate, formatUtcPastDate } from '@protocol/utcDays'
 import { NoRows, StateChip, SwipeNote } from '../controls'
 import { payoutStatusLabel, shortenWalletAddress } from '../programme'
 import type { PayoutHistoryPage } from '../referralsApi'

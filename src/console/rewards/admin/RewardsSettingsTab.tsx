@@ -7,8 +7,8 @@ import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { Button } from '@/components/ui/Button'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
+import { formatDayTime } from '@/lib/time/formats'
 import { toast } from '@/lib/toasts/toast'
 import { rewardsApi, type ServerRewardsConfig } from '../rewardsApi'
 import { syncRewardPrice } from './rewardsAdminApi'
@@ -30,11 +30,7 @@ function priceSettings(t: Translate, config: ServerRewardsConfig & RewardRules):
       t('The price of Rally (RLY) at the last sync, floored at $0.40'),
     ],
     syncedAt
-      ? [
-          t('Last synced'),
-          formatTimeAgo(syncedAt, getUiLocale()),
-          formatInUiLocale(syncedAt, 'MMM d, yyyy h:mm a'),
-        ]
+      ? [t('Last synced'), formatTimeAgo(syncedAt, getUiLocale()), formatDayTime(syncedAt)]
       : [
           t('Last synced'),
           t('Never (floor default active)'),

@@ -13,7 +13,7 @@ import { Pager, usePage } from '@/components/tables/listPages'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatMoment } from '@/lib/time/formats'
 import { NoRows } from '../../referrals/controls'
 import { accentOf } from '../activityLooks'
 import { formatTokenAmount } from '../rewardAmounts'
@@ -52,7 +52,7 @@ const SELECTS = [
 ] as const
 
 const COLUMNS: Column<LoggedTransaction>[] = [
-  { heading: text('Date'), cell: ({ createdAt }) => formatInUiLocale(createdAt, 'MMM d, HH:mm') },
+  { heading: text('Date'), cell: ({ createdAt }) => formatMoment(createdAt) },
   { heading: text('User'), namesRow: true, cell: ({ userLabel }) => userLabel },
   {
     heading: text('Type'),

@@ -11,8 +11,8 @@ import { Textarea } from '@/components/ui/Textarea'
 import { askText } from '@/lib/dialogs/textQuestion'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
+import { formatShortDay } from '@/lib/time/formats'
 import { NoRows } from '../../referrals/controls'
 import { formatTokenAmount, formatUsd } from '../rewardAmounts'
 import { isOpenWithdrawal, type RewardWithdrawal } from '../rewardsRecords'
@@ -182,9 +182,7 @@ function RecentHistory({ rows }: { rows: RewardWithdrawal[] }) {
             <span className="ml-auto">
               {t('{value} digital rewards', { value: formatTokenAmount(tokensRequested) })}
             </span>
-            <span className="w-14 text-right text-muted-foreground">
-              {formatInUiLocale(processedAt, 'MMM d')}
-            </span>
+            <span className="w-14 text-right text-muted-foreground">{formatShortDay(processedAt)}</span>
           </li>
         ))}
       </ul>

@@ -2,7 +2,7 @@ import { numberOf, textOf } from '@protocol/fields'
 import { memo, useDeferredValue, useState } from 'react'
 import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
-import { formatTranscriptSeconds } from '@/recordings/record/recordingFormats'
+import { formatMinuteClock } from '@/lib/time/formats'
 import type { TranscriptSegment } from '@/recordings/transcript/transcriptLines'
 
 interface OfSegments {
@@ -13,7 +13,7 @@ const Row = memo(function Row({ segment: { startMs, speakerName, text } }: { seg
   return (
     <li className="flex gap-3 py-1 [contain-intrinsic-size:auto_2rem] [content-visibility:auto]">
       <span className="w-10 shrink-0 pt-0.5 text-xs text-muted-foreground tabular-nums">
-        {formatTranscriptSeconds(numberOf(startMs) / 1000)}
+        {formatMinuteClock(numberOf(startMs) / 1000)}
       </span>
       <p className="min-w-0">
         {textOf(speakerName) && (

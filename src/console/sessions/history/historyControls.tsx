@@ -8,7 +8,7 @@ import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatMinutes } from './sessionLabels'
+import { formatMinutes } from '@/lib/time/formats'
 import type { HistoryState } from './useMeetingHistory'
 
 interface OfHistory {

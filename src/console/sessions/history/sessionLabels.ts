@@ -1,11 +1,9 @@
 import { numberOf, textOf, trimmedTextOf } from '@protocol/fields'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import type { Translate } from '@/lib/language/translate'
 import { toDateText, toTimeText } from '@/lib/time/clockTexts'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDay, formatMinutes, formatTimeOfDay, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
 import { DAY_MS, zonedLocalToIso } from '@/lib/time/wallClock'
-import { formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'
 import type { MeetingHistorySession } from './historyRequests'
 
 const validOrNull = (date: Date) => (Number.isNaN(date.getTime()) ? null : date)
@@ -34,8 +32,7 @@ export function formatTimeLabel(value: unknown): string {
   const written = trimmedTextOf(value)
   const minutes = readClockTime(written)
   if (minutes === null) return written
-  const options = { hour: 'numeric', minute: '2-digit', timeZone: 'UTC' } as const
-  return dateFormatOf(getIntlLocale('en-US'), options).format(minutes * 60_000)
+  return formatTimeOfDay(new Date(minutes * 60_000), { timeZone: 'UTC', english: 'en-US' })
 }
 
 /** The start time with the zone that it was recorded in. */
@@ -64,16 +61,8 @@ export function formatRelativeDay(value: unknown, t: Translate, now = Date.now()
 }
 
 /** The start day in the interface's language; what cannot be read stays as it is. */
-export function formatSessionDate(value: unknown): string {
-  const date = parseSessionDate(value)
-  return date ? dateFormatOf(getIntlLocale('en-US'), { dateStyle: 'medium' }).format(date) : textOf(value)
-}
-
-/** "45m" or "2h 5m". */
-export function formatMinutes(value: unknown): string {
-  const minutes = Math.max(0, Math.round(numberOf(value)))
-  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
-}
+export const formatSessionDate = (value: unknown): string =>
+  formatDay(parseSessionDate(value), { english: 'en-US' }) || textOf(value)
 
 /** A session's length; empty when it is not known. One that is written in words stays as it is. */
 export function formatSessionLength({ duration }: MeetingHistorySession): string {

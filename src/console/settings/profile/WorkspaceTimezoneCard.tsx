@@ -5,7 +5,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { describeTimeZone } from '@/lib/time/describeTimeZone'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
-import { formatZoneClockTime } from '@/lib/time/zoneClock'
+import { formatZoneClockTime } from '@/lib/time/formats'
 import type { TimezonePreference } from '@/lib/time/zonePreference'
 import { SettingsCard } from '../SettingsCard'
 

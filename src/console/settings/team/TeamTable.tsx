@@ -10,10 +10,9 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDay } from '@/lib/time/formats'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { PersonLine } from '../PersonLine'
 import { hasJoined, isInvitation, ROLE_LABELS, type TeamMember } from './teamMember'
@@ -105,9 +104,7 @@ function ActionsMenu({ member, actions, onEdit }: RowProps & { actions: TeamActi
 }
 
 const showDate = (date: string) => (
-  <span className="whitespace-nowrap text-muted-foreground">
-    {Date.parse(date) ? dateFormatOf(getIntlLocale(), { dateStyle: 'medium' }).format(new Date(date)) : '–'}
-  </span>
+  <span className="whitespace-nowrap text-muted-foreground">{formatDay(date) || '–'}</span>
 )
 
 export function TeamTable({

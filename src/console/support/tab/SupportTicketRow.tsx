@@ -5,8 +5,8 @@ import { getUiLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
+import { formatDay } from '@/lib/time/formats'
 import { TICKET_CATEGORY_LABELS, TICKET_STATUS_LABELS } from '../ticketForm'
 
 const STATUS_VARIANTS: Record<TicketStatus, BadgeProps['variant']> = {
@@ -78,7 +78,7 @@ export function SupportTicketRow({ ticket, isExpanded, onToggle }: SupportTicket
             {subject}
           </span>
           <span className="block text-xs text-muted-foreground">
-            {ticketNumberOf(ticket)} · {formatInUiLocale(createdAt, 'PP')}
+            {ticketNumberOf(ticket)} · {formatDay(createdAt)}
           </span>
         </span>
         <Badge variant={STATUS_VARIANTS[status]}>{t(TICKET_STATUS_LABELS[status] ?? status)}</Badge>

@@ -12,14 +12,9 @@ import {
 import { signingAddressOf } from '@/elements/records/contract'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { formatDay } from '@/lib/time/formats'
 import { SignatureInk } from '../../stage-element/parts/SignatureInk'
-import {
-  formatSigningDate,
-  isMarkedByHand,
-  MARKED_BY_HAND,
-  signatureOf,
-  type UploadedContract,
-} from './uploadedContract'
+import { isMarkedByHand, MARKED_BY_HAND, signatureOf, type UploadedContract } from './uploadedContract'
 
 /** Whether a locked contract was signed, and the colours for that. */
 function standingOf(contract: UploadedContract): [sentence: string, look?: string] {
@@ -56,7 +51,7 @@ function ContractEvidenceView({ contract }: { contract: UploadedContract }) {
           : t('No confirmed email address')),
     ],
     [t('Status'), isSigned ? t(signature ? 'Signed' : 'Marked by hand') : t('Expired')],
-    [t('Signed on'), (isSigned && formatSigningDate(contract.signedAt || signer.signed_at)) || '—'],
+    [t('Signed on'), (isSigned && formatDay(contract.signedAt || signer.signed_at)) || '—'],
     [t('Signed from IP'), signingAddressOf(firstField(signer, 'ip_address', 'ipAddress'))],
     [t('Location'), [city, region, country].map(textOf).filter(Boolean).join(', ')],
   ].filter(([, value]) => value)

@@ -2,8 +2,8 @@ import { ExternalLink, Eye, Lock, Pencil, Send, Trash2 } from 'lucide-react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
+import { formatDay } from '@/lib/time/formats'
 import {
-  formatSigningDate,
   isLocked,
   isMarkedByHand,
   lacksSignerEmail,
@@ -33,7 +33,7 @@ export function UploadedContractCard({
   const status = UPLOADED_STATUSES.get(contract.status)
   const name = contract.name || t('Untitled contract')
   const signer = contract.signerName || contract.signerEmail
-  const signedOn = formatSigningDate(contract.signedAt)
+  const signedOn = formatDay(contract.signedAt)
   const locked = isLocked(contract)
   const byHand = isMarkedByHand(contract)
   const note = byHand ? MARKED_BY_HAND : status?.note

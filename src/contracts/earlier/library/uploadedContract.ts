@@ -1,8 +1,6 @@
 import { type AnyRecord, firstField, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { BadgeProps } from '@/components/ui/Badge'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { isValidContractEmail } from '../../core/document/isValidContractEmail'
 
 const LARGEST_FILE_BYTES = 25 * 1024 * 1024
@@ -123,9 +121,3 @@ export const matchesSearch = (
   search: string,
 ): boolean =>
   [name, type, signerName, signerEmail].join(' ').toLowerCase().includes(search.trim().toLowerCase())
-
-/** The day of a time; empty when it is none. */
-export function formatSigningDate(time: unknown): string {
-  const at = Date.parse(textOf(time))
-  return at ? dateFormatOf(getIntlLocale(), { dateStyle: 'medium' }).format(at) : ''
-}

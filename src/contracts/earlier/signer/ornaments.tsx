@@ -1,9 +1,8 @@
 import { Clock } from 'lucide-react'
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { anyOf } from '@/lib/numbers'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import './signer.css'
 
 const CIRCLES = [
@@ -21,14 +20,6 @@ const STEPS = [
 const BURST_SYMBOLS = ['*', '+', '#', 'OK']
 const BURST_MS = 1000
 const REACH_PX = { x: 120, y: 40 }
-const EXPIRY_FORMAT = {
-  month: 'short',
-  day: 'numeric',
-  year: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-} as const
-
 export function FloatingCircles() {
   return (
     <div aria-hidden className="pointer-events-none fixed inset-0 -z-10 overflow-hidden">
@@ -113,9 +104,7 @@ export function ExpiryCard({ expiresAt }: { expiresAt: number | null }) {
     >
       <Clock aria-hidden className="size-4 text-warning" />
       {expiresAt
-        ? t('Link expires {date}', {
-            date: dateFormatOf(getIntlLocale('en-US'), EXPIRY_FORMAT).format(expiresAt),
-          })
+        ? t('Link expires {date}', { date: formatDayTime(expiresAt, { english: 'en-US' }) })
         : t('Link expires soon')}
     </p>
   )

@@ -1,14 +1,8 @@
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { translate } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime, formatShortDay } from '@/lib/time/formats'
 
-const formatted = (options: Intl.DateTimeFormatOptions) => (time: string) =>
-  Number.isNaN(Date.parse(time))
-    ? translate('Unavailable')
-    : dateFormatOf(getIntlLocale(), options).format(new Date(time))
-
-export const shortDate = formatted({ month: 'short', day: 'numeric' })
-export const fullDate = formatted({ dateStyle: 'medium', timeStyle: 'short' })
+export const shortDate = (time: string): string => formatShortDay(time) || translate('Unavailable')
+export const fullDate = (time: string): string => formatDayTime(time) || translate('Unavailable')
 
 /** Month and day, with the whole moment as its hint. */
 export const LibraryDate = ({ time }: { time: string }) => (

@@ -3,13 +3,9 @@ import { BadgeCheck, Info } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Spinner } from '@/components/ui/Spinner'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
-
-export const formatClockTime = (time: string | number) =>
-  dateFormatOf(getIntlLocale(), { hour: 'numeric', minute: '2-digit' }).format(new Date(time))
+import { formatTimeOfDay } from '@/lib/time/formats'
 
 /** The frame's `live` and `scrollLabel` for somebody who follows. */
 export const describeLeader = (t: Translate, name: string | undefined) => ({
@@ -29,7 +25,7 @@ interface SignerRowProps {
 
 export function ContractStageSignerRow({ name, role, signed, signedAt, you, requested }: SignerRowProps) {
   const t = useTranslation()
-  const signedText = signedAt ? t('Signed at {time}', { time: formatClockTime(signedAt) }) : t('Signed')
+  const signedText = signedAt ? t('Signed at {time}', { time: formatTimeOfDay(signedAt) }) : t('Signed')
   return (
     <li className="flex items-center justify-between gap-3 py-1.5">
       <div className="min-w-0">

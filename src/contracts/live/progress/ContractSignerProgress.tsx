@@ -2,10 +2,9 @@ import { CONTRACT_MAX_ROLES, isTime } from '@protocol/contracts/formats'
 import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import { countSignerProgress, getRoleKindLabel, isSignerRole } from '../../core/document/roles'
 import type { SignerProgress } from '../../core/receipts/libraryRows'
 
@@ -20,13 +19,12 @@ function Signer({ recipient }: { recipient: SignerProgress['recipients'][number]
   const t = useTranslation()
   const { name, email, status, signed, signedAt, proposal } = recipient
   const address = email ?? (isSignerRole(recipient) ? t('No email on file') : '')
-  const format = dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' })
   return (
     <li className="flex items-start justify-between gap-3 border-t py-2">
       <div className="min-w-0 text-xs text-muted-foreground">
         <p className="truncate text-sm text-foreground">{name || t('Signer (name not entered yet)')}</p>
         <p className="truncate">{[t(getRoleKindLabel(recipient)), address].filter(Boolean).join(' · ')}</p>
-        {signed && isTime(signedAt) && <time dateTime={signedAt}>{format.format(new Date(signedAt))}</time>}
+        {signed && isTime(signedAt) && <time dateTime={signedAt}>{formatDayTime(signedAt)}</time>}
         {signed && !isTime(signedAt) && t('Signing time unavailable')}
       </div>
       {!signed && proposal ? (

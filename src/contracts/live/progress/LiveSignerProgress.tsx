@@ -4,8 +4,8 @@ import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { formatTimeOfDay } from '@/lib/time/formats'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
-import { formatClockTime } from '../frame/frameParts'
 import type { SessionIds } from '../launchCopies'
 import { useRunning } from '../useRunning'
 import { ContractSignerProgress } from './ContractSignerProgress'
@@ -25,7 +25,7 @@ interface LiveSignerProgressProps {
 function describeCheck(t: Translate, { rows, hasFailed, checkedAt }: ProgressState): string {
   if (checkedAt === null)
     return hasFailed ? t("Couldn't load signer progress. Try refreshing.") : t('Checking signer progress…')
-  const time = formatClockTime(checkedAt)
+  const time = formatTimeOfDay(checkedAt)
   if (hasFailed) return t("Couldn't refresh signer progress. Showing details checked at {time}.", { time })
   return rows.includes(null)
     ? t('Some signer details are unavailable. Refresh or check the contract in your Library.')
@@ -44,7 +44,7 @@ function Proposals({ proposals }: Pick<ProgressState, 'proposals'>) {
       {proposals.map(({ id, name, text, createdAt }) => (
         <div key={id}>
           <p className="text-xs text-muted-foreground">
-            {name} · <time dateTime={createdAt}>{formatClockTime(createdAt)}</time>
+            {name} · <time dateTime={createdAt}>{formatTimeOfDay(createdAt)}</time>
           </p>
           <p className="wrap-anywhere whitespace-pre-wrap">{text}</p>
         </div>
@@ -78,7 +78,7 @@ function ProgressPanel({ copyIds, adapters, liveSession, onSettled }: LiveSigner
     const timer = setTimeout(() => settle(), READ_FOR_MS)
     return () => clearTimeout(timer)
   }, [isSettled])
-  const checked = checkedAt === null ? t('Checking…') : formatClockTime(checkedAt)
+  const checked = checkedAt === null ? t('Checking…') : formatTimeOfDay(checkedAt)
 
   return (
     <details

@@ -6,11 +6,10 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import { useProposalPage } from './useProposalPage'
 
 function Proposal({
@@ -19,8 +18,7 @@ function Proposal({
   proposal: AnyRecord
 }) {
   const t = useTranslation()
-  const format = dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' })
-  const facts = [textOf(contractName), isTime(createdAt) && format.format(new Date(createdAt))]
+  const facts = [textOf(contractName), isTime(createdAt) && formatDayTime(createdAt)]
   return (
     <li className={cn('rounded-lg border p-3', unread === true && 'bg-primary/10')}>
       <p className="flex items-center justify-between gap-2">

@@ -5,10 +5,9 @@ import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDay } from '@/lib/time/formats'
 import { NativeSelect } from '../../controls/NativeSelect'
 import { useTeamMembers } from '../../pickers/useTeamMembers'
 import type { BatchSend } from '../state/BatchSend'
@@ -109,8 +108,6 @@ function RoomPeople({ form, roomId }: { form: BatchSend; roomId: string }) {
     useMemo(() => (signal: AbortSignal) => api.pastRecipients({ roomId, signal }), [api, roomId]),
   )
   const present = live.answer?.participants.map(({ name, binding }) => ({ name, email: '', binding })) ?? []
-  const dayOf = (time: string) =>
-    dateFormatOf(getIntlLocale(), { dateStyle: 'medium' }).format(new Date(time))
   return (
     <>
       {(live.isLoading || past.isLoading) && <Spinner />}
@@ -125,7 +122,7 @@ function RoomPeople({ form, roomId }: { form: BatchSend; roomId: string }) {
         <Candidates
           key={sessionId}
           form={form}
-          title={`${title} · ${dayOf(startedAt)}`}
+          title={`${title} · ${formatDay(startedAt)}`}
           people={people.map(asExternal)}
         />
       ))}

@@ -4,10 +4,9 @@ import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatLongDay } from '@/lib/time/formats'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { isRetryableContractError } from '../../core/client/retry'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
@@ -171,7 +170,7 @@ export function SigningDialog(props: SigningDialogProps) {
                 {...attributes}
                 readOnly
                 className="bg-muted"
-                value={dateFormatOf(getIntlLocale(), { dateStyle: 'long', timeZone }).format(today)}
+                value={formatLongDay(today, { timeZone })}
               />
             )}
           </Field>

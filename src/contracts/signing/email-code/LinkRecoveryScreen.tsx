@@ -2,18 +2,14 @@ import { isContractExpired } from '@protocol/contracts/expiry'
 import { CalendarX, Link2Off } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { text, useTranslation } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import { NoticeLine } from '../page/NoticeLine'
 import { CardText, MessageCard, Named } from '../page/SigningShell'
 import type { RecoveryContent } from '../session/signingState'
 
 const NOT_CONFIRMED = { message: text('Your request could not be confirmed. Try again.'), isAlert: true }
-
-const formatMoment = (time: string) =>
-  dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(new Date(time))
 
 interface LinkRecoveryScreenProps {
   recovery: RecoveryContent
@@ -29,7 +25,7 @@ function NewLinkRequest({ recovery: { link, request }, onRequest }: LinkRecovery
         ? { text: text('Request sent. {name} can now email you a new link.'), vars: { name } }
         : {
             text: text('You already requested a new link on {date}.'),
-            vars: { date: formatMoment(link.requestedAt) },
+            vars: { date: formatDayTime(link.requestedAt) },
           }
     return <NoticeLine notice={{ message }} className="w-full" />
   }
@@ -53,7 +49,7 @@ function NewLinkRequest({ recovery: { link, request }, onRequest }: LinkRecovery
 export function LinkRecoveryScreen(props: LinkRecoveryScreenProps) {
   const t = useTranslation()
   const { contractName, senderName, expiresAt } = props.recovery.link
-  const expiredOn = expiresAt && isContractExpired(expiresAt) ? formatMoment(expiresAt) : null
+  const expiredOn = expiresAt && isContractExpired(expiresAt) ? formatDayTime(expiresAt) : null
   const sentence = expiredOn
     ? t('The link to sign {contract} from {name} expired on {date}.')
     : t('The link to sign {contract} from {name} has been replaced.')

@@ -1,10 +1,9 @@
 import { CalendarClock, RefreshCw } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import { isAtRest, type SigningState } from '../session/signingState'
 import { type CopyFacts, describeStatus } from './describeCopy'
 import { NoticeLine } from './NoticeLine'
@@ -42,9 +41,7 @@ function StatusLine({ facts }: { facts: CopyFacts }) {
           <CalendarClock aria-hidden className="size-4" />
           {t('Sign by {date}', {
             // The sender's last day ends earlier, or later, on a signer's clock elsewhere.
-            date: dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(
-              new Date(expiresAt),
-            ),
+            date: formatDayTime(expiresAt),
           })}
         </span>
       )}

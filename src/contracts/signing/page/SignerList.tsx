@@ -1,13 +1,10 @@
 import type { ContractRecipientView } from '@protocol/contracts/records'
 import { Check, Clock } from 'lucide-react'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatMoment } from '@/lib/time/formats'
 import { getRoleKindLabel } from '../../core/document/roles'
 import { signatureOf } from '../session/viewRules'
-
-const SIGNED_AT = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
 
 /** Who signs this copy, in signing order, and who has. */
 export function SignerList({ view }: { view: ContractRecipientView }) {
@@ -17,7 +14,7 @@ export function SignerList({ view }: { view: ContractRecipientView }) {
       {view.recipients.map((recipient) => {
         const { roleId, name } = recipient
         const signedAt = signatureOf(view, roleId)?.signedAt
-        const date = signedAt && dateFormatOf(getIntlLocale(), SIGNED_AT).format(new Date(signedAt))
+        const date = formatMoment(signedAt)
         const Icon = date ? Check : Clock
         return (
           <li key={roleId} className="flex items-center gap-3">

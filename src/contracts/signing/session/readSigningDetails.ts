@@ -8,7 +8,7 @@ import {
   type TypedMark,
 } from '@protocol/contracts/records'
 import { isRecord } from '@protocol/fields'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { dateFormatOf } from '@protocol/timeForms'
 import { sha256Hex } from '../../core/client/bytes'
 import { isValidContractEmail } from '../../core/document/isValidContractEmail'
 import type { SignatureInputValue } from '../../core/signature/SignatureInput'

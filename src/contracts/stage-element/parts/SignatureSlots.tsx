@@ -17,9 +17,8 @@ import {
   takesSignatures,
 } from '@/elements/records/contract'
 import { apiClient } from '@/lib/api/apiClient'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime } from '@/lib/time/formats'
 import type { SignatureMark } from '../contractChanges'
 import type { ContractViewProps } from '../ContractViewProps'
 import { viewerRights } from '../viewerRights'
@@ -31,11 +30,6 @@ interface SignatureSlotsProps {
   onSign: (party: ContractParty, mark: SignatureMark) => Promise<boolean>
   /** Until then there is nothing that anybody could have read. */
   isDocumentShown: boolean
-}
-
-function formatSigningTime(at: string): string {
-  const time = Date.parse(at)
-  return time ? dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(time) : ''
 }
 
 /** A library's list leaves out what was drawn: that comes with the one contract. */
@@ -112,7 +106,7 @@ function SignatureSlot({
               <span className="min-w-0 font-medium wrap-anywhere">
                 {!view.maskSignatures && signature.user_name}
               </span>
-              <span className="text-muted-foreground">{formatSigningTime(signature.signed_at)}</span>
+              <span className="text-muted-foreground">{formatDayTime(signature.signed_at)}</span>
             </p>
           )}
           {notSeen && !view.maskSignatures && (

@@ -8,8 +8,7 @@ import {
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
 import { useTranslation } from '@/lib/language/translate'
-import { getViewerTimeZone } from '@/lib/time/timeZones'
-import { formatDateInTimeZone } from '@/lib/time/zoneFormats'
+import { formatDayTime } from '@/lib/time/formats'
 import { BRAND_KIT_DEFAULTS } from '@/stage/rules/branding/brandKit'
 import { ColorDots } from '../ColorDots'
 import { brandKitSummaryChips, type ShownKit } from '../kitRecords'
@@ -34,10 +33,7 @@ const useNameOf = ({ displayName }: ShownKit): string => {
 
 function Name({ kit }: { kit: ShownKit }) {
   const t = useTranslation()
-  const updatedLabel = formatDateInTimeZone(kit.updatedAt, getViewerTimeZone(), {
-    dateStyle: 'medium',
-    timeStyle: 'short',
-  })
+  const updatedLabel = formatDayTime(kit.updatedAt)
   return (
     <>
       <h3 className="flex items-center gap-1.5 font-semibold">

@@ -6,7 +6,7 @@ import { STATUS_LOOKS, statusLabel, withoutContext } from '@/dashboard/registran
 import { StatusBadge } from '@/dashboard/registrants/StatusBadge'
 import { apiClient } from '@/lib/api/apiClient'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { formatMoment } from '@/lib/time/formatMoment'
+import { formatMoment } from '@/lib/time/formats'
 import { type Attendee, UNNAMED_ATTENDEE } from './attendee'
 import { manualStatusPatch } from './attendeeList'
 
@@ -62,7 +62,7 @@ const columnsOf = (t: Translate): DataTableColumn<Attendee>[] => [
   {
     key: 'registered',
     label: t('Registered{#when}'),
-    render: ({ registeredAt }) => formatMoment(registeredAt) || '-',
+    render: ({ registeredAt }) => formatMoment(registeredAt, { english: 'en-US' }) || '-',
   },
   {
     key: 'type',

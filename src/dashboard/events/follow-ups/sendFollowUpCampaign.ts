@@ -2,6 +2,7 @@ import { firstField, listOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text } from '@/lib/language/translate'
+import { formatNumericDay } from '@/lib/time/formats'
 import { type Attendee, readAttendee } from '../attendees/attendee'
 import { loadRegistrations } from '../attendees/loadEventRegistrations'
 import { type CampaignFields, type FollowUpCampaign, recipientsOf } from './campaign'
@@ -24,7 +25,7 @@ const fillPlaceholders = (template: string, { ownName, company }: Attendee) =>
   template.replace(/\{\{(name|company)\}\}/g, (_, field) => (field === 'name' ? ownName || 'there' : company))
 
 function describeAnswer({ question, answer_text, answered_at }: WebinarQuestion, index: number): string {
-  const when = answered_at ? `   (Answered: ${new Date(answered_at).toLocaleDateString()})\n` : ''
+  const when = answered_at ? `   (Answered: ${formatNumericDay(answered_at)})\n` : ''
   return `\n${index + 1}. Q: ${question}\n   A: ${answer_text || 'Answered during the webinar'}\n${when}`
 }
 

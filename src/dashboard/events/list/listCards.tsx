@@ -6,22 +6,18 @@ import { Button } from '@/components/ui/Button'
 import { isLiveStreamType, scheduledSessionType } from '@/dashboard/sessions/sessionRecord'
 import { textField } from '@/lib/api/answers'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { getBrowserTimeZone } from '@/lib/time/timeZones'
-import { formatDateInTimeZone } from '@/lib/time/zoneFormats'
+import { formatDay, formatTimeOfDay } from '@/lib/time/formats'
+import { resolveTimeZoneName } from '@/lib/time/timeZones'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { CardIconButton, ListCard } from './cardParts'
 import { type EventListEntry, isUnlinkedEvent } from './eventList'
 import type { EventListActions } from './useEventListActions'
 
-const DATE = { month: 'short', day: 'numeric', year: 'numeric' } as const
-const TIME = { hour: 'numeric', minute: '2-digit' } as const
-
 /** Date and time in a zone; on this device's clock without a usable one. */
 function describeStart(t: Translate, start: number | null, zone = ''): string[] {
   if (start === null) return [t('No date set')]
-  const format = (options: Intl.DateTimeFormatOptions) =>
-    formatDateInTimeZone(start, zone, options) || formatDateInTimeZone(start, getBrowserTimeZone(), options)
-  return [format(DATE), format(TIME)]
+  const timeZone = resolveTimeZoneName(zone)
+  return [formatDay(start, { timeZone }), formatTimeOfDay(start, { timeZone })]
 }
 
 function describeLength(t: Translate, total: number): string {

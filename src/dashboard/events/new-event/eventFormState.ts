@@ -7,6 +7,7 @@ import {
 import { layoutChoiceOf } from '@/dashboard/webinars/fields/LandingLayoutChooser'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal, normalizeZoneName, toWallTime, wallTimeToInstant } from '@/lib/time/wallClock'
+import { utcDayOf } from '@protocol/utcDays'
 
 export const DURATION_OPTIONS = [30, 60, 90, 120, 180]
 
@@ -80,6 +81,6 @@ export function eventToForm(event: AnyRecord): NewEventFormState {
 /** A new event: the next nine o'clock in the zone in which its host plans. */
 export function newEventDefaults(timezone: string, now = Date.now()): NewEventFormState {
   const untilMidnight = 15 * 3_600_000
-  const date = new Date(toWallTime(now, timezone) + untilMidnight).toISOString().slice(0, 10)
+  const date = utcDayOf(toWallTime(now, timezone) + untilMidnight)
   return { ...eventToForm({ timezone }), date, start_time: '09:00' }
 }

@@ -8,7 +8,7 @@ import { TitledDialog } from '@/components/ui/TitledDialog'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatTimeOfDay } from '@/lib/time/formats'
 import { displayNameOf } from '../model/registrant'
 import { createJoinLink, type JoinLinkOptions, type MailState } from './joinLink'
 
@@ -77,8 +77,7 @@ export function JoinLinkDialog({ onClose, onCloseAutoFocus, ...options }: JoinLi
 }
 
 function describeMail(t: Translate, mail: MailState, email: string): string {
-  if (mail.at === 'sent')
-    return t('Sent to {email} at {time}', { email, time: formatInUiLocale(mail.time, 'p') })
+  if (mail.at === 'sent') return t('Sent to {email} at {time}', { email, time: formatTimeOfDay(mail.time) })
   if (mail.at === 'queued') return t("Email is delayed. We'll keep trying automatically.")
   if (mail.at === 'captured') return t('Join link email saved for staging tests.')
   return mail.at === 'error' ? mail.message : ''

@@ -1,6 +1,6 @@
 import { parseNumberedCsv } from '@/lib/csv/readCsv'
 import { toCsv } from '@/lib/csv/toCsv'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { toLocalTimeText } from '@/lib/time/clockTexts'
 import { answersOf, type AskedQuestion } from './answers'
 import { fullNameOf, noteOf, type Registrant } from './registrant'
 
@@ -44,7 +44,7 @@ export function parseRegistrantCsv(csv: string): ImportRow[] {
 }
 
 /** A time as the exports write it, on this device's clock; empty for none. */
-export const csvTime = (value: unknown): string => formatInUiLocale(value, 'yyyy-MM-dd HH:mm')
+export const csvTime = (value: unknown): string => toLocalTimeText(value).replace('T', ' ')
 
 interface CsvOptions {
   withNotes: boolean

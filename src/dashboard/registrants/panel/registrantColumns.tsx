@@ -2,7 +2,7 @@ import { Mail } from 'lucide-react'
 import type { DataTableColumn } from '@/components/tables/DataTable'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { formatMoment } from '@/lib/time/formatMoment'
+import { formatMoment } from '@/lib/time/formats'
 import { answersOf, type AskedQuestion } from '../model/answers'
 import {
   displayNameOf,
@@ -163,7 +163,7 @@ export function registrantColumns(t: Translate, panel: Panel, shown: readonly Re
       sortable: true,
       sortLabels: { asc: t('Oldest first'), desc: t('Newest first') },
       className: 'whitespace-nowrap text-muted-foreground tabular-nums',
-      render: (one) => formatMoment(one.registeredAt) || '-',
+      render: (one) => formatMoment(one.registeredAt, { english: 'en-US' }) || '-',
     },
   ]
   if (readOnly) return facts

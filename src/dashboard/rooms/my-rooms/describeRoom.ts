@@ -14,12 +14,11 @@ import {
   Wrench,
   type LucideIcon,
 } from 'lucide-react'
-import { getIntlLocale } from '@/lib/language/activeLocale'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { text, type Translate } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import type { RoomType } from '@/lib/rooms/roomTypes'
+import { formatRecentDay } from '@/lib/time/formats'
 import {
   getRoomAttendeeCount,
   getRoomName,
@@ -63,16 +62,11 @@ const ACTIVITIES = [
   [text('Created {date}'), 'createdAt', 'created_date', 'created'],
 ] as const
 
-function formatDay(day: Date): string {
-  const year = day.getFullYear() === new Date().getFullYear() ? undefined : 'numeric'
-  return dateFormatOf(getIntlLocale(), { month: 'short', day: 'numeric', year }).format(day)
-}
-
 /** The last thing that happened to a room, with its day. */
 export function getRoomActivityLabel(room: Room, t: Translate): string {
   for (const [sentence, ...fields] of ACTIVITIES) {
-    const day = new Date(firstText(room, ...fields))
-    if (day.getTime()) return t(sentence, { date: formatDay(day) })
+    const date = formatRecentDay(firstText(room, ...fields))
+    if (date) return t(sentence, { date })
   }
   return t('No launches yet')
 }

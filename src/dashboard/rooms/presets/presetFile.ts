@@ -3,6 +3,7 @@ import { PRESET_CATEGORIES, presetContentOf, type RoomPreset } from '@protocol/p
 import { translate } from '@/lib/language/translate'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
+import { utcDayOf } from '@protocol/utcDays'
 
 const FORMAT_VERSION = 1
 
@@ -12,7 +13,7 @@ export function exportRoomPreset(preset: unknown): void {
   const content = presetContentOf(preset)
   if (!content.name) throw new Error(translate('Preset is missing a name and cannot be exported.'))
   const json = JSON.stringify({ halvoPresetVersion: FORMAT_VERSION, preset: content }, null, 2)
-  const day = new Date().toISOString().slice(0, 10)
+  const day = utcDayOf()
   downloadBlob(
     new Blob([json], { type: 'application/json' }),
     `halvo-preset-${slugifyRoomName(content.name) || 'untitled'}-${day}.json`,

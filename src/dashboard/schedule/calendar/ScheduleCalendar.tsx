@@ -5,11 +5,11 @@ import { Button } from '@/components/ui/Button'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { useTranslation } from '@/lib/language/translate'
 import { useIsNarrowViewport } from '@/lib/look/mediaQueries'
+import { formatDateInTimeZone, formatTimeZoneAbbreviation, formatWeekday } from '@/lib/time/formats'
 import { getViewerTimeZone } from '@/lib/time/timeZones'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
-import { formatDateInTimeZone, formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'
 import { SESSION_KINDS } from '../sessionKinds'
-import { CompactDay, DayCell, describeDay, EntryList } from './days'
+import { CompactDay, DayCell, EntryList } from './days'
 import { buildMonthGrid, type CalendarDay, dayKeyOf, WEEKDAY_LABELS } from './monthGrid'
 
 export interface ScheduleCalendarProps {
@@ -85,7 +85,7 @@ function DayAgenda({
   const t = useTranslation()
   return (
     <div className="mt-1 flex flex-col gap-2 border-t p-4">
-      <h3 className="text-sm font-semibold first-letter:uppercase">{describeDay(day.date)}</h3>
+      <h3 className="text-sm font-semibold first-letter:uppercase">{formatWeekday(day.date)}</h3>
       <EntryList entries={day.entries} className="min-h-11 gap-2 px-3 text-sm" onEdit={onEdit} />
       {!isPending && day.entries.length === 0 && (
         <p className="text-sm text-muted-foreground">{t('Nothing is scheduled on this day.')}</p>

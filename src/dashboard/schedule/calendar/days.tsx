@@ -11,8 +11,8 @@ import {
 } from '@/dashboard/sessions/sessionRecord'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { formatTimeInZone, formatWeekday } from '@/lib/time/formats'
 import { getViewerTimeZone } from '@/lib/time/timeZones'
-import { formatDateInTimeZone, formatTimeInZone } from '@/lib/time/zoneFormats'
 import { kindOfType, SESSION_KINDS } from '../sessionKinds'
 import type { CalendarDay, CalendarEntry } from './monthGrid'
 import './calendar.css'
@@ -29,10 +29,6 @@ const wasHeld = ({ session, start }: CalendarEntry) =>
   listOf(session.runStarts).some((run) => Math.abs(Date.parse(textOf(run)) - +start) < NEAR_MS)
 
 const keyOf = ({ session, start }: CalendarEntry) => `${getScheduledSessionId(session)} ${+start}`
-
-/** "Tuesday, March 4". */
-export const describeDay = (date: Date): string =>
-  formatDateInTimeZone(date, getViewerTimeZone(), { weekday: 'long', month: 'long', day: 'numeric' })
 
 interface EntryActions {
   onEdit?: (session: SessionRecord) => void
@@ -129,7 +125,7 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <div
       role="group"
-      aria-label={describeDay(day.date)}
+      aria-label={formatWeekday(day.date)}
       aria-current={isToday ? 'date' : undefined}
       onDragOver={hover}
       onDragLeave={() => setIsHovered(false)}
@@ -143,7 +139,7 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
       {onAdd && (
         <button
           type="button"
-          aria-label={t('Schedule on {date}', { date: describeDay(day.date) })}
+          aria-label={t('Schedule on {date}', { date: formatWeekday(day.date) })}
           onClick={onAdd}
           className="absolute inset-0 flex justify-end p-3 text-muted-foreground opacity-0 -outline-offset-2 outline-ring transition hover:bg-foreground/4 hover:opacity-100 focus-visible:opacity-100 focus-visible:outline-2"
         >
@@ -159,7 +155,7 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
               {t('+{count} more', { count: hiddenCount })}
             </PopoverTrigger>
             <PopoverContent className="flex max-h-80 w-72 flex-col gap-1 overflow-y-auto p-3">
-              <p className="mb-1 text-sm font-semibold">{describeDay(day.date)}</p>
+              <p className="mb-1 text-sm font-semibold">{formatWeekday(day.date)}</p>
               <EntryList entries={day.entries} className="min-h-8" {...actions} />
             </PopoverContent>
           </Popover>
@@ -185,7 +181,7 @@ export function CompactDay({
     <button
       type="button"
       aria-label={[
-        describeDay(day.date),
+        formatWeekday(day.date),
         ...day.entries.map(({ session }) => scheduledSessionTitle(session)),
       ].join(', ')}
       aria-current={isToday ? 'date' : undefined}

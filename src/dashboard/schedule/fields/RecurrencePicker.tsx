@@ -4,8 +4,8 @@ import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { isFutureSeriesDate, type SeriesForm } from '@/dashboard/sessions/series/seriesRule'
 import { text, useTranslation } from '@/lib/language/translate'
-import { DAY_MS, isoToZonedLocal, zonedLocalToIso } from '@/lib/time/wallClock'
-import { formatDateInZone } from '@/lib/time/zoneFormats'
+import { formatDateInZone } from '@/lib/time/formats'
+import { DAY_MS, zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
 import { ChoiceField } from './inputs'
 
 const FREQUENCIES = [
@@ -36,12 +36,9 @@ export interface RecurrencePickerProps {
 function SeriesExceptions({ value, onChange }: RecurrencePickerProps) {
   const t = useTranslation()
   const [day, setDay] = useState('')
-  const [today] = useState(() => isoToZonedLocal(Date.now(), value.timezone).slice(0, 10))
+  const [today] = useState(() => zonedDayOf(Date.now(), value.timezone))
   const { excludedDates, timezone } = value
-  const secondDay = isoToZonedLocal(Date.parse(value.scheduled_start.slice(0, 10)) + DAY_MS, 'UTC').slice(
-    0,
-    10,
-  )
+  const secondDay = zonedDayOf(Date.parse(value.scheduled_start.slice(0, 10)) + DAY_MS, 'UTC')
   const canCancel = isFutureSeriesDate(value, day)
   const help =
     day && !canCancel

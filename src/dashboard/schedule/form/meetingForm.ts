@@ -4,7 +4,13 @@ import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { type SeriesForm, seriesLastDay } from '@/dashboard/sessions/series/seriesRule'
 import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
-import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone, zonedLocalToIso } from '@/lib/time/wallClock'
+import {
+  isoToZonedLocal,
+  normalizeZoneName,
+  shiftDaysInZone,
+  zonedDayOf,
+  zonedLocalToIso,
+} from '@/lib/time/wallClock'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { firstStartInZone, nextFullHourInZone, planningZoneOf } from '@/public/model/webinar/wizardState'
 import { readStreamingSettings, type StreamingSettings } from '../streaming/streamingSettings'
@@ -111,7 +117,7 @@ export function startInstantOf(start: string, zone: string, stored?: SessionReco
 export function quickStarts(zone: string, now = Date.now()) {
   const { dateValue, timeValue } = nextFullHourInZone(zone, now)
   const local = isoToZonedLocal(now, zone)
-  const tomorrow = isoToZonedLocal(shiftDaysInZone(now, 1, zone), zone).slice(0, 10)
+  const tomorrow = zonedDayOf(shiftDaysInZone(now, 1, zone), zone)
   const tonight = `${local.slice(0, 10)}T19:00`
   return [
     { label: text('Next hour'), start: `${dateValue}T${timeValue}` },

@@ -19,9 +19,9 @@ import {
 import { getRoomName, type Room } from '@/dashboard/rooms/room'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { formatDateInTimeZone, formatTimeInZone, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { DAY_MS, toWallTime } from '@/lib/time/wallClock'
-import { formatDateInTimeZone, formatTimeInZone, formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'
 import { scheduledSessionStart, scheduledSessionType, type SessionRecord } from '../sessionRecord'
 
 const Fact = ({ icon: Icon, className, children, ...props }: ComponentProps<'li'> & { icon: LucideIcon }) => (

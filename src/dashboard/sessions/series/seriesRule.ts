@@ -1,6 +1,6 @@
 import { firstText, listOf, numberOf, textOf } from '@protocol/fields'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
-import { isoToZonedLocal, normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
+import { isoToZonedLocal, normalizeZoneName, readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
 import type { SessionRecord } from '../sessionRecord'
 
 export const MINUTE_MS = 60_000
@@ -24,7 +24,7 @@ const firstStartOf = (session: SessionRecord) =>
 /** The last day of a series in its zone; empty for one without an end. */
 export function seriesLastDay(session: SessionRecord, zone: string): string {
   const day = firstText(session, 'recurrenceEndDate')
-  return DAY_TEXT.test(day) ? day : isoToZonedLocal(firstText(session, 'endDate'), zone).slice(0, 10)
+  return DAY_TEXT.test(day) ? day : zonedDayOf(firstText(session, 'endDate'), zone)
 }
 
 /** How long a session, or one meeting of a series, lasts. */

@@ -26,6 +26,7 @@ import {
 } from '@/dashboard/registrants/model/registrationCounts'
 import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
 import { useTranslation } from '@/lib/language/translate'
+import { formatMinutes } from '@/lib/time/formats'
 import { AttendanceBreakdown, ConversionFunnel, RegistrationsBySource } from './breakdowns'
 import {
   AnalyticsStatCard,
@@ -148,11 +149,8 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
   )
 }
 
-function watchTimeText(seconds: number | undefined): string {
-  if (seconds === undefined) return '—'
-  const minutes = Math.round(seconds / 60)
-  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
-}
+const watchTimeText = (seconds: number | undefined): string =>
+  seconds === undefined ? '—' : formatMinutes(seconds / 60)
 
 function Totals({ stats }: { stats: WebinarStats }) {
   const t = useTranslation()

@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { getRoomName } from '@/dashboard/rooms/room'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { type Translate, useTranslation } from '@/lib/language/translate'
-import { formatDateInTimeZone, formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'
+import { formatFullDayTime, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { settleWebinarSettings } from '@/public/model/webinar/webinarSettings'
 import { describeDuration } from '../../schedule/fields/WhenFields'
 import { layoutChoiceOf } from '../fields/LandingLayoutChooser'
@@ -21,7 +21,7 @@ function summarize({ wizard: { values }, context, brandKits }: StepProps, t: Tra
   const settings = settleWebinarSettings(values, context.webinar)
   const { timezone, require_registration: registers } = values
   const start = wizardStartOf(values, context.webinar)
-  const when = start && formatDateInTimeZone(start, timezone, { dateStyle: 'full', timeStyle: 'short' })
+  const when = start && formatFullDayTime(start, { timeZone: timezone })
   const room = findSessionRoom({ room_id: values.room_id }, context.rooms)
   const kit = brandKits.find(({ id }) => id === values.brand_kit_id)
   const onOff = (isOn: boolean) => (isOn ? t('On') : t('Off'))

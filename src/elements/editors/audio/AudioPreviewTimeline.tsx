@@ -3,7 +3,7 @@ import { Pause, Play, Volume2 } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { formatPlaybackTime } from '@/lib/time/formatPlaybackTime'
+import { formatMinuteClock } from '@/lib/time/formats'
 import type { AudioPayload } from '../../records/media/audio'
 import { useClipPreview } from '../clips/useClipPreview'
 
@@ -65,14 +65,14 @@ export function AudioPreviewTimeline({ audio, isLarge = false }: { audio: AudioP
       <div className="w-full min-w-0">
         <TimelineBars audio={audio} played={played} className={isLarge ? 'h-20' : 'h-9'} />
         <div className="mt-1.5 flex justify-between text-xs text-muted-foreground tabular-nums">
-          <span>{formatPlaybackTime(currentTime)}</span>
+          <span>{formatMinuteClock(currentTime)}</span>
           {isLarge && (
             <span className="flex items-center gap-1">
               <Volume2 aria-label={t('Volume')} className="size-3.5" />
               {audio.playback.volume}%
             </span>
           )}
-          <span>{formatPlaybackTime(audio.duration)}</span>
+          <span>{formatMinuteClock(audio.duration)}</span>
         </div>
       </div>
     </div>

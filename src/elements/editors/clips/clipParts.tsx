@@ -2,7 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
-import { formatPlaybackTime } from '@/lib/time/formatPlaybackTime'
+import { formatMinuteClock } from '@/lib/time/formats'
 import type { Trim } from '../../records/media/playback'
 import { EditorSection, NumberField, TextField } from '../shared/controls'
 
@@ -91,7 +91,7 @@ export function FilePreview({
   )
 }
 
-export const durationChip = (seconds: number): string => (seconds > 0 ? formatPlaybackTime(seconds) : '')
+export const durationChip = (seconds: number): string => (seconds > 0 ? formatMinuteClock(seconds) : '')
 
 interface TrimFieldsProps {
   title: string
@@ -105,13 +105,10 @@ export function TrimFields({ title, duration, trim, onChange }: TrimFieldsProps)
   const t = useTranslation()
   if (duration <= 0) return null
   const end = trim.end_at ?? duration
-  const unitOf = (seconds: number) => `${t('sec')} (${formatPlaybackTime(seconds)})`
+  const unitOf = (seconds: number) => `${t('sec')} (${formatMinuteClock(seconds)})`
   const endsTooEarly = end <= trim.start_at
   return (
-    <EditorSection
-      title={title}
-      description={t('(Duration: {time})', { time: formatPlaybackTime(duration) })}
-    >
+    <EditorSection title={title} description={t('(Duration: {time})', { time: formatMinuteClock(duration) })}>
       <div className="grid gap-4 sm:grid-cols-2">
         <NumberField
           label={t('Start At')}

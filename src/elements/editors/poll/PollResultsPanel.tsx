@@ -5,11 +5,11 @@ import { Alert } from '@/components/ui/Alert'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation, type Translate } from '@/lib/language/translate'
+import { formatDayTime } from '@/lib/time/formats'
 import { EditorSection } from '../shared/controls'
 import {
   fetchPollResultsSummary,
   formatPollResultsText,
-  formatVoteTime,
   shareOfVotes,
   type PollResultsSummary,
 } from './resultsSummary'
@@ -59,7 +59,7 @@ function Voters({ voters, votersTruncated, totalVotes }: PollResultsSummary) {
               {answers.join(', ') || t('(no answer recorded)')}
             </span>
             <span className="text-xs text-muted-foreground tabular-nums">
-              {formatVoteTime(timestamp, document.documentElement.lang || 'en')}
+              {formatDayTime(timestamp, { locale: document.documentElement.lang || 'en' })}
             </span>
           </li>
         ))}

@@ -1,6 +1,7 @@
 import { isRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { requestJson } from '@/lib/api/requestJson'
 import { getAuthToken } from '@/lib/session/tokenStore'
+import { formatDayTime } from '@/lib/time/formats'
 
 /** A poll's votes in all sessions in which it ran. */
 export function readPollResults(stored: unknown) {
@@ -38,12 +39,6 @@ export async function fetchPollResultsSummary(pollId: string): Promise<PollResul
 export const shareOfVotes = (votes: number, totalVotes: number): number =>
   totalVotes ? Math.round((votes / totalVotes) * 100) : 0
 
-/** Empty for a vote whose time is not known. */
-export const formatVoteTime = (timestamp: number, locale: string): string =>
-  Number.isNaN(timestamp)
-    ? ''
-    : new Date(timestamp).toLocaleString(locale, { dateStyle: 'medium', timeStyle: 'short' })
-
 /** The results as plain text to copy, always in English. */
 export function formatPollResultsText({
   question,
@@ -58,7 +53,7 @@ export function formatPollResultsText({
   )
   const answers = voters.map((voter) => {
     const line = `- ${voter.participantName || 'Anonymous'}: ${voter.answers.join(', ') || '(no answer recorded)'}`
-    return [line, formatVoteTime(voter.timestamp, 'en-US')].filter(Boolean).join(' — ')
+    return [line, formatDayTime(voter.timestamp, { locale: 'en-US' })].filter(Boolean).join(' — ')
   })
   const blocks = [
     [`Poll results: ${question}`],

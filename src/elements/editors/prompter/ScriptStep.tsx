@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { formatPlaybackTime } from '@/lib/time/formatPlaybackTime'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { countWords, withImportedScript, type PrompterPayload } from '../../records/prompter'
 import { TextField } from '../shared/controls'
 import { useFileChooser } from '../shared/files/useFileChooser'
@@ -16,7 +16,7 @@ export function ScriptStep({ draft, patch, setDraft, setError }: ElementDraft<Pr
   const [tab, setTab] = useState('write')
   const [isReading, setReading] = useState(false)
   const count = countWords(draft.content)
-  const time = formatPlaybackTime((count / Math.max(1, draft.settings.targetWpm)) * 60)
+  const time = formatMinuteClock((count / Math.max(1, draft.settings.targetWpm)) * 60)
 
   async function read(file: File) {
     setError(null)

@@ -1,7 +1,6 @@
 import { firstField, isRecord, listOf, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/text'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDayTime, formatMinuteClock, formatNumericDay } from '@/lib/time/formats'
 import { normalizeProductShowcase } from '../showcase/productShowcase'
 import { formatProductPrice, getPrimaryProductImage } from '../showcase/showcaseProduct'
 import { cssUrl, resolveElementTypeAlias } from './elementRecord'
@@ -36,10 +35,8 @@ function toTickerSymbol(entry: unknown): string | null {
 }
 
 /** "MM:SS"; ten minutes for a timer that names no length. */
-function formatMinutesSeconds(seconds: unknown): string {
-  const whole = Math.floor(numberOf(seconds)) || 600
-  return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, '0')).join(':')
-}
+const formatMinutesSeconds = (seconds: unknown): string =>
+  formatMinuteClock(Math.floor(numberOf(seconds)) || 600).padStart(5, '0')
 
 /** How long ago, in a few letters: "just now", "5m", "3h", "yesterday", "4d", then the date. */
 export function formatRelativeShort(
@@ -56,7 +53,7 @@ export function formatRelativeShort(
   if (minutes < 60) return `${minutes}m`
   if (hours < 24) return `${hours}h`
   if (days === 1) return text('yesterday')
-  return days < 7 ? `${days}d` : dateFormatOf(getIntlLocale(), {}).format(date)
+  return days < 7 ? `${days}d` : formatNumericDay(date)
 }
 
 const firstText = (...values: unknown[]) => values.map(toPreviewText).find(Boolean) ?? ''
@@ -102,10 +99,7 @@ function summarizeTimer(data: AnyRecord): ElementPreviewSummary {
   const label = firstText(data.labelText, data.label, usualLabel)
   const target = numberOf(data.targetTimestamp) * 1000
   if (type === 'countup') return { label, time: '00:00' }
-  if (type === 'countdown_datetime' && target > 0) {
-    const moments = dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' })
-    return { label, time: moments.format(target) }
-  }
+  if (type === 'countdown_datetime' && target > 0) return { label, time: formatDayTime(target) }
   const seconds = firstField(data, 'durationSeconds', 'duration')
   return { label, time: formatMinutesSeconds(seconds ?? Math.round(numberOf(data.durationMinutes) * 60)) }
 }

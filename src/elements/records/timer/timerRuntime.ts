@@ -1,4 +1,5 @@
 import { isRecord } from '@protocol/fields'
+import { twoDigits } from '@/lib/time/clockTexts'
 import type { TimerConfig, TimerPayload, TimerPosition, TimerType } from './timer'
 
 /** How a timer runs; it lies in the slot `_timerRuntime`. All values are seconds, times by the server's clock. */
@@ -85,7 +86,7 @@ export function formatTimerValue(seconds: number, { format = 'MM_SS', showHours 
   const hours = Math.floor(whole / 3600) - days * 24
   const hasHours = days > 0 || hours > 0 || format === 'HH_MM_SS' || showHours
   const fields = [...(hasHours ? [hours] : []), Math.floor((whole % 3600) / 60), whole % 60]
-  const clock = fields.map((field) => String(field).padStart(2, '0')).join(':')
+  const clock = fields.map(twoDigits).join(':')
   return days > 0 ? `${days}d ${clock}` : clock
 }
 

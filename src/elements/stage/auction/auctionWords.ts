@@ -2,6 +2,7 @@ import { numberOf } from '@protocol/fields'
 import type { AuctionBidResult } from '@protocol/room/auctions'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate } from '@/lib/language/translate'
+import { formatPlaybackTime } from '@/lib/time/formats'
 
 /** Dollars, with cents where there are some: "$1,250", "$12.50". */
 export function formatAuctionMoney(given: unknown): string {
@@ -15,12 +16,7 @@ export function formatAuctionMoney(given: unknown): string {
   })
 }
 
-/** "1:02:05", or "1:05" under an hour. */
-export function formatAuctionCountdown(seconds: number): string {
-  const twoDigits = (count: number) => String(count).padStart(2, '0')
-  const [hours, minutes] = [Math.floor(seconds / 3_600), Math.floor(seconds / 60) % 60]
-  return `${hours > 0 ? `${hours}:${twoDigits(minutes)}` : minutes}:${twoDigits(seconds % 60)}`
-}
+export const formatAuctionCountdown = (seconds: number): string => formatPlaybackTime(seconds)
 
 const REFUSALS = new Map([
   ['minimum', text('Minimum bid is {amount}')],

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
-import { formatPlaybackTime } from '@/lib/time/formatPlaybackTime'
+import { formatMinuteClock } from '@/lib/time/formats'
 
 const KEY_STEP_SECONDS = 5
 
@@ -16,8 +16,8 @@ export function ScrubBar({ currentTime, duration, onSeek }: ScrubBarProps) {
   const [dragged, setDragged] = useState<number | null>(null)
   const within = (seconds: number) => Math.min(duration, Math.max(0, seconds))
   const shown = within(dragged ?? currentTime)
-  const durationText = formatPlaybackTime(duration)
-  const timeText = `${formatPlaybackTime(shown)} / ${durationText}`
+  const durationText = formatMinuteClock(duration)
+  const timeText = `${formatMinuteClock(shown)} / ${durationText}`
   const filled = `${duration > 0 ? (shown / duration) * 100 : 0}%`
 
   const positionOf = ({ clientX, currentTarget }: PointerEvent) => {

@@ -5,7 +5,7 @@ import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/compone
 import { Slider } from '@/components/ui/Slider'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { formatPlaybackTime } from '@/lib/time/formatPlaybackTime'
+import { formatMinuteClock } from '@/lib/time/formats'
 import type { LibraryElement } from '../../records/common/elementRecord'
 import { ElementKindTile } from '../ElementKindTile'
 import type { PreviewPlayer, PreviewSound } from './usePreviewPlayer'
@@ -59,16 +59,16 @@ export function SeekBar({ player: { position, length, seek } }: { player: Previe
   const t = useTranslation()
   return (
     <div className="flex items-center gap-3 text-xs text-muted-foreground tabular-nums">
-      <span>{formatPlaybackTime(position)}</span>
+      <span>{formatMinuteClock(position)}</span>
       <Slider
         aria-label={t('Seek')}
-        aria-valuetext={formatPlaybackTime(position)}
+        aria-valuetext={formatMinuteClock(position)}
         max={length || 100}
         step={0.1}
         value={[position]}
         onValueChange={([wanted = 0]) => seek(wanted)}
       />
-      <span>{formatPlaybackTime(length)}</span>
+      <span>{formatMinuteClock(length)}</span>
     </div>
   )
 }

@@ -12,6 +12,7 @@ import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
+import { formatZonedDayTime } from '@/lib/time/formats'
 import { AdminSection } from '../../kit/cards'
 import { TwoLines } from '../../kit/lists'
 import { AdminEmptyState } from '../../kit/states'
@@ -189,15 +190,6 @@ export function CommissionEvents({ detail, affiliateId }: HistoryProps & { affil
   )
 }
 
-const WITH_ZONE = {
-  year: 'numeric',
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-  timeZoneName: 'short',
-} as const
-
 /** The changes of an affiliate's type, with their reasons. */
 export function TypeHistory({ detail }: HistoryProps) {
   const t = useTranslation()
@@ -208,7 +200,7 @@ export function TypeHistory({ detail }: HistoryProps) {
   }
   return (
     <HistoryCard words={words} rows={detail.typeChanges} meta={detail.historyMeta?.typeChanges}>
-      {({ oldType, newType, reason, createdAt = '' }) => (
+      {({ oldType, newType, reason, createdAt }) => (
         <>
           <TwoLines
             isTitle
@@ -216,9 +208,7 @@ export function TypeHistory({ detail }: HistoryProps) {
             second={reason}
           />
           <span className="w-full text-xs text-muted-foreground">
-            {Date.parse(createdAt)
-              ? new Date(createdAt).toLocaleString(undefined, WITH_ZONE)
-              : t('Unknown date')}
+            {formatZonedDayTime(createdAt) || t('Unknown date')}
           </span>
         </>
       )}

@@ -16,17 +16,15 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { text, useTranslation } from '@/lib/language/translate'
 import { getTokenUserId } from '@/lib/session/tokenStore'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDay } from '@/lib/time/formats'
+import { zonedDayOf } from '@/lib/time/wallClock'
 import { formatAdminNumber } from '../../kit/formats'
 import { affiliatesApi, PAYMENTS_PREVIEW_KEY } from '../affiliatesApi'
 
 type Scenario = PreviewFigures & { label: string }
 
-const formatEasternDate = (instant: string) =>
-  dateFormatOf('en-US', { dateStyle: 'medium', timeZone }).format(new Date(instant))
-/** Canadian English writes a day as a date field takes it. */
-const easternToday = () =>
-  dateFormatOf('en-CA', { year: 'numeric', month: '2-digit', day: '2-digit', timeZone }).format()
+const formatEasternDate = (instant: string) => formatDay(instant, { timeZone, locale: 'en-US' })
+const easternToday = () => zonedDayOf(Date.now(), timeZone)
 
 const figure = (
   heading: string,

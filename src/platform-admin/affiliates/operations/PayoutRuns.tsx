@@ -1,16 +1,11 @@
 import type { PayoutReviewRow, ReferralOperations } from '@protocol/partners/affiliateAdmin'
 import type { PayoutProgram } from '@protocol/partners/payouts'
-import {
-  formatCentsAsUsd,
-  formatRewardAmount,
-  formatUtcDateRange,
-  formatUtcLongDate,
-  formatUtcShortDate,
-} from '@/components/money/moneyTexts'
+import { formatCentsAsUsd, formatRewardAmount } from '@/components/money/moneyTexts'
 import { Facts, ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
+import { formatUtcDateRange, formatUtcLongDate, formatUtcShortDate } from '@protocol/utcDays'
 import { TwoLines } from '../../kit/lists'
 import { AdminEmptyState, AdminErrorState } from '../../kit/states'
 import { PayoutReviewActions } from './PayoutReviewActions'

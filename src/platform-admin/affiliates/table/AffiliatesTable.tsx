@@ -6,10 +6,9 @@ import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { DataTable, type DataTableColumn, type SortDirection } from '@/components/tables/DataTable'
 import { SearchField } from '@/components/ui/SearchField'
 import { Switch } from '@/components/ui/Switch'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
+import { formatDay } from '@/lib/time/formats'
 import { AdminStatCard } from '../../kit/cards'
 import { AdminSelect } from '../../kit/controls'
 import { formatAdminNumber } from '../../kit/formats'
@@ -40,9 +39,6 @@ interface RowActions {
   changeType: (id: string) => void
   setActive?: (id: string, isActive: boolean) => void
 }
-
-const formatDay = (time: string) =>
-  dateFormatOf(getIntlLocale('en-US'), { dateStyle: 'medium' }).format(new Date(time))
 
 function columnsOf(
   t: Translate,

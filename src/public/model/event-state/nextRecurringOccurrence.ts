@@ -1,7 +1,7 @@
 import { idText } from '@protocol/fields'
 import { parseDateText } from '@/lib/time/clockTexts'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
-import { isoToZonedLocal, normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
+import { normalizeZoneName, readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
 import { serverNow } from '@/lib/time/serverNow'
 import {
   fieldsOf,
@@ -40,7 +40,7 @@ function readLastDay(fields: EventFields, timeZone: string): string | null | und
   if (day) return parseDateText(day) ? day : undefined
   const end = fields.endDate
   if (!end) return null
-  return isoToZonedLocal(readZonedInstant(end, timeZone), timeZone).slice(0, 10) || undefined
+  return zonedDayOf(readZonedInstant(end, timeZone), timeZone) || undefined
 }
 
 function readDurationMs(fields: EventFields, start: number, timeZone: string): number {

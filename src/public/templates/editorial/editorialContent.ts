@@ -1,16 +1,13 @@
 import { text, type Translate } from '@/lib/language/translate'
-import { getViewerTimeZone } from '@/lib/time/timeZones'
-import { formatDateInTimeZone } from '@/lib/time/zoneFormats'
+import { twoDigits } from '@/lib/time/clockTexts'
+import { formatShortDay } from '@/lib/time/formats'
 import type { LandingContent } from '../../model/landing/landingContent'
 import { isFreeForAll } from '../../registration-form/formFacts'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 
 /** The visitor's own day, as in the line with the time: the event's may be the day after. */
 export const editorialShortDate = ({ event, eventState }: LandingProps, t: Translate): string =>
-  formatDateInTimeZone(event.date_time_start ?? NaN, getViewerTimeZone(), {
-    month: 'short',
-    day: 'numeric',
-  }) || (eventState.is_evergreen ? t('On demand') : t('Coming Soon'))
+  formatShortDay(event.date_time_start) || (eventState.is_evergreen ? t('On demand') : t('Coming Soon'))
 
 export function editorialSeatsLabel(
   { event, eventState, isListed }: LandingProps,
@@ -33,7 +30,7 @@ export function editorialAgendaSegments({ agenda, bullets }: LandingContent) {
   const tagOf = (position: number) =>
     agenda.length === 0 ? text('Highlight') : position === 0 ? text('Start{#when}') : text('Session')
   return (agenda.length > 0 ? agenda : bullets).map((title, position) => ({
-    number: String(position + 1).padStart(2, '0'),
+    number: twoDigits(position + 1),
     title,
     tag: tagOf(position),
   }))

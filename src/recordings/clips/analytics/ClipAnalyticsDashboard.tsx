@@ -11,7 +11,7 @@ import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatPlaybackTime } from '../../record/recordingFormats'
+import { formatPlaybackTime, formatShortDay } from '@/lib/time/formats'
 import { ClipPlatformIcon } from '../clipMarks'
 import { CLIPS_KEY } from '../clipRecord'
 import { clipTitleOf } from '../library/clipActions'
@@ -28,8 +28,6 @@ type Figures = ClipAnalytics['total']
 
 const count = (value: number) => value.toLocaleString(getIntlLocale())
 const percent = (value: number | null) => (value === null ? '–' : `${Math.round(value)}%`)
-const day = (date: Date | number) =>
-  new Date(date).toLocaleDateString(getIntlLocale(), { month: 'short', day: 'numeric' })
 
 const FIGURES: readonly (readonly [label: string, show: (figures: Figures) => string])[] = [
   [text('Views'), ({ views }) => count(views)],
@@ -63,7 +61,9 @@ function Charts({ analytics: { dailyViews, rows, total } }: { analytics: ClipAna
           height={180}
           ariaLabel={t('Views by day')}
           series={[{ name: t('Views'), color: 'var(--color-highlight)', values: dailyViews }]}
-          xLabels={dailyViews.map((_, place) => day(subDays(new Date(), dailyViews.length - 1 - place)))}
+          xLabels={dailyViews.map((_, place) =>
+            formatShortDay(subDays(new Date(), dailyViews.length - 1 - place)),
+          )}
         />
       </Panel>
       <Panel title={t('Where viewers drop off')}>
@@ -125,7 +125,7 @@ function ClipTable({ byClip }: { byClip: readonly ClipFigures[] }) {
                   <td key={label}>{show(figures)}</td>
                 ))}
                 <td className="text-muted-foreground">
-                  {figures.lastActivityMs ? day(figures.lastActivityMs) : '–'}
+                  {figures.lastActivityMs ? formatShortDay(figures.lastActivityMs) : '–'}
                 </td>
               </tr>
             ))}

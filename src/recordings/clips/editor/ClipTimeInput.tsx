@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Input, type InputProps } from '@/components/ui/Input'
 import { cn } from '@/lib/look/classNames'
-import { formatTranscriptSeconds } from '../../record/recordingFormats'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { parseClipTime } from './trim'
 
 interface ClipTimeInputProps extends Omit<InputProps, 'value'> {
@@ -13,7 +13,7 @@ interface ClipTimeInputProps extends Omit<InputProps, 'value'> {
 /** A time to type. It counts when the field is left; Escape, and a text that is no time, change nothing. */
 export function ClipTimeInput({ value, onCommit, className, ...input }: ClipTimeInputProps) {
   const [editing, setEditing] = useState<{ field: HTMLInputElement; typed?: string } | null>(null)
-  const shown = formatTranscriptSeconds(value)
+  const shown = formatMinuteClock(value)
   const field = editing?.field
 
   useEffect(() => {

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { clamp } from '@/lib/numbers'
-import { formatTranscriptSeconds } from '../../record/recordingFormats'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { gridLinesOf, gripAt, type Trim, type TrimGrip } from './trim'
 
 const ARROW_STEPS: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 }
@@ -89,14 +89,14 @@ export function ClipTrimTimeline({ trim, position, onMove, disabled = false }: C
           aria-valuemin={0}
           aria-valuemax={Math.round(duration)}
           aria-valuenow={Math.round(times[grip])}
-          aria-valuetext={formatTranscriptSeconds(times[grip])}
+          aria-valuetext={formatMinuteClock(times[grip])}
           className={cn('focus-ring absolute flex -translate-x-1/2 cursor-ew-resize', classes)}
           style={{ left: shareOf(times[grip]) }}
           onKeyDown={(event) => moveByKey(grip, event)}
         >
           {held === grip && grip !== 'playhead' && (
             <span className="absolute bottom-full left-1/2 mb-1.5 -translate-x-1/2 rounded-md bg-foreground px-1.5 py-0.5 text-xs font-medium text-background tabular-nums">
-              {formatTranscriptSeconds(times[grip])}
+              {formatMinuteClock(times[grip])}
             </span>
           )}
         </div>

@@ -3,7 +3,7 @@ import { useCallback, useRef, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { clamp } from '@/lib/numbers'
-import { formatTranscriptSeconds as clock } from '../../record/recordingFormats'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { ClipTimeInput } from './ClipTimeInput'
 import { ClipTrimTimeline } from './ClipTrimTimeline'
 import { endingAt, startingAt, type Trim, type TrimGrip, withEnd, withMediaDuration, withStart } from './trim'
@@ -125,7 +125,7 @@ function Preview({
         >
           <Sign aria-hidden className="fill-current" />
         </Button>
-        {clock(position)} / {clock(duration)}
+        {formatMinuteClock(position)} / {formatMinuteClock(duration)}
       </div>
     </div>
   )
@@ -170,7 +170,7 @@ export function TrimPanel({ src, trim, onChange, onMeasure }: TrimProps & { src:
         <p className="flex items-baseline gap-x-2 text-xs text-muted-foreground sm:ml-auto sm:flex-col sm:items-end">
           {t('Clip length')}
           <output className="text-2xl/9 font-semibold text-foreground tabular-nums sm:mt-1.5">
-            {clock(trim.end - trim.start)}
+            {formatMinuteClock(trim.end - trim.start)}
           </output>
         </p>
       </div>

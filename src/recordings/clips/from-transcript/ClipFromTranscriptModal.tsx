@@ -10,10 +10,10 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { toast } from '@/lib/toasts/toast'
 import type { RecordingFolder } from '../../folders/recordingFolders'
 import type { Recording } from '../../record/recording'
-import { formatTranscriptSeconds } from '../../record/recordingFormats'
 import { ChoiceField, ClipDialog, FolderField, toggled } from '../clipControls'
 import { PlatformName } from '../clipMarks'
 import { createClip, type RepurposedClip, SHORT_FORM_PLATFORMS } from '../clipRecord'
@@ -116,7 +116,7 @@ function SelectionSummary({ selected }: { selected: readonly ClipTranscriptEntry
     <p aria-live="polite" className="mr-auto text-sm text-muted-foreground tabular-nums max-sm:order-last">
       {count === 1 && t('1 segment selected')}
       {count > 1 && t('{count} segments selected', { count })}
-      {length > 0 && ` ${t('· Duration: {value}', { value: formatTranscriptSeconds(length) })}`}
+      {length > 0 && ` ${t('· Duration: {value}', { value: formatMinuteClock(length) })}`}
     </p>
   )
 }

@@ -2,8 +2,8 @@ import { MAX_CLIP_SECONDS, MIN_CLIP_SECONDS } from '@protocol/clips'
 import { firstField, idText, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import { requestJson } from '@/lib/api/requestJson'
 import { text, translate } from '@/lib/language/translate'
+import { formatMinuteClock } from '@/lib/time/formats'
 import type { Recording } from '../../record/recording'
-import { formatTranscriptSeconds } from '../../record/recordingFormats'
 import { recordingPath } from '../../record/recordingRequests'
 import { speakerOf } from '../../transcript/transcriptLines'
 import { type ClipDraft, rangeFields, type ShortFormPlatform } from '../clipRecord'
@@ -35,7 +35,7 @@ export function normalizeClipTranscriptEntry(raw: unknown, startedAtMs: number |
     topic: textOf(segment.topic),
     start_time: start,
     end_time: number('end_time', 'endTime', 'end') ?? Math.max(start, endMs / 1000),
-    timestamp: textOf(segment.timestamp) || formatTranscriptSeconds(start),
+    timestamp: textOf(segment.timestamp) || formatMinuteClock(start),
     is_key_moment: Boolean(segment.is_key_moment),
   }
 }

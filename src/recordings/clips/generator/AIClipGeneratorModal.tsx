@@ -7,8 +7,8 @@ import { DialogFooter } from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
+import { formatMinuteClock } from '@/lib/time/formats'
 import type { Recording } from '../../record/recording'
-import { formatTranscriptSeconds as clock } from '../../record/recordingFormats'
 import { ClipDialog, TickCard, toggled } from '../clipControls'
 import type { ClipMoment } from '../finder/findClipMoments'
 import { describeCandidate, listCandidates } from './candidates'
@@ -40,7 +40,9 @@ function Setup({ generator: { step, reason, find }, candidates, chosen, onChoose
         ) : (
           <Card className="flex justify-between gap-4 p-3.5 text-sm">
             <span className="font-medium wrap-anywhere">{chosen?.title ?? t('No recording selected')}</span>
-            <span className="text-muted-foreground tabular-nums">{clock(chosen?.duration_seconds)}</span>
+            <span className="text-muted-foreground tabular-nums">
+              {formatMinuteClock(chosen?.duration_seconds)}
+            </span>
           </Card>
         )}
         <p className="text-sm text-pretty text-muted-foreground">
@@ -95,15 +97,15 @@ function Results({ generator: { setStep, make }, step, onClose }: ResultsProps) 
         {moments.map((moment) => (
           <TickCard
             key={moment.id}
-            aria-label={`${moment.title}, ${clock(moment.duration_seconds)}`}
+            aria-label={`${moment.title}, ${formatMinuteClock(moment.duration_seconds)}`}
             isTicked={selected.includes(moment)}
             onClick={() => select(toggled(selected, moment))}
           >
             <span className="font-medium">{moment.title}</span>
             <span className="text-muted-foreground">{moment.description}</span>
             <span className="text-xs text-muted-foreground tabular-nums">
-              <b className="font-medium text-foreground">{clock(moment.duration_seconds)}</b> ·{' '}
-              {t('from {time}', { time: clock(moment.start_time_seconds) })}
+              <b className="font-medium text-foreground">{formatMinuteClock(moment.duration_seconds)}</b> ·{' '}
+              {t('from {time}', { time: formatMinuteClock(moment.start_time_seconds) })}
             </span>
           </TickCard>
         ))}

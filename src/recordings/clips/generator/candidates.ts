@@ -1,7 +1,8 @@
 import { text } from '@/lib/language/translate'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { timeOf } from '../../record/playbackState'
 import type { Recording } from '../../record/recording'
-import { formatRecordingDate, formatTranscriptSeconds } from '../../record/recordingFormats'
+import { formatRecordingDate } from '../../record/recordingFormats'
 import { limitsOf } from '../finder/findClipMoments'
 import { hasClipCoverage } from '../finder/grounding'
 import { type ClipSource, durationOf, recordingTypeOf } from '../finder/recordingNotes'
@@ -23,7 +24,7 @@ export function describeCandidate(recording: Recording): string {
   const type = recordingTypeOf(recording)
   return [
     recording.title,
-    durationOf(recording) > 0 && formatTranscriptSeconds(durationOf(recording)),
+    durationOf(recording) > 0 && formatMinuteClock(durationOf(recording)),
     formatRecordingDate(recording.recorded_at, { includeWeekday: false }),
     !USUAL_TYPES.has(type.toLowerCase().replace(/[ -]+/g, '_')) && type.replaceAll('_', ' '),
   ]

@@ -1,7 +1,7 @@
 import { Clapperboard, Target, Zap } from 'lucide-react'
 import { Card } from '@/components/ui/Card'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { formatTranscriptSeconds } from '../../record/recordingFormats'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { TickCard, toggled } from '../clipControls'
 import { PlatformName, UncroppedNote } from '../clipMarks'
 import { CLIP_PLATFORMS, type RepurposedClip, SHORT_FORM_PLATFORMS } from '../clipRecord'
@@ -37,7 +37,7 @@ export function RepurposeChoices({ clip, choice, onChange }: RepurposeChoicesPro
         <p className="font-medium wrap-anywhere">{clip.title}</p>
         <p className="mt-0.5 text-sm text-muted-foreground">
           {t('Duration: {value} · Platform: {platform}', {
-            value: formatTranscriptSeconds(clip.duration_seconds),
+            value: formatMinuteClock(clip.duration_seconds),
             platform: t(CLIP_PLATFORMS[clip.platform].name),
           })}
         </p>

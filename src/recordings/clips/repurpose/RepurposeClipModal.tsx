@@ -7,8 +7,8 @@ import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { toast } from '@/lib/toasts/toast'
-import { formatTranscriptSeconds as clock } from '../../record/recordingFormats'
 import { ClipDialog, TickCard, toggled } from '../clipControls'
 import { PlatformName, TagChips } from '../clipMarks'
 import { type RepurposedClip, SHORT_FORM_PLATFORMS, tryToCreateClip } from '../clipRecord'
@@ -45,8 +45,8 @@ function DraftSummary({ draft: { clip, targetSeconds, hookStrategy, cta } }: { d
       <Advice label={t('Hook Strategy:')} advice={hookStrategy} />
       <Advice label={t('CTA:')} advice={cta} />
       <span className="my-1 flex justify-between text-xs text-muted-foreground tabular-nums">
-        {clock(clip.start_time_seconds)} - {clock(clip.end_time_seconds)}
-        <span>{t('Actual: {value}', { value: clock(clip.duration_seconds) })}</span>
+        {formatMinuteClock(clip.start_time_seconds)} - {formatMinuteClock(clip.end_time_seconds)}
+        <span>{t('Actual: {value}', { value: formatMinuteClock(clip.duration_seconds) })}</span>
       </span>
       <TagChips tags={clip.tags} most={6} prefix="#" />
     </>

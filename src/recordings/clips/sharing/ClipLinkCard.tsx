@@ -5,10 +5,10 @@ import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { formatDayTime } from '@/lib/time/formats'
 import { toast } from '@/lib/toasts/toast'
 import { LinkField } from '../../sharing/LinkField'
 import { useBriefly } from '../../sharing/useBriefly'
@@ -54,9 +54,6 @@ async function shareTo(network: ShareNetwork, link: ClipLink, clip: RepurposedCl
   await recordShare(clip.id, link.id, network)
 }
 
-const formatExpiry = (ms: number) =>
-  new Date(ms).toLocaleString(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' })
-
 interface ClipLinkCardProps {
   link: ClipLink
   clip: RepurposedClip
@@ -86,7 +83,7 @@ export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
           <p className="text-xs text-muted-foreground tabular-nums">
             {max > 0 ? t('{count} / {max} views', { count, max }) : views} ·{' '}
             {hasExpired ? t('Expired') : t('Expires:')}{' '}
-            {expiresAtMs === null ? t('Never') : formatExpiry(expiresAtMs)}
+            {expiresAtMs === null ? t('Never') : formatDayTime(expiresAtMs)}
           </p>
         </div>
         <Button

@@ -10,7 +10,7 @@ import {
 import { requestJson } from '@/lib/api/requestJson'
 import { text, translate } from '@/lib/language/translate'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
-import { formatTranscriptSeconds } from '../../record/recordingFormats'
+import { formatMinuteClock } from '@/lib/time/formats'
 import { speakerOf } from '../../transcript/transcriptLines'
 
 const MOST_LINES = 100
@@ -63,7 +63,7 @@ export const readRecipients = (typed: string): string[] =>
 
 /** Milliseconds as "m:ss"; a text that is a time already stays. */
 const formatRecapClock = (value: unknown): string =>
-  /^\d+:\d\d(:\d\d)?$/.test(textOf(value)) ? textOf(value) : formatTranscriptSeconds(numberOf(value) / 1000)
+  /^\d+:\d\d(:\d\d)?$/.test(textOf(value)) ? textOf(value) : formatMinuteClock(numberOf(value) / 1000)
 
 const tag = (name: string, style: string, words: string) =>
   `<${name} style="${style}">${escapeHtml(words)}</${name}>`

@@ -8,11 +8,11 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { SwitchRow } from '@/components/ui/SwitchRow'
 import { TitledDialog } from '@/components/ui/TitledDialog'
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { parseDateText } from '@/lib/time/clockTexts'
+import { formatLongDay } from '@/lib/time/formats'
+import { utcDayOf } from '@protocol/utcDays'
 import type { AccessType, Recording } from '../../record/recording'
-import { fileDateOf } from '../../record/recordingFormats'
 import { ACCESS_LEVELS, describeAccess } from '../accessLevels'
 import { CopyLinkButton, LinkField } from '../LinkField'
 import type { SharingForm } from './saveSharing'
@@ -106,8 +106,8 @@ function AccessControl({ sharing, recording }: { sharing: Sharing; recording: Re
 
 function Expiration({ sharing: { form, edit }, recording }: { sharing: Sharing; recording: Recording }) {
   const t = useTranslation()
-  const [tomorrow] = useState(() => fileDateOf(new Date(Date.now() + DAY_MS)))
-  const value = parseDateText(form.expires_at)?.toLocaleDateString(getIntlLocale(), { dateStyle: 'long' })
+  const [tomorrow] = useState(() => utcDayOf(new Date(Date.now() + DAY_MS)))
+  const value = formatLongDay(parseDateText(form.expires_at))
   const whatEnds =
     recording.isRegistrantsReplay === true
       ? t('The link stops working after {value}. People who registered for the event can still watch.', {

@@ -2,6 +2,7 @@ import { useState, type ComponentType, type CSSProperties } from 'react'
 import { numberOf, textOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
+import { twoDigits } from '@/lib/time/clockTexts'
 import { useCountdown, type Countdown } from '@/lib/time/useCountdown'
 import type { StageOverlay } from '../../rules/overlays/stageOverlay'
 import { colorsOf, placementOf } from './overlayLooks'
@@ -50,7 +51,7 @@ function formatTimeLeft(left: Countdown | null): string {
   if (!left) return '00:00:00'
   const { days, hours, minutes, seconds } = left
   if (days > 0) return `${days}d ${hours}h ${minutes}m`
-  return [hours, minutes, seconds].map((part) => String(part).padStart(2, '0')).join(':')
+  return [hours, minutes, seconds].map(twoDigits).join(':')
 }
 
 function TimeLeft({ overlay: { settings } }: DrawingProps) {

@@ -8,24 +8,16 @@ import {
 } from '@protocol/webhooks'
 import { text, type Translate } from '@/lib/language/translate'
 import { getPublicAppOrigin } from '@/lib/links/publicAppUrl'
-import { formatDateInTimeZone, formatTimeZoneAbbreviation } from '@/lib/time/zoneFormats'
+import { formatTimeZoneAbbreviation, formatWeekdayMoment } from '@/lib/time/formats'
 import { toast } from '@/lib/toasts/toast'
 
 export const webinarTitle = (t: Translate, webinar?: WebinarBlock): string =>
   webinar?.title || t('Untitled webinar')
 
-const START_FORMAT = {
-  weekday: 'short',
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-} as const
-
 /** In the webinar's own time zone. */
 export const formatWebinarStart = ({ starts_at: start, timezone }: WebinarBlock): string =>
   start
-    ? `${formatDateInTimeZone(start, timezone, START_FORMAT)} ${formatTimeZoneAbbreviation(start, timezone)}`
+    ? `${formatWeekdayMoment(start, { timeZone: timezone })} ${formatTimeZoneAbbreviation(start, timezone)}`
     : ''
 
 export const webinarOptionLabel = (t: Translate, webinar: IntakeWebinar): string =>

@@ -1,18 +1,14 @@
 import { numberOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { formatElapsedClock } from '@/lib/time/formats'
 
 export const SAMPLE_ADDRESS = 'name@example.com'
 
 /** Optional lines are drawn only when they hold more than white space. */
 export const hasText = (value: string | null | undefined): boolean => Boolean(value?.trim())
 
-/** "MM:SS", with hours in front from one hour up. A second that has begun counts whole. */
-export function formatCountdown(ms: number): string {
-  const seconds = Math.max(0, Math.ceil(ms / 1000))
-  const hours = Math.floor(seconds / 3600)
-  const clock = [Math.floor(seconds / 60) % 60, seconds % 60].map((part) => String(part).padStart(2, '0'))
-  return (hours > 0 ? [hours, ...clock] : clock).join(':')
-}
+/** What is left as a running clock. A second that has begun counts whole. */
+export const formatCountdown = (ms: number): string => formatElapsedClock(Math.ceil(ms / 1000))
 
 /** What is left of a countdown. Before the element is live it stands still. */
 export const countdownLeftMs = (minutes: number, startedAt: number | undefined, now: number): number =>

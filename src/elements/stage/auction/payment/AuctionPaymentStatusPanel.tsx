@@ -10,7 +10,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMoney } from '@/lib/money'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
-import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { formatDay } from '@/lib/time/formats'
 import type { AuctionBidding } from '../AuctionBidding'
 import { PaymentDetails } from './PaymentDetails'
 
@@ -143,7 +143,7 @@ export function AuctionPaymentStatusPanel(props: PanelProps) {
           </span>
           <span className="block text-xs text-muted-foreground">
             {isPaid
-              ? t('Paid on {date}', { date: formatInUiLocale(payment.paid_at, 'PP') })
+              ? t('Paid on {date}', { date: formatDay(payment.paid_at) })
               : t('Amount: {amount}', { amount })}
           </span>
         </span>

@@ -13,3 +13,18 @@ export function dateFormatOf(
   formats.set(key, format)
   return format
 }
+
+/** "Friday, March 6" */
+export const WEEKDAY = { weekday: 'long', month: 'long', day: 'numeric' } as const
+/** "Tue, Mar 4, 2:05 PM" */
+export const WEEKDAY_MOMENT = {
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+} as const
+/** "Tuesday, March 4, 2025 at 2:05 PM" */
+export const FULL_DAY_TIME = { dateStyle: 'full', timeStyle: 'short' } as const
+/** "Mar 4, 2025, 2:05:09 PM EST" */
+export const EXACT_TIME = { dateStyle: 'medium', timeStyle: 'long' } as const
