@@ -36,7 +36,8 @@ function listWithdrawals(platform: Platform, readerId: string) {
   return [...payouts.list({ program: 'studio', status: IS_OPEN }), ...ended].map((payout) => {
     const user = platform.records.of(USERS).get(payout.ownerId ?? '')
     const userId = user && { name: user.name, email: user.email }
-    return { ...showWithdrawal(payout), userId, isOwn: payout.ownerId === readerId }
+    const isInRun = Boolean(payout.approvedAt ?? payout.submittedAt)
+    return { ...showWithdrawal(payout), userId, isOwn: payout.ownerId === readerId, isInRun }
   })
 }
 

@@ -384,6 +384,9 @@ it('lets nobody pay out the rewards that they have given, as long as a colleague
   const [byHand, inRun] = ['/rewards/withdrawals', '/affiliates/payout-requests/studio'] as const
   expect([await approve('adam', byHand), await approve('adam', inRun)]).toEqual([403, 403])
   expect(await approve('stella', inRun)).toBe(200)
+  // Who looks after withdrawals reads that a run pays it, or they would send it once more.
+  const { requests } = (await as('adam', '/admin')('GET', byHand)).body
+  expect(requests).toContainEqual(expect.objectContaining({ _id: id, isInRun: true }))
 
   const colleagues = records
     .of(USERS)

@@ -96,6 +96,25 @@ it.each([
   expect(screen.queryByText(result)).toBeNull()
 })
 
+it('offers to book a withdrawal as sent only while no payout run pays it', async () => {
+  const request = { status: 'pending', tokensRequested: 250 }
+  fakeApi({
+    'GET /admin/rewards/withdrawals': () => ({
+      requests: [
+        { ...request, _id: 'by-hand', userId: { name: 'Ada' } },
+        { ...request, _id: 'in-run', userId: { name: 'Ben' }, isInRun: true },
+      ],
+    }),
+  })
+  show(<WithdrawalRequestsTab readOnly={false} />)
+  for (const [place, buttons] of [1, 0].entries()) {
+    fireEvent.click((await screen.findAllByRole('button', { name: 'Review' }))[place]!)
+    expect(screen.queryAllByRole('button', { name: 'Approve & Process' })).toHaveLength(buttons)
+    expect(screen.queryAllByText(/don’t send it by hand/)).toHaveLength(1 - buttons)
+    fireEvent.click(screen.getByRole('button', { name: 'Close' }))
+  }
+})
+
 it('repeats a lost adjustment under its key, and reads the balances again', async () => {
   const sent = fakeApi({
     'GET /admin/users': () => ({ data: [{ id: 'u1', name: 'Ada', email: 'ada@example.com' }] }),

@@ -85,6 +85,8 @@ export function readWithdrawal(raw: unknown) {
     userLabel: textOf(user.name) || textOf(user.email),
     /** The reader's own, which other staff decide. */
     isOwn: record.isOwn === true,
+    /** Approved for a payout run, which pays it. */
+    isInRun: record.isInRun === true,
     tokensRequested: numberOf(field(record, 'tokensRequested')),
     usdValueAtRequest: numberOf(field(record, 'usdValueAtRequest')),
     walletAddress: textOf(field(record, 'walletAddress')),

@@ -83,10 +83,20 @@ function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
   )
 }
 
+/** Why there is nothing to decide here. What a run pays must not be sent by hand as well. */
+function findHindrance({ isOwn, isInRun }: RewardWithdrawal) {
+  if (isInRun)
+    return text(
+      'A payout run pays this withdrawal, so don’t send it by hand. How it stands is shown in Payout runs.',
+    )
+  return isOwn ? text('This is your own request. Somebody else on the staff has to decide it.') : null
+}
+
 function ReviewDialog({ readOnly, ...review }: ReviewProps & { readOnly: boolean }) {
   const t = useTranslation()
   const { userLabel, tokensRequested, usdValueAtRequest, walletAddress } = review.request
   const wallet = <code className="font-mono text-xs">{walletAddress}</code>
+  const hindrance = findHindrance(review.request)
   return (
     <Dialog open onOpenChange={review.onClose}>
       <DialogContent aria-describedby={undefined}>
@@ -100,12 +110,8 @@ function ReviewDialog({ readOnly, ...review }: ReviewProps & { readOnly: boolean
             [t('Wallet Address'), wallet],
           ]}
         />
-        {!readOnly && review.request.isOwn && (
-          <p className="text-sm text-muted-foreground">
-            {t('This is your own request. Somebody else on the staff has to decide it.')}
-          </p>
-        )}
-        {!readOnly && !review.request.isOwn && <Decision {...review} />}
+        {!readOnly && hindrance && <p className="text-sm text-muted-foreground">{t(hindrance)}</p>}
+        {!readOnly && !hindrance && <Decision {...review} />}
       </DialogContent>
     </Dialog>
   )
