@@ -10,7 +10,7 @@ import { needNotOwnGift } from '../../staff/guard/needNotOwnGift'
 import { hasStaffRight, needOthers, needStaff } from '../../staff/guard/staffRights'
 import { type StaffCall, staffRoutes } from '../../staff/guard/staffRoutes'
 import { notify } from '../../workspace/notifications/notificationsFamily'
-import { catchUp, needEarner } from '../ledger/catchUp'
+import { catchUp, isHeld, needEarner } from '../ledger/catchUp'
 import { BALANCES, toHundredths, toUnits } from '../ledger/ledger'
 import { completePayout, IS_OPEN, PAYOUTS, rejectPayout, type StoredPayout } from '../ledger/payouts'
 import { grant, REWARDS_PATH } from './grants'
@@ -37,7 +37,8 @@ function listWithdrawals(platform: Platform, readerId: string) {
     const user = platform.records.of(USERS).get(payout.ownerId ?? '')
     const userId = user && { name: user.name, email: user.email }
     const isInRun = Boolean(payout.approvedAt ?? payout.submittedAt)
-    return { ...showWithdrawal(payout), userId, isOwn: payout.ownerId === readerId, isInRun }
+    const forStaff = { isOwn: payout.ownerId === readerId, isInRun, isHeld: isHeld(platform, payout) }
+    return { ...showWithdrawal(payout), userId, ...forStaff }
   })
 }
 

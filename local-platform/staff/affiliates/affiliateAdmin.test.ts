@@ -120,7 +120,11 @@ describe('a payout is made once', () => {
 
   it('and never by hand without a word on an account that a colleague has closed', async () => {
     const users = platform.records.of(USERS)
-    users.update(users.find({ email: 'ravi@example.com' })!.id, { staffBlock: 'disabled' })
+    const ravi = users.update(users.find({ email: 'ravi@example.com' })!.id, { staffBlock: 'disabled' })
+    const payouts = platform.records.of(PAYOUTS)
+    payouts.create({ ...payouts.find({ ownerId: ravi.id })!, program: 'studio' })
+    const { requests } = (await as('adam', '/admin')('GET', '/rewards/withdrawals')).body
+    expect(requests).toMatchObject([{ isHeld: true }])
     const queue = await read('/rally-payouts?status=pending')
     expect(queue).toContainEqual(
       expect.objectContaining({ affiliateEmail: 'ravi@example.com', isHeld: true }),

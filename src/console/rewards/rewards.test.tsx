@@ -101,7 +101,7 @@ it('offers to book a withdrawal as sent only while no payout run pays it', async
   fakeApi({
     'GET /admin/rewards/withdrawals': () => ({
       requests: [
-        { ...request, _id: 'by-hand', userId: { name: 'Ada' } },
+        { ...request, _id: 'by-hand', userId: { name: 'Ada' }, isHeld: true },
         { ...request, _id: 'in-run', userId: { name: 'Ben' }, isInRun: true },
       ],
     }),
@@ -111,6 +111,7 @@ it('offers to book a withdrawal as sent only while no payout run pays it', async
     fireEvent.click((await screen.findAllByRole('button', { name: 'Review' }))[place]!)
     expect(screen.queryAllByRole('button', { name: 'Approve & Process' })).toHaveLength(buttons)
     expect(screen.queryAllByText(/don’t send it by hand/)).toHaveLength(1 - buttons)
+    expect(screen.queryAllByText('The account is paused or disabled')).toHaveLength(buttons)
     fireEvent.click(screen.getByRole('button', { name: 'Close' }))
   }
 })

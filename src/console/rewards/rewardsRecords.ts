@@ -87,6 +87,8 @@ export function readWithdrawal(raw: unknown) {
     isOwn: record.isOwn === true,
     /** Approved for a payout run, which pays it. */
     isInRun: record.isInRun === true,
+    /** A colleague has paused or disabled the account since. */
+    isHeld: record.isHeld === true,
     tokensRequested: numberOf(field(record, 'tokensRequested')),
     usdValueAtRequest: numberOf(field(record, 'usdValueAtRequest')),
     walletAddress: textOf(field(record, 'walletAddress')),

@@ -110,6 +110,9 @@ function ReviewDialog({ readOnly, ...review }: ReviewProps & { readOnly: boolean
             [t('Wallet Address'), wallet],
           ]}
         />
+        {review.request.isHeld && (
+          <p className="text-sm text-warning">{t('The account is paused or disabled')}</p>
+        )}
         {!readOnly && hindrance && <p className="text-sm text-muted-foreground">{t(hindrance)}</p>}
         {!readOnly && !hindrance && <Decision {...review} />}
       </DialogContent>
