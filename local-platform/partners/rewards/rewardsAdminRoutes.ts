@@ -6,7 +6,7 @@ import type { Fields } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { needNotOwnGift } from '../../staff/guard/needNotOwnGift'
+import { isOwnGift, needNotOwnGift } from '../../staff/guard/needNotOwnGift'
 import { hasStaffRight, needOthers, needStaff } from '../../staff/guard/staffRights'
 import { type StaffCall, staffRoutes } from '../../staff/guard/staffRoutes'
 import { notify } from '../../workspace/notifications/notificationsFamily'
@@ -37,7 +37,12 @@ function listWithdrawals(platform: Platform, readerId: string) {
     const user = platform.records.of(USERS).get(payout.ownerId ?? '')
     const userId = user && { name: user.name, email: user.email }
     const isInRun = Boolean(payout.approvedAt ?? payout.submittedAt)
-    const forStaff = { isOwn: payout.ownerId === readerId, isInRun, isHeld: isHeld(platform, payout) }
+    const forStaff = {
+      isOwn: payout.ownerId === readerId,
+      isOwnGift: !payout.processedAt && isOwnGift(platform, readerId, payout),
+      isInRun,
+      isHeld: isHeld(platform, payout),
+    }
     return { ...showWithdrawal(payout), userId, ...forStaff }
   })
 }

@@ -387,6 +387,11 @@ it('lets nobody pay out the rewards that they have given, as long as a colleague
     (await as(name, '/admin')('POST', `${path}/${id}/approve`, {})).status
   const [byHand, inRun] = ['/rewards/withdrawals', '/affiliates/payout-requests/studio'] as const
   expect([await approve('adam', byHand), await approve('adam', inRun)]).toEqual([403, 403])
+  // They read so before they send anything.
+  const isOwnGift = async (name: string) =>
+    (await as(name, '/admin')('GET', byHand)).body.requests.find(({ _id }: { _id: string }) => _id === id)
+      .isOwnGift
+  expect([await isOwnGift('adam'), await isOwnGift('stella')]).toEqual([true, false])
   expect(await approve('stella', inRun)).toBe(200)
   // Who looks after withdrawals reads that a run pays it, or they would send it once more.
   const { requests } = (await as('adam', '/admin')('GET', byHand)).body

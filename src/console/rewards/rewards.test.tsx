@@ -96,25 +96,23 @@ it.each([
   expect(screen.queryByText(result)).toBeNull()
 })
 
-it('offers to book a withdrawal as sent only while no payout run pays it', async () => {
-  const request = { status: 'pending', tokensRequested: 250 }
-  fakeApi({
-    'GET /admin/rewards/withdrawals': () => ({
-      requests: [
-        { ...request, _id: 'by-hand', userId: { name: 'Ada' }, isHeld: true },
-        { ...request, _id: 'in-run', userId: { name: 'Ben' }, isInRun: true },
-      ],
-    }),
-  })
-  show(<WithdrawalRequestsTab readOnly={false} />)
-  for (const [place, buttons] of [1, 0].entries()) {
-    fireEvent.click((await screen.findAllByRole('button', { name: 'Review' }))[place]!)
-    expect(screen.queryAllByRole('button', { name: 'Approve & Process' })).toHaveLength(buttons)
-    expect(screen.queryAllByText(/don’t send it by hand/)).toHaveLength(1 - buttons)
-    expect(screen.queryAllByText('The account is paused or disabled')).toHaveLength(buttons)
-    fireEvent.click(screen.getByRole('button', { name: 'Close' }))
-  }
-})
+it.each([
+  [{}, /^Approving books/, true],
+  [{ isHeld: true }, 'The account is paused or disabled', true],
+  [{ isInRun: true }, /don’t send it by hand/, false],
+  [{ isOwnGift: true }, /A colleague has to approve/, false],
+])(
+  'says before anything is sent that a withdrawal which is %o may not be',
+  async (state, words, isOffered) => {
+    const request = { _id: 'w', status: 'pending', tokensRequested: 250, ...state }
+    fakeApi({ 'GET /admin/rewards/withdrawals': () => ({ requests: [request] }) })
+    show(<WithdrawalRequestsTab readOnly={false} />)
+    fireEvent.click(await screen.findByRole('button', { name: 'Review' }))
+    screen.getByText(words)
+    const approve = screen.queryByRole<HTMLButtonElement>('button', { name: 'Approve & Process' })
+    expect(approve?.disabled === false).toBe(isOffered)
+  },
+)
 
 it('repeats a lost adjustment under its key, and reads the balances again', async () => {
   const sent = fakeApi({

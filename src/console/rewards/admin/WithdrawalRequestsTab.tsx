@@ -28,7 +28,7 @@ interface ReviewProps {
   onClose: () => void
 }
 
-function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
+function Decision({ request: { id, isOwnGift }, readAgain, onClose }: ReviewProps) {
   const t = useTranslation()
   const [notes, setNotes] = useState('')
   const approve = useAction(() => approveWithdrawal(id, notes).finally(() => void readAgain()), {
@@ -64,7 +64,11 @@ function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
         )}
       </Field>
       <p className="text-sm text-muted-foreground">
-        {t('Approving books this withdrawal as paid. Do it once the rewards have been sent to the wallet.')}
+        {isOwnGift
+          ? t('You have decided on what this member earned. A colleague has to approve the payout.')
+          : t(
+              'Approving books this withdrawal as paid. Do it once the rewards have been sent to the wallet.',
+            )}
       </p>
       <DialogFooter>
         <Button
@@ -75,7 +79,7 @@ function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
         >
           {t('Reject & Refund')}
         </Button>
-        <Button disabled={isBusy} onClick={() => void approve.run()}>
+        <Button disabled={isBusy || isOwnGift} onClick={() => void approve.run()}>
           {t('Approve & Process')}
         </Button>
       </DialogFooter>
