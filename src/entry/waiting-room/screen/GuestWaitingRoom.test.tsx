@@ -9,7 +9,7 @@ vi.mock('../guest/useWaitingRoomGuest', () => ({
 
 afterEach(cleanup)
 
-const page = (status: string, clinicVisit = false) => (
+const page = (status: string, { clinicVisit = false, isSignedOut = false } = {}) => (
   <GuestWaitingRoom
     {...{
       meetingId: 'm1',
@@ -19,13 +19,13 @@ const page = (status: string, clinicVisit = false) => (
       micOn: false,
       onAdmitted: vi.fn<() => void>(),
     }}
-    clinicVisit={clinicVisit}
+    {...{ clinicVisit, isSignedOut }}
     event={{ status, scheduled_start: '2099-01-05T15:00:00Z' }}
   />
 )
 
 it('tells patients when their visit begins', () => {
-  render(page('scheduled', true))
+  render(page('scheduled', { clinicVisit: true }))
   expect(screen.getByText(/^Scheduled start: January 5/)).toBeDefined()
 })
 
@@ -35,4 +35,11 @@ it('tells whoever waits for an event that its host has ended it', () => {
   rerender(page('ended'))
   expect(screen.queryByText("You'll continue automatically")).toBeNull()
   expect(screen.getByText('The host has ended this session. You can close this page.')).toBeDefined()
+})
+
+it('lets a host who is signed out sign in, who would wait for herself', () => {
+  const { rerender } = render(page('scheduled', { isSignedOut: true }))
+  expect(screen.getByRole('button', { name: 'Sign in' })).toBeDefined()
+  rerender(page('scheduled'))
+  expect(screen.queryByRole('button', { name: 'Sign in' })).toBeNull()
 })
