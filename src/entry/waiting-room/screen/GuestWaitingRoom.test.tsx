@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { INITIAL_GUEST_STATE } from '../guest/GuestStay'
 import { GuestWaitingRoom } from './GuestWaitingRoom'
@@ -6,10 +6,12 @@ import { GuestWaitingRoom } from './GuestWaitingRoom'
 vi.mock('../guest/useWaitingRoomGuest', () => ({
   useWaitingRoomGuest: () => ({ ...INITIAL_GUEST_STATE, status: 'waiting-for-session' }),
 }))
+let user: object | null = null
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user }) }))
 
 afterEach(cleanup)
 
-const page = (status: string, { clinicVisit = false, isSignedOut = false } = {}) => (
+const page = (status: string, { clinicVisit = false, isGuest = false } = {}) => (
   <GuestWaitingRoom
     {...{
       meetingId: 'm1',
@@ -19,7 +21,7 @@ const page = (status: string, { clinicVisit = false, isSignedOut = false } = {})
       micOn: false,
       onAdmitted: vi.fn<() => void>(),
     }}
-    {...{ clinicVisit, isSignedOut }}
+    {...{ clinicVisit, isGuest }}
     event={{ status, scheduled_start: '2099-01-05T15:00:00Z' }}
   />
 )
@@ -37,9 +39,17 @@ it('tells whoever waits for an event that its host has ended it', () => {
   expect(screen.getByText('The host has ended this session. You can close this page.')).toBeDefined()
 })
 
-it('lets a host who is signed out sign in, who would wait for herself', () => {
-  const { rerender } = render(page('scheduled', { isSignedOut: true }))
-  expect(screen.getByRole('button', { name: 'Sign in' })).toBeDefined()
+it.each([
+  [null, 'Sign in', '/Login?returnTo=%2Fdemo'],
+  [{ id: 'u1' }, 'Join with your account', '/demo'],
+])('lets a host who came as a guest in as herself: she would wait for herself', (account, label, address) => {
+  user = account
+  const assign = vi.fn()
+  vi.stubGlobal('location', { origin: 'http://localhost', href: 'http://localhost/demo?guest=true', assign })
+  const { rerender } = render(page('scheduled', { isGuest: true }))
+  fireEvent.click(screen.getByRole('button', { name: label }))
+  expect(assign).toHaveBeenCalledWith(address)
   rerender(page('scheduled'))
-  expect(screen.queryByRole('button', { name: 'Sign in' })).toBeNull()
+  expect(screen.queryByRole('button', { name: label })).toBeNull()
+  vi.unstubAllGlobals()
 })

@@ -52,8 +52,8 @@ export interface GuestWaitingRoomProps {
   isNotStarted?: boolean
   /** The scheduled event that the guest comes for. */
   event?: EventLike
-  /** Hosts who aren't signed in wait like guests, for themselves. */
-  isSignedOut?: boolean
+  /** Hosts wait for themselves when they are signed out, or come by a link for guests. */
+  isGuest?: boolean
   onAdmitted: () => void
 }
 
@@ -91,7 +91,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
     return (
       <Suspense>
         <RegistrationStatePage kind={refusal} isWebinar={!!webinarId} registerHref={registerHref}>
-          {refusal === 'registration-required' && props.isSignedOut && <SignInPrompt className="py-2" />}
+          {refusal === 'registration-required' && props.isGuest && <SignInPrompt className="py-2" />}
         </RegistrationStatePage>
       </Suspense>
     )
@@ -110,7 +110,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
           <div className="flex flex-col items-center gap-6">
             <HostNote {...props} />
             <DeviceSummary cameraOn={cameraOn} micOn={micOn} />
-            {props.isSignedOut && <SignInPrompt />}
+            {props.isGuest && <SignInPrompt />}
           </div>
         }
       />
