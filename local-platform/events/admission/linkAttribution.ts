@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { openKeptVisits } from '../../ground/http/keptVisits'
 import { deviceMarkOf } from '../../live/people/personKey'
 import { shortText } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
@@ -92,20 +93,32 @@ const STEPS = new Map<string, Step>([
   ['POST attribution', storeAttribution],
 ])
 
-function answerVisitor(platform: Platform, request: FastifyRequest): object | null {
+/** `keepers` limit the steps that store something. */
+function answerVisitor(
+  platform: Platform,
+  request: FastifyRequest,
+  keepers: ReadonlyMap<string, ReturnType<typeof openKeptVisits>>,
+): object | null {
   const [, name, id = ''] = /\/entities\/([a-z-]+)(?:\/(\w+))?(?:\?|$)/.exec(request.url) ?? []
-  const step = STEPS.get(`${request.method} ${name}`)
+  const stepName = `${request.method} ${name}`
+  const step = STEPS.get(stepName)
   if (!step) return null
   const isRead = request.method === 'GET'
   const [about, answer] = step(platform, isRead ? queryOf(request) : bodyOf(request), id)
   const isOwn = isRead && about?.ownerId === platform.callers.find(request)?.accountId
-  return about && !isOwn ? answer(about) : null
+  if (!about || isOwn) return null
+  const keep = keepers.get(stepName)
+  // The page goes on by an id, also when nothing more is kept.
+  return keep ? (keep(request, () => answer(about)) ?? { id: platform.records.nextId() }) : answer(about)
 }
 
 /** Whoever comes by a co-host's link may find that link and is counted, at the addresses where hosts read such records. */
 export function attributeVisitors(api: FastifyInstance, platform: Platform) {
+  const keepers = new Map(
+    ['POST link-click', 'POST attribution'].map((name) => [name, openKeptVisits(platform)]),
+  )
   api.addHook('preHandler', async (request, reply) => {
-    const answer = answerVisitor(platform, request)
+    const answer = answerVisitor(platform, request, keepers)
     return answer ? reply.send(answer) : undefined
   })
 }

@@ -2,6 +2,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
+import { openKeptVisits } from '../../ground/http/keptVisits'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
@@ -113,8 +114,9 @@ export const campaignsFamily: Family = {
       success: true,
       data: await manageShareLinks(platform, request),
     }))
+    const keepVisit = openKeptVisits(platform)
     api.post('/functions/event-share-link-click', OPEN_TO_VISITORS, (request) => {
-      countClick(platform, bodyOf(request))
+      keepVisit(request, () => countClick(platform, bodyOf(request)))
       return { success: true }
     })
 

@@ -17,15 +17,15 @@ const findLiveLink = (platform: Platform, eventId: string, token: string) =>
     ? shareLinksIn(platform).find({ eventId, token, status: 'active' })
     : null
 
-/** Counts a visit by a share link, once for each of a visitor's browsing sessions. */
-export function countClick(platform: Platform, visit: Fields) {
+/** Counts a visit by a share link, once for each of a visitor's browsing sessions. Null when it is not a new one. */
+export function countClick(platform: Platform, visit: Fields): object | null {
   const link = findLiveLink(platform, visit.text('eventId'), visit.text('token'))
-  if (!link) return
+  if (!link) return null
   const read = (name: string) => cutText(visit.text(name), 300)
   const click = { eventId: link.eventId, linkId: link.linkId, analyticsSessionId: read('analyticsSessionId') }
   const clicks = linkClicksIn(platform)
-  if (click.analyticsSessionId && clicks.find(click)) return
-  clicks.create({ ...click, ownerId: link.ownerId, referrer: read('referrer') })
+  if (click.analyticsSessionId && clicks.find(click)) return null
+  return clicks.create({ ...click, ownerId: link.ownerId, referrer: read('referrer') })
 }
 
 /** Credits a registration that came by a campaign's page: to a link, or to nobody. */

@@ -258,6 +258,24 @@ it('has whoever was taken off the team while they were away knock like a guest, 
   ])
 })
 
+it('lets nobody back into a class for registered people who was taken off its co-hosts while they were away', async () => {
+  const { platform, host, page } = test
+  const [token, email] = [await platform.signIn(), 'other@example.com']
+  const body = { title: 'Class', room_id: 'demo', session_type: 'meeting', scheduled_start: new Date() }
+  const plan = { ...body, require_registration: true, co_host_emails: [email] }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+  const cole = await page('Cole', { token: await platform.signIn(email) }).enter()
+  await cole.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  await test.moveClock(40_000)
+  const path = `/api/entities/scheduled-meeting/${id}`
+  await platform.call('PUT', path, { token, body: { co_host_emails: [] } })
+  await cole.connect()
+  expect(await cole.join()).toBe('door_changed')
+  expect((await cole.askDoor()).body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
+})
+
 it('sends whoever is taken off the team out of a rehearsal, and lets them stay in a meeting', async () => {
   const { call, records, signIn } = test.platform
   const token = await signIn('ada@example.com')

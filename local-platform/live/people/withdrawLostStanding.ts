@@ -2,7 +2,7 @@ import { isManagerRole } from '@protocol/roles'
 import { isViewerId } from '@protocol/room/viewers'
 import { attendeeIdOf } from '../audience/admissionTokens'
 import { putOffViewer } from '../audience/seats'
-import { withdrawUids } from '../doors/mediaUidOwners'
+import { withdrawUids, withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -63,6 +63,8 @@ function forgetEntryByAccount(
   // Whoever watches a meeting is known to its door by another id.
   const isTheirs = (id: string) => ids.includes(id) || ids.includes(attendeeIdOf(platform, id))
   state.admittedIds = state.admittedIds.filter((id) => !isTheirs(id))
+  // Only the door asks for a registration.
+  withdrawUnusedUids(room, (id) => !isTheirs(id))
 }
 
 /** Takes the controls of a room from the guests to whom some account's pages have given them. */

@@ -1,3 +1,4 @@
+import type { EventRecord } from '../../events/eventRecords'
 import type { LivePlatform } from '../live'
 import { passHostOn } from '../people/changeHost'
 import { standingOfAccount } from '../people/standingOfAccount'
@@ -9,6 +10,7 @@ import { applyRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { rightsOf, snapshotFor } from '../rooms/snapshot'
 import { endForNext } from './endDesertedMeeting'
+import { mayHold } from './openRoom'
 
 const LISTS = [
   'admittedIds',
@@ -76,15 +78,21 @@ export function goOnWith(
   return next
 }
 
-/** The same without anybody who has just come: the hosts who stay begin it, and one of them is its host. */
+/**
+ * The same without anybody who has just come: the hosts who stay begin it, and one of them is its host. Whoever only helped to
+ * run the one before comes back by the door of the next event.
+ */
 export function goOnAmongHosts(
   live: LivePlatform,
   room: LiveRoom,
   staying: readonly Participant[],
   beginNext: () => RoomState,
+  event?: EventRecord,
 ) {
   const { identities = {} } = room.state ?? {}
-  const mayReturn = (id: string) => !!identities[id] && standingOfAccount(live, room, identities[id]) !== null
+  const runsNext = (userId: string) =>
+    event ? mayHold(live, room, event, userId) : standingOfAccount(live, room, userId) !== null
+  const mayReturn = (id: string) => !!identities[id] && runsNext(identities[id])
   const next = goOnWith(live, room, { staying, mayReturn }, beginNext)
   if (next.hostId === null) passHostOn(room)
   live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })

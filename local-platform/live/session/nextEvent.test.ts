@@ -296,18 +296,25 @@ it('goes on to the next event at its time when somebody comes for it, and its ho
 })
 
 it('lets nobody into an event for registered people who was in the one before, and whose question begins it', async () => {
-  const { host, page, moveClock } = test
+  const { platform, host, page, moveClock } = test
   const MINUTE = 60_000
-  const hana = await host(await plan('Open house', { duration_minutes: 30 })).enter()
+  const email = 'other@example.com'
+  const first = await plan('Open house', { duration_minutes: 30, co_host_emails: [email] })
+  const hana = await host(first).enter()
+  const cole = await page('Cole', { token: await platform.signIn(email) }).enter()
   const rita = await page('Rita').enter()
-  await rita.closeTab()
-  await hana.next('meeting-state:participant-connection')
+  for (const one of [cole, rita]) {
+    await one.closeTab()
+    await hana.next('meeting-state:participant-connection')
+  }
   const scheduled_start = new Date(Date.now() + 30 * MINUTE)
   const { join } = await plan('Board', { requireRegistration: true, scheduled_start })
   await moveClock(31 * MINUTE)
   const door = await rita.askDoor({ webinarId: join.scheduledMeetingId, freshRoomEntry: true })
   expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Board' })
   expect(door.body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
+  await cole.connect()
+  expect(await cole.join(), 'the co-host of the one before').toBe('door_changed')
 })
 
 it('begins the next event behind a waiting room for whom its host has let in, and not for who was in the one before', async () => {

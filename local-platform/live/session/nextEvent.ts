@@ -37,9 +37,8 @@ function goOn(
   const { accountUserId, participantId } = participant.person
   if (turn === 'begins') {
     const startedBy = accountUserId ?? undefined
-    goOnAmongHosts(live, room, listHostsOf(live, room, next), () =>
-      openRoom(live, room, { eventId: next.id, startedBy, sessionName: titleOf(next) }),
-    )
+    const beginNext = () => openRoom(live, room, { eventId: next.id, startedBy, sessionName: titleOf(next) })
+    goOnAmongHosts(live, room, listHostsOf(live, room, next), beginNext, next)
   } else if (state) {
     if (turn === 'takes over' && !hasHadAudience(state))
       state.sessionType = plannedKindOf(live.platform, next.id) ?? state.sessionType

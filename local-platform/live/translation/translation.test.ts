@@ -84,6 +84,16 @@ test('a listener in a breakout room has no voices, and finds them again in the m
   expect(await languages()).toEqual(['es', 'fr'])
 })
 
+test('whoever comes back after a nap is still translated', async () => {
+  const { hana, gus } = await meet()
+  gus.cut()
+  await hana.next('meeting-state:participant-connection')
+  for (const minutes of [1, 10]) await live.moveClock(minutes * 60_000)
+  await gus.enter()
+  await publish(gus)
+  expect(await tracksFor(hana)).toMatchObject([{ sourceUid: gus.uid, language: 'es' }])
+})
+
 test('an echo is taken from a listener of that voice, while the speaker is heard, and not too often', async () => {
   const { hana, gus } = await meet()
   const report = (page: TestPage) =>

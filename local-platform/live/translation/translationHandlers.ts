@@ -17,8 +17,11 @@ import { reviewVoices, voicesOf } from './RoomVoices'
 import { socketVoiceOf } from './SocketVoice'
 import { choicesOf, listenersOf, policyOf, settingsOf, transportOf } from './translationChoices'
 
-/** Whoever comes back within this time finds their choice again. */
-const KEPT_CHOICE_MS = 120_000
+/**
+ * Whoever comes back within this time finds their choice again, as after a nap of their laptop: their page asks anew for
+ * what they hear, but not for how others hear them.
+ */
+const KEPT_CHOICE_MS = 30 * 60_000
 
 const LANGUAGES = SPEECH_LANGUAGES.map(({ id, label }) => ({ code: id, label }))
 const CODES = LANGUAGES.map(({ code }) => code)

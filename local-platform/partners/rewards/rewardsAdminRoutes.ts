@@ -6,11 +6,11 @@ import type { Fields } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { needNotOwnGift } from '../../staff/guard/needNotOwnGift'
+import { isOwnGift, needNotOwnGift } from '../../staff/guard/needNotOwnGift'
 import { hasStaffRight, needOthers, needStaff } from '../../staff/guard/staffRights'
 import { type StaffCall, staffRoutes } from '../../staff/guard/staffRoutes'
 import { notify } from '../../workspace/notifications/notificationsFamily'
-import { catchUp, needEarner } from '../ledger/catchUp'
+import { catchUp, isHeld, needEarner } from '../ledger/catchUp'
 import { BALANCES, toHundredths, toUnits } from '../ledger/ledger'
 import { completePayout, IS_OPEN, PAYOUTS, rejectPayout, type StoredPayout } from '../ledger/payouts'
 import { grant, REWARDS_PATH } from './grants'
@@ -36,7 +36,14 @@ function listWithdrawals(platform: Platform, readerId: string) {
   return [...payouts.list({ program: 'studio', status: IS_OPEN }), ...ended].map((payout) => {
     const user = platform.records.of(USERS).get(payout.ownerId ?? '')
     const userId = user && { name: user.name, email: user.email }
-    return { ...showWithdrawal(payout), userId, isOwn: payout.ownerId === readerId }
+    const isInRun = Boolean(payout.approvedAt ?? payout.submittedAt)
+    const forStaff = {
+      isOwn: payout.ownerId === readerId,
+      isOwnGift: !payout.processedAt && isOwnGift(platform, readerId, payout),
+      isInRun,
+      isHeld: isHeld(platform, payout),
+    }
+    return { ...showWithdrawal(payout), userId, ...forStaff }
   })
 }
 

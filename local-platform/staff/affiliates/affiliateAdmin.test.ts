@@ -120,7 +120,11 @@ describe('a payout is made once', () => {
 
   it('and never by hand without a word on an account that a colleague has closed', async () => {
     const users = platform.records.of(USERS)
-    users.update(users.find({ email: 'ravi@example.com' })!.id, { staffBlock: 'disabled' })
+    const ravi = users.update(users.find({ email: 'ravi@example.com' })!.id, { staffBlock: 'disabled' })
+    const payouts = platform.records.of(PAYOUTS)
+    payouts.create({ ...payouts.find({ ownerId: ravi.id })!, program: 'studio' })
+    const { requests } = (await as('adam', '/admin')('GET', '/rewards/withdrawals')).body
+    expect(requests).toMatchObject([{ isHeld: true }])
     const queue = await read('/rally-payouts?status=pending')
     expect(queue).toContainEqual(
       expect.objectContaining({ affiliateEmail: 'ravi@example.com', isHeld: true }),
@@ -383,7 +387,15 @@ it('lets nobody pay out the rewards that they have given, as long as a colleague
     (await as(name, '/admin')('POST', `${path}/${id}/approve`, {})).status
   const [byHand, inRun] = ['/rewards/withdrawals', '/affiliates/payout-requests/studio'] as const
   expect([await approve('adam', byHand), await approve('adam', inRun)]).toEqual([403, 403])
+  // They read so before they send anything.
+  const isOwnGift = async (name: string) =>
+    (await as(name, '/admin')('GET', byHand)).body.requests.find(({ _id }: { _id: string }) => _id === id)
+      .isOwnGift
+  expect([await isOwnGift('adam'), await isOwnGift('stella')]).toEqual([true, false])
   expect(await approve('stella', inRun)).toBe(200)
+  // Who looks after withdrawals reads that a run pays it, or they would send it once more.
+  const { requests } = (await as('adam', '/admin')('GET', byHand)).body
+  expect(requests).toContainEqual(expect.objectContaining({ _id: id, isInRun: true }))
 
   const colleagues = records
     .of(USERS)

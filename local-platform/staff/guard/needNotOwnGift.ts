@@ -14,17 +14,21 @@ import { hasStaffRight } from './staffRights'
  * Whoever has given somebody rewards, a commission or its rate leaves the payout to a colleague: the account may be
  * another one of their own. Where no colleague is left who could, they approve it themselves.
  */
-export function needNotOwnGift({ records }: Platform, { user }: Caller, payout: StoredPayout): void {
+export function isOwnGift({ records }: Platform, userId: string, payout: StoredPayout): boolean {
   const { ownerId, program } = payout
   const gifts = records
     .of(LEDGER_ENTRIES)
     .list({ ownerId, program, reason: oneOf(['adjustment', 'commission']), from: 'platform' })
     .map(({ staffId }) => staffId)
-  if (!gifts.includes(user.id)) return
+  if (!gifts.includes(userId)) return false
   const staff = records.of(USERS).list({ adminRole: noneOf([null]) })
   const couldApprove = (one: Stored<User>) =>
     hasStaffRight(one, 'write') && !isClosed(one) && one.id !== ownerId && !gifts.includes(one.id)
-  if (staff.some(couldApprove))
+  return staff.some(couldApprove)
+}
+
+export function needNotOwnGift(platform: Platform, { user }: Caller, payout: StoredPayout): void {
+  if (isOwnGift(platform, user.id, payout))
     throw forbidden(
       text('You have decided on what this member earned. A colleague has to approve the payout.'),
     )

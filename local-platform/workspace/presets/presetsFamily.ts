@@ -1,9 +1,12 @@
 import { cutText, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
-import { bodyOf } from '../../ground/http/fields'
+import type { Caller } from '../../accounts/users/callers'
+import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
+import { standingIn } from '../../live/doors/identifyAsker'
+import { liveOf } from '../../live/live'
 import type { Family, Platform } from '../../platform'
 import { needPermission } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
@@ -76,6 +79,15 @@ export function countPresetLaunch({ records }: Platform, id = '') {
 export const listPresets = ({ records }: Platform, ownerId: string) =>
   records.of(PRESETS).list({ ownerId }).map(showPreset)
 
+/** Co-hosts from another workspace start a room's sessions by the preset that it has there. */
+function listOfRoom(platform: Platform, caller: Caller, roomName: string) {
+  const live = liveOf(platform)
+  const found = roomName ? live.rooms.find(roomName) : null
+  if (!found || found.record.ownerId === caller.accountId || !standingIn(live, found, caller)) return []
+  const { ownerId, defaultTemplateId: id = '' } = found.record
+  return platform.records.of(PRESETS).list({ id, ownerId }).map(showPreset)
+}
+
 function open({ callers, records }: Platform, request: FastifyRequest, permission: string) {
   const caller = callers.need(request)
   needPermission(caller, permission)
@@ -131,10 +143,11 @@ export const presetsFamily: Family = {
   routes(api, platform) {
     const { callers, records, events } = platform
 
-    api.get('/room-presets', (request) => ({
-      success: true,
-      data: listPresets(platform, callers.need(request).accountId),
-    }))
+    api.get('/room-presets', (request) => {
+      const caller = callers.need(request)
+      const ofRoom = listOfRoom(platform, caller, queryOf(request).text('roomId'))
+      return { success: true, data: [...listPresets(platform, caller.accountId), ...ofRoom] }
+    })
 
     api.post('/room-presets', (request) => {
       const { presets, ownerId, need } = open(platform, request, 'templates.edit')

@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { openKeptVisits } from '../../ground/http/keptVisits'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
@@ -49,16 +50,18 @@ function openLink(platform: Platform, request: LinkRequest) {
   return { caller, recording, parts, isOwner: caller?.user.id === recording.ownerId }
 }
 
+/** Null for somebody who has watched it before. */
 function countView({ records, events }: Platform, recording: StoredRecording, viewerId: string) {
   const { id: recordingId, ownerId, viewCount, eventId } = recording
   const view = { recordingId, viewer: digestOf(viewerId) }
   const views = records.of(RECORDING_VIEWS)
-  if (views.count(view) > 0) return
+  if (views.count(view) > 0) return null
   records.together(() => {
     views.create({ ...view, ownerId })
     records.of(RECORDINGS).update(recordingId, { viewCount: viewCount + 1 })
   })
   events.announce('replay.viewed', ownerId ?? '', { recordingId, webinarId: eventId })
+  return view
 }
 
 /** A day without a time counts to its end. */
@@ -82,6 +85,8 @@ function readShareSettings(body: Fields, stored: ShareSettings): ShareSettings {
 
 /** The owner's switches for a recording's link, and all that the link opens. */
 export function shareRoutes(api: FastifyInstance, platform: Platform) {
+  const keepVisit = openKeptVisits(platform)
+
   api.put('/recording/:id/share', (request: RecordingRequest) => {
     const { recording, caller } = needRecording(platform, request, 'change')
     const body = bodyOf(request)
@@ -96,7 +101,7 @@ export function shareRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/recording/share/:token', OPEN_TO_VISITORS, (request: LinkRequest) => {
     const { caller, recording, parts, isOwner, viewOnlyLinkId } = openLink(platform, request)
     const viewerId = queryOf(request).text('viewerId')
-    if (viewerId && !isOwner) countView(platform, recording, viewerId)
+    if (viewerId && !isOwner) keepVisit(request, () => countView(platform, recording, viewerId))
     const show = (part: StoredRecording) =>
       showToWatcher(platform, part, { caller, isByLink: true, viewOnlyLinkId })
     return { success: true, recording: show(recording), allParts: parts.map(show), isOwner }

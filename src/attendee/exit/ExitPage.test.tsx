@@ -227,6 +227,20 @@ it.each([
   },
 )
 
+it('lets a co-host who is signed out sign in, instead of registering for what they run', async () => {
+  const assign = vi.fn()
+  vi.stubGlobal('location', { origin: window.location.origin, assign })
+  const studio = `/Studio?room=${ID}&type=webinar&webinarId=${OTHER_ID}`
+  open({ reason: 'door-registration-required', inviteUrl: `${studio}&guest=true` })
+  await userEvent.click(await screen.findByRole('button', { name: 'Sign in' }))
+  expect(assign).toHaveBeenCalledWith(`/Login?${new URLSearchParams({ returnTo: studio })}`)
+  vi.unstubAllGlobals()
+  cleanup()
+  open({ reason: 'door-registration-required', inviteUrl: studio.replace('Studio', 'Viewer') })
+  await screen.findByRole('link', { name: 'Register for this webinar' })
+  expect(screen.queryByRole('button', { name: 'Sign in' })).toBeNull()
+})
+
 it.each([
   ['', ['/SignUp']],
   ['/SignUp', []],

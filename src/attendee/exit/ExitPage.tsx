@@ -7,12 +7,14 @@ import {
   registerPageUrl,
 } from '@/entry/links/refusals/refusalScreens'
 import { restoreExitRegistrationToken } from '@/entry/links/registration/exitRegistrationToken'
+import { SignInPrompt } from '@/entry/status-screens/SignInPrompt'
 import { useTranslation } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
+import { useAuth } from '@/lib/session/AuthProvider'
 import { beginRegistrationSwitchBack } from '@/realtime/room/credentials/registration/registrationSwitchBack'
 import { firstParam } from '../identity/viewerAddress'
 import { readExitParams, type ExitParams } from './exitParams'
-import { ownRoomPath, rejoinOrWaitingRoomPath } from './rejoin/invitePaths'
+import { ownRoomPath, parseInvitePath, rejoinOrWaitingRoomPath } from './rejoin/invitePaths'
 import { useRemovalHold } from './rejoin/useRemovalHold'
 import { ExitRefusalScreen } from './screens/ExitRefusalScreen'
 import { SeatInUseScreen, SwitchedDeviceScreen } from './screens/SeatScreens'
@@ -87,10 +89,14 @@ interface RefusalProps {
 }
 
 function Refusal({ params, kind, message, retryHref }: RefusalProps) {
+  const { user, isLoadingAuth } = useAuth()
   const invite = parseUrl(params.inviteUrl, window.location.origin)?.searchParams
   const webinarId = params.webinarId || (invite ? firstParam(invite, 'webinarId', 'webinar_id') : '')
   // A room's plain link leads to the registration of the event that has the room.
-  const registerHref = registerPageUrl(webinarId) || (rejoinOrWaitingRoomPath(params.inviteUrl) ?? '')
+  const invitePath = rejoinOrWaitingRoomPath(params.inviteUrl) ?? ''
+  const registerHref = registerPageUrl(webinarId) || invitePath
+  // A host or co-host who isn't signed in is taken for somebody who comes to watch.
+  const mayRunIt = kind === 'registration-required' && parseInvitePath(invitePath).route === 'studio'
   return (
     <ExitRefusalScreen
       kind={kind}
@@ -100,6 +106,8 @@ function Refusal({ params, kind, message, retryHref }: RefusalProps) {
       retryHref={retryHref}
       registerHref={isRegistrationLinkScreen(kind) ? registerHref : ''}
       keepsChecking={false}
-    />
+    >
+      {mayRunIt && !user && !isLoadingAuth && <SignInPrompt returnTo={invitePath} className="py-2" />}
+    </ExitRefusalScreen>
   )
 }

@@ -1,27 +1,35 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, firstText, textOf } from '@protocol/fields'
+import { SignInPrompt } from '@/entry/status-screens/SignInPrompt'
 import { StudioGateScreen } from '@/entry/status-screens/StudioGateScreen'
 import { useStartLabel } from '@/entry/status-screens/useStartLabel'
+import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import { type EventBrand, usePublicWebinar } from './usePublicWebinar'
 
 interface BeforeStartProps {
   brand: EventBrand
   title: string
+  meeting: AnyRecord
   webinar: AnyRecord | null
   address: { webinarId: string }
 }
 
 /** Where an attendee waits whom nobody has to let in, until the host starts. */
-export default function BeforeStart({ brand, title, address, ...found }: BeforeStartProps) {
+export default function BeforeStart({ brand, title, meeting, address, ...found }: BeforeStartProps) {
   // The host may move the start while people wait.
   const webinar = usePublicWebinar(address.webinarId, { isKeptFresh: true }).webinar ?? found.webinar
   const startLabel = useStartLabel(webinar)
+  const { webinarId } = address
+  // Hosts register, too, to see the mails. By the link in them they would wait for themselves.
+  const mayRunIt = !['', 'guest'].includes(textOf(meeting.role))
+  const studio = buildStudioUrl({ roomId: firstText(meeting, 'id', '_id'), eventName: title, webinarId })
   return (
     <StudioGateScreen
       ownerBrand={brand.owner}
       colors={brand.colors}
       roomName={title}
       startLabel={startLabel}
+      footer={mayRunIt && <SignInPrompt returnTo={studio} className="text-center" />}
       {...(wasNeverStarted(webinar) && { reason: NEVER_STARTED, next: null })}
     />
   )

@@ -96,6 +96,24 @@ it.each([
   expect(screen.queryByText(result)).toBeNull()
 })
 
+it.each([
+  [{}, /^Approving books/, true],
+  [{ isHeld: true }, 'The account is paused or disabled', true],
+  [{ isInRun: true }, /don’t send it by hand/, false],
+  [{ isOwnGift: true }, /A colleague has to approve/, false],
+])(
+  'says before anything is sent that a withdrawal which is %o may not be',
+  async (state, words, isOffered) => {
+    const request = { _id: 'w', status: 'pending', tokensRequested: 250, ...state }
+    fakeApi({ 'GET /admin/rewards/withdrawals': () => ({ requests: [request] }) })
+    show(<WithdrawalRequestsTab readOnly={false} />)
+    fireEvent.click(await screen.findByRole('button', { name: 'Review' }))
+    screen.getByText(words)
+    const approve = screen.queryByRole<HTMLButtonElement>('button', { name: 'Approve & Process' })
+    expect(approve?.disabled === false).toBe(isOffered)
+  },
+)
+
 it('repeats a lost adjustment under its key, and reads the balances again', async () => {
   const sent = fakeApi({
     'GET /admin/users': () => ({ data: [{ id: 'u1', name: 'Ada', email: 'ada@example.com' }] }),

@@ -85,6 +85,12 @@ export function readWithdrawal(raw: unknown) {
     userLabel: textOf(user.name) || textOf(user.email),
     /** The reader's own, which other staff decide. */
     isOwn: record.isOwn === true,
+    /** The reader has given these rewards, and leaves the approval to a colleague. */
+    isOwnGift: record.isOwnGift === true,
+    /** Approved for a payout run, which pays it. */
+    isInRun: record.isInRun === true,
+    /** A colleague has paused or disabled the account since. */
+    isHeld: record.isHeld === true,
     tokensRequested: numberOf(field(record, 'tokensRequested')),
     usdValueAtRequest: numberOf(field(record, 'usdValueAtRequest')),
     walletAddress: textOf(field(record, 'walletAddress')),

@@ -1,27 +1,36 @@
 import { useTranslation } from '@/lib/language/translate'
-import { openSignIn } from '@/lib/links/openSignIn'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { buildSignInLink } from '@/lib/links/returnPath'
 import { cn } from '@/lib/look/classNames'
+import { useAuth } from '@/lib/session/AuthProvider'
 
-function signInAndComeBack() {
+function comeBackSignedIn(path: string, isSignedIn: boolean) {
   // With the mark of a guest in the address they would come back as one.
-  const address = new URL(window.location.href)
-  address.searchParams.delete('guest')
-  window.history.replaceState(window.history.state, '', address)
-  openSignIn()
+  const address = new URL(path, window.location.origin)
+  for (const mark of ['guest', 'guestIntent']) address.searchParams.delete(mark)
+  const returnTo = address.pathname + address.search + address.hash
+  window.location.assign(isSignedIn ? returnTo : buildSignInLink(createPageUrl('Login'), { returnTo }))
 }
 
-/** Offers a guest to come back signed in. */
-export function SignInPrompt({ className }: { className?: string }) {
+interface SignInPromptProps {
+  className?: string
+  /** Where they come back to, if not to this page. */
+  returnTo?: string
+}
+
+/** Offers a guest to come back signed in. Links for guests make one of a signed-in host, too, who would wait for herself. */
+export function SignInPrompt({ className, returnTo }: SignInPromptProps) {
   const t = useTranslation()
+  const { user } = useAuth()
   return (
     <p className={cn('text-sm text-muted-foreground', className)}>
-      {t('Have an account?')}{' '}
+      {user ? t('You are here as a guest.') : t('Have an account?')}{' '}
       <button
         type="button"
         className="focus-ring rounded-sm font-medium text-primary hover:underline pointer-coarse:min-h-11"
-        onClick={signInAndComeBack}
+        onClick={() => comeBackSignedIn(returnTo ?? window.location.href, user !== null)}
       >
-        {t('Sign in')}
+        {user ? t('Join with your account') : t('Sign in')}
       </button>
     </p>
   )

@@ -4,7 +4,6 @@ import { SignInPrompt } from '@/entry/status-screens/SignInPrompt'
 import { StatusPage, StatusWords } from '@/entry/status-screens/StatusPage'
 import { useStartLabel } from '@/entry/status-screens/useStartLabel'
 import { useTranslation } from '@/lib/language/translate'
-import { useAuth } from '@/lib/session/AuthProvider'
 import { retryMediaAccess } from '../media/access/followMediaAccess'
 import { useStudio } from '../state/useStudio'
 
@@ -12,7 +11,6 @@ import { useStudio } from '../state/useStudio'
 export function WaitingForHostScreen() {
   const t = useTranslation()
   const studio = useStudio()
-  const { user, isLoadingAuth } = useAuth()
   const startLabel = useStartLabel(studio.entry.get().planned)
   const tryAgain = () =>
     studio.mediaAccess.get().at === 'not-started' ? retryMediaAccess(studio) : window.location.reload()
@@ -30,7 +28,7 @@ export function WaitingForHostScreen() {
       <Button size="lg" variant="outline" onClick={tryAgain}>
         {t('Try again')}
       </Button>
-      {!user && !isLoadingAuth && <SignInPrompt />}
+      {!studio.entry.get().user && <SignInPrompt />}
     </StatusPage>
   )
 }

@@ -68,9 +68,9 @@ const CODE_PHRASE =
 export function writeCta(request: string): Written {
   const { link, words: unlinked } = splitLink(request)
   const { color, words: unstyled } = splitStyle(unlinked)
-  const [codePhrase = '', code] = CODE_PHRASE.exec(unstyled) ?? []
+  const [, code] = CODE_PHRASE.exec(unstyled) ?? []
   const [buttonPhrase = '', label = ''] = BUTTON_PHRASE.exec(unstyled) ?? []
-  const words = unstyled.replace(buttonPhrase, '').replace(codePhrase, ',')
+  const words = unstyled.replace(buttonPhrase, '').replace(CODE_PHRASE, ',')
   const [first = '', ...details] = clausesOf(subjectOf(words, CTA_WORDS)).map(tidyEnd)
   const quoted = quotedIn(words)
   const headline = quoted || titleCaseWords(first) || 'Find Out More'

@@ -35,6 +35,14 @@ it.each([
 })
 
 it.each([
+  ['Auction my bike starting at 50 dollars', 'Bike'],
+  ['Auction a toy starting at $5', 'Toy'],
+  ['Subasta una piñata desde 50 dólares', 'Una Piñata'],
+])('keeps the whole name of the item in "%s"', (request, name) => {
+  expect(writeAuction(request).data).toMatchObject({ item: { name } })
+})
+
+it.each([
   ['sell: tea 3, a cake 4 and coffee 2', [3, 4, 2]],
   ['sell tea and cake 7, and coffee 2', [7, 2]],
 ])('reads a list of prices without a currency: "%s"', (request, prices) => {

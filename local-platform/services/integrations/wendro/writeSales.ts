@@ -125,8 +125,8 @@ export function writeCheckout(request: string): Written {
 
 const term = (words: string) =>
   new RegExp(
-    String.raw`(?:(?:with|and|but|con|com|y|e) )?(?:an? |una? |uma )?(?:${words})(?: price)?(?: (?:at|of|for|is|from|de|por))?:? (?:${MONEY}|${AMOUNT})`,
-    'i',
+    String.raw`(?<!\p{L})(?:(?:with|and|but|con|com|y|e) )?(?:an? |una? |uma )?(?:${words})(?: price)?(?: (?:at|of|for|is|from|de|por))?:? (?:${MONEY}|${AMOUNT})`,
+    'iu',
   )
 
 /** The numbers of an auction, each by the words that announce it. Any price that is left is the opening one. */
@@ -135,11 +135,11 @@ const AUCTION_TERMS = {
   reserve_price: term('reserve|reserva|(?:precio|preço) (?:mínimo|de reserva)|minimum price|not below'),
   bid_increment: new RegExp(
     `${term('increments?|steps?').source}|(?:in )?${MONEY} (?:increments|steps)`,
-    'i',
+    'iu',
   ),
   starting_price: new RegExp(
     `${term('(?:bidding |bids )?(?:start(?:s|ing)?|open(?:s|ing)?|minimum|desde|a partir|(?:precio|preço) (?:inicial|de salida))(?: bid)?').source}|${MONEY}`,
-    'i',
+    'iu',
   ),
 }
 const AUCTION_LENGTH =

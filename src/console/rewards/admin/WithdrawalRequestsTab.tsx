@@ -28,7 +28,7 @@ interface ReviewProps {
   onClose: () => void
 }
 
-function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
+function Decision({ request: { id, isOwnGift }, readAgain, onClose }: ReviewProps) {
   const t = useTranslation()
   const [notes, setNotes] = useState('')
   const approve = useAction(() => approveWithdrawal(id, notes).finally(() => void readAgain()), {
@@ -64,7 +64,11 @@ function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
         )}
       </Field>
       <p className="text-sm text-muted-foreground">
-        {t('Approving books this withdrawal as paid. Do it once the rewards have been sent to the wallet.')}
+        {isOwnGift
+          ? t('You have decided on what this member earned. A colleague has to approve the payout.')
+          : t(
+              'Approving books this withdrawal as paid. Do it once the rewards have been sent to the wallet.',
+            )}
       </p>
       <DialogFooter>
         <Button
@@ -75,7 +79,7 @@ function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
         >
           {t('Reject & Refund')}
         </Button>
-        <Button disabled={isBusy} onClick={() => void approve.run()}>
+        <Button disabled={isBusy || isOwnGift} onClick={() => void approve.run()}>
           {t('Approve & Process')}
         </Button>
       </DialogFooter>
@@ -83,10 +87,20 @@ function Decision({ request: { id }, readAgain, onClose }: ReviewProps) {
   )
 }
 
+/** Why there is nothing to decide here. What a run pays must not be sent by hand as well. */
+function findHindrance({ isOwn, isInRun }: RewardWithdrawal) {
+  if (isInRun)
+    return text(
+      'A payout run pays this withdrawal, so don’t send it by hand. How it stands is shown in Payout runs.',
+    )
+  return isOwn ? text('This is your own request. Somebody else on the staff has to decide it.') : null
+}
+
 function ReviewDialog({ readOnly, ...review }: ReviewProps & { readOnly: boolean }) {
   const t = useTranslation()
   const { userLabel, tokensRequested, usdValueAtRequest, walletAddress } = review.request
   const wallet = <code className="font-mono text-xs">{walletAddress}</code>
+  const hindrance = findHindrance(review.request)
   return (
     <Dialog open onOpenChange={review.onClose}>
       <DialogContent aria-describedby={undefined}>
@@ -100,12 +114,11 @@ function ReviewDialog({ readOnly, ...review }: ReviewProps & { readOnly: boolean
             [t('Wallet Address'), wallet],
           ]}
         />
-        {!readOnly && review.request.isOwn && (
-          <p className="text-sm text-muted-foreground">
-            {t('This is your own request. Somebody else on the staff has to decide it.')}
-          </p>
+        {review.request.isHeld && (
+          <p className="text-sm text-warning">{t('The account is paused or disabled')}</p>
         )}
-        {!readOnly && !review.request.isOwn && <Decision {...review} />}
+        {!readOnly && hindrance && <p className="text-sm text-muted-foreground">{t(hindrance)}</p>}
+        {!readOnly && !hindrance && <Decision {...review} />}
       </DialogContent>
     </Dialog>
   )

@@ -86,6 +86,7 @@ test.each<[string, string, object]>([
     banner('Doors close tonight', '', { text: 'Join now', url: 'https://example.com/join' }),
   ],
   ['Book a strategy call CTA', 'cta', banner('Book A Strategy Call', '', { text: 'Book Now' })],
+  ['Create a banner for our summer sale', 'cta', banner('Summer Sale', '', { text: 'Claim Offer' })],
   ['Talking point: next guest is Maya', 'talking_point', { text: 'Next guest is Maya' }],
   ['Tell everyone that we are back at 3pm', 'talking_point', { text: 'We are back at 3pm' }],
   [

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { INITIAL_GUEST_STATE } from '../guest/GuestConnection'
 import { GuestWaitingRoom } from './GuestWaitingRoom'
@@ -6,10 +6,12 @@ import { GuestWaitingRoom } from './GuestWaitingRoom'
 vi.mock('../guest/useWaitingRoomGuest', () => ({
   useWaitingRoomGuest: () => ({ ...INITIAL_GUEST_STATE, status: 'waiting-for-session' }),
 }))
+let user: object | null = null
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user }) }))
 
 afterEach(cleanup)
 
-const page = (status: string, clinicVisit = false) => (
+const page = (status: string, { clinicVisit = false, isGuest = false } = {}) => (
   <GuestWaitingRoom
     {...{
       meetingId: 'm1',
@@ -19,13 +21,13 @@ const page = (status: string, clinicVisit = false) => (
       micOn: false,
       onAdmitted: vi.fn<() => void>(),
     }}
-    clinicVisit={clinicVisit}
+    {...{ clinicVisit, isGuest }}
     event={{ status, scheduled_start: '2099-01-05T15:00:00Z' }}
   />
 )
 
 it('tells patients when their visit begins', () => {
-  render(page('scheduled', true))
+  render(page('scheduled', { clinicVisit: true }))
   expect(screen.getByText(/^Scheduled start: January 5/)).toBeDefined()
 })
 
@@ -35,4 +37,19 @@ it('tells whoever waits for an event that its host has ended it', () => {
   rerender(page('ended'))
   expect(screen.queryByText("You'll continue automatically")).toBeNull()
   expect(screen.getByText('The host has ended this session. You can close this page.')).toBeDefined()
+})
+
+it.each([
+  [null, 'Sign in', '/Login?returnTo=%2Fdemo'],
+  [{ id: 'u1' }, 'Join with your account', '/demo'],
+])('lets a host who came as a guest in as herself: she would wait for herself', (account, label, address) => {
+  user = account
+  const assign = vi.fn()
+  vi.stubGlobal('location', { origin: 'http://localhost', href: 'http://localhost/demo?guest=true', assign })
+  const { rerender } = render(page('scheduled', { isGuest: true }))
+  fireEvent.click(screen.getByRole('button', { name: label }))
+  expect(assign).toHaveBeenCalledWith(address)
+  rerender(page('scheduled'))
+  expect(screen.queryByRole('button', { name: label })).toBeNull()
+  vi.unstubAllGlobals()
 })

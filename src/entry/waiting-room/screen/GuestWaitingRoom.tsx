@@ -12,6 +12,7 @@ import {
   registerPageUrl,
   registrationRefusalScreen,
 } from '../../links/refusals/refusalScreens'
+import { SignInPrompt } from '../../status-screens/SignInPrompt'
 import { StudioGateScreen } from '../../status-screens/StudioGateScreen'
 import { useStartLabel } from '../../status-screens/useStartLabel'
 import { useWaitingRoomGuest } from '../guest/useWaitingRoomGuest'
@@ -51,6 +52,8 @@ export interface GuestWaitingRoomProps {
   isNotStarted?: boolean
   /** The scheduled event that the guest comes for. */
   event?: EventLike
+  /** Hosts wait for themselves when they are signed out, or come by a link for guests. */
+  isGuest?: boolean
   onAdmitted: () => void
 }
 
@@ -87,7 +90,9 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
     const registerHref = isRegistrationLinkScreen(refusal) ? registerPageUrl(webinarId) : ''
     return (
       <Suspense>
-        <RegistrationStatePage kind={refusal} isWebinar={!!webinarId} registerHref={registerHref} />
+        <RegistrationStatePage kind={refusal} isWebinar={!!webinarId} registerHref={registerHref}>
+          {refusal === 'registration-required' && props.isGuest && <SignInPrompt className="py-2" />}
+        </RegistrationStatePage>
       </Suspense>
     )
   }
@@ -105,6 +110,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
           <div className="flex flex-col items-center gap-6">
             <HostNote {...props} />
             <DeviceSummary cameraOn={cameraOn} micOn={micOn} />
+            {props.isGuest && <SignInPrompt />}
           </div>
         }
       />

@@ -466,13 +466,20 @@ describe('recovery', () => {
   it('opens the microphone anew after the system had muted it', async () => {
     const session = await startOnAir()
     const before = session.microphone()
-    for (const event of ['mute', 'unmute']) {
-      before.capture.muted = event === 'mute'
-      before.capture.dispatchEvent(new Event(event))
+    for (const isMuted of [true, false]) {
+      session.devices.muteBySystem('mic-1', isMuted)
       await pass(3_000)
-      expect(session.microphone() === before).toBe(event === 'mute')
+      expect(session.microphone() === before).toBe(isMuted)
     }
     expect(session.heard()).toEqual(['mic-1'])
+  })
+
+  it('opens it only once more while a computer has it muted', async () => {
+    const session = await startOnAir()
+    session.devices.beforeOpen.mockClear()
+    session.devices.muteBySystem('mic-1', true)
+    await pass(300_000)
+    expect(session.devices.beforeOpen).toHaveBeenCalledOnce()
   })
 })
 

@@ -1,5 +1,5 @@
 import { logger } from '@/lib/logging/logger'
-import { isNativeApp } from '@/lib/platform/device'
+import { isMobileRuntime, isNativeApp } from '@/lib/platform/device'
 import { isAndroidApp } from '@/realtime/local-media/devices/microphoneChoice'
 import { setExternalAudioInterruption } from '@/realtime/playback/stageAudio'
 import type { Devices } from '../devices/installDevices'
@@ -22,7 +22,8 @@ export function followInterruptions(devices: Devices, signal: AbortSignal): void
     if (isAndroidApp() && !microphone.heldBy.has('phone-call')) setExternalAudioInterruption(isMuted)
     if (!isMuted) return
     logger.warn('[Agora] Mic muted by OS (phone call / audio-focus loss)')
-    check.schedule('mic-os-mute')
+    // A computer's mute key also mutes each microphone that is opened in place of the first: one try is enough.
+    if (isMobileRuntime() || !microphone.slot.isPublishing) check.schedule('mic-os-mute')
   }
 
   function onSystemReturn() {

@@ -94,6 +94,7 @@ export function createFakeClient() {
 /** Gives the page two microphones and two cameras that can be unplugged, refused or kept waiting. */
 export function plugInDevices() {
   const plugged = new Set(['mic-1', 'mic-2', 'cam-1', 'cam-2'])
+  const mutedBySystem = new Set<string>()
   const captures: FakeCapture[] = []
   /** Runs before each capture: make it reject or wait. */
   const beforeOpen = vi.fn(async (_kind: 'mic' | 'cam'): Promise<unknown> => undefined)
@@ -105,6 +106,7 @@ export function plugInDevices() {
     )
     if (!id) throw new DOMException('Requested device not found', 'NotFoundError')
     const capture = new FakeCapture(id)
+    capture.muted = mutedBySystem.has(id)
     captures.push(capture)
     return capture
   }
@@ -132,6 +134,14 @@ export function plugInDevices() {
     plug(id: string) {
       plugged.add(id)
       mediaDevices.dispatchEvent(new Event('devicechange'))
+    },
+    /** As a mute key or a call does: it also holds for whoever opens the device later. */
+    muteBySystem(id: string, muted: boolean) {
+      mutedBySystem[muted ? 'add' : 'delete'](id)
+      for (const capture of captures.filter(({ label }) => label === id)) {
+        capture.muted = muted
+        capture.dispatchEvent(new Event(muted ? 'mute' : 'unmute'))
+      }
     },
     /** Some browsers only change the list, and leave the capture "live". */
     unplug(id: string, { endsCapture = true } = {}) {

@@ -59,7 +59,7 @@ it('asks for the agent again after the pause that the server names, but not afte
   expect(await outcome).toMatchObject({ message: 'Off.', status: 403, code: 'TRANSCRIPTION_OFF' })
 })
 
-it("hands on the browser's words sentence by sentence, listens again after silence, and not after a refusal", () => {
+it("hands on the browser's words sentence by sentence, listens again after silence and a lost line, and not after a refusal", () => {
   const started: SpeechRecognizer[] = []
   class Recognizer {
     stop = vi.fn()
@@ -79,12 +79,18 @@ it("hands on the browser's words sentence by sentence, listens again after silen
     ['0', 'hola a todos', true],
     ['1', 'gracias', false],
   ])
-  for (const error of ['no-speech', 'not-allowed']) {
+  const failWith = (error: string) => {
     started.at(-1)?.onerror?.({ error })
     started.at(-1)?.onend?.()
     vi.runAllTimers()
+    return started.length
   }
-  expect(started.map(({ lang }) => lang)).toEqual(['es-ES', 'es-ES'])
+  expect(['no-speech', 'network', 'network', 'aborted', 'not-allowed'].map(failWith)).toEqual([2, 3, 4, 5, 5])
+  expect(started.at(-1)?.lang).toBe('es-ES')
+
+  // A browser without a recognition service says so at once, each time.
+  recognizeOwnSpeech('es', (words) => heard.push(words), microphone.signal)
+  expect(failWith('network')).toBe(6)
 
   recognizeOwnSpeech('es', (words) => heard.push(words), microphone.signal)
   microphone.abort()
@@ -92,5 +98,5 @@ it("hands on the browser's words sentence by sentence, listens again after silen
   expect(heard.at(-1)?.text).toBe('adiós')
   started.at(-1)?.onend?.()
   vi.runAllTimers()
-  expect(started).toHaveLength(3)
+  expect(started).toHaveLength(7)
 })

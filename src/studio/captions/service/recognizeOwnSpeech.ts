@@ -4,27 +4,36 @@ import { findSpeechRecognition } from '@/lib/platform/speechRecognition'
 import { CAPTION_LANGUAGES } from '@/realtime/speech/languages/captionLanguages'
 
 const RESTART_AFTER_MS = 300
+/** How long to wait after what passes: a lost line or microphone, or another recognition, as of a dictation. */
+const RETRY_AFTER_MS = new Map([
+  ['network', 5_000],
+  ['audio-capture', 5_000],
+  ['aborted', 60_000],
+])
 
 /**
  * Lets the browser recognise what is said into this device's microphone, until the signal aborts. The sentence that was
  * under way then still comes: people mute themselves with their last word. Browsers end a recognition after some
- * silence, so it is started again; one that is refused or taken over by another is not.
+ * silence, so it is started again; after a failure only where it has worked before.
  */
 export function recognizeOwnSpeech(
   languageId: string,
   onWords: (words: RecognizedWords) => void,
   signal: AbortSignal,
+  hasWorkedBefore = false,
 ): void {
   const Recognizer = findSpeechRecognition()
   if (!Recognizer || signal.aborted) return
   const run = crypto.randomUUID()
   const recognizer = new Recognizer()
   const stop = () => recognizer.stop()
-  let hasFailed = false
+  let hasWorked = hasWorkedBefore
+  let restartAfterMs: number | undefined = RESTART_AFTER_MS
   recognizer.continuous = true
   recognizer.interimResults = true
   recognizer.lang = CAPTION_LANGUAGES.find(({ id }) => id === languageId)?.code_agora ?? languageId
   recognizer.onresult = ({ results, resultIndex = 0 }) => {
+    hasWorked = true
     const parts = Array.from(results, (result, index) => ({
       sentence: `${run}-${index}`,
       text: result[0]?.transcript ?? '',
@@ -36,12 +45,14 @@ export function recognizeOwnSpeech(
     if (open[0] && !signal.aborted) onWords({ ...open[0], text: open.map(({ text }) => text).join(' ') })
   }
   recognizer.onerror = ({ error }) => {
-    hasFailed = error !== 'no-speech'
-    if (hasFailed && !signal.aborted) logger.warn('[Captions] The browser recognises no speech:', error)
+    if (error === 'no-speech') return
+    restartAfterMs = hasWorked ? RETRY_AFTER_MS.get(error ?? '') : undefined
+    if (!signal.aborted) logger.warn('[Captions] The browser recognises no speech:', error)
   }
   recognizer.onend = () => {
     signal.removeEventListener('abort', stop)
-    if (!hasFailed) setTimeout(() => recognizeOwnSpeech(languageId, onWords, signal), RESTART_AFTER_MS)
+    if (restartAfterMs !== undefined)
+      setTimeout(() => recognizeOwnSpeech(languageId, onWords, signal, hasWorked), restartAfterMs)
   }
   signal.addEventListener('abort', stop)
   recognizer.start()

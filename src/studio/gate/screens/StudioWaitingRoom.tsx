@@ -110,6 +110,7 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
       ownerBrand={entry.ownerBrand}
       event={readEventStart(event) ? event : (latest.planned ?? planned)}
       isNotStarted={isNotStarted}
+      isGuest={!entry.user}
       onAdmitted={onAdmitted}
     />
   )

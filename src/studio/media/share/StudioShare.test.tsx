@@ -27,6 +27,7 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
   const room = createLiveRecord({
     screenShareState: NO_SCREEN_SHARE,
     isReconnecting: false,
+    isRoomJoinConfirmed: true,
     localScreenShareBlocked: false,
     emitScreenShareStop: async (request: ShareStopRequest) => void released.push(request),
     async emitScreenShareStart({ reservationId }: ShareRequest): Promise<Partial<ShareAnswer>> {
@@ -120,4 +121,19 @@ it.each([
   page.room.patch({ screenShareState: NO_SCREEN_SHARE })
   expect(page.isOnAir()).toBe(false)
   expect(page.lastWords()).toMatch(words)
+})
+
+it('a share that ended without a line to the room is ended there once the page is back', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const page = openPage()
+  page.room.patch({ isRoomJoinConfirmed: false, screenShareState: OWN_SHARE })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(page.released).toEqual([])
+  page.room.patch({ isRoomJoinConfirmed: true })
+  await vi.advanceTimersByTimeAsync(11_000)
+  expect(page.released).toEqual([{ expectedStartedAt: 7 }, { expectedStartedAt: 7 }])
+  page.room.patch({ screenShareState: NO_SCREEN_SHARE })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(page.released).toHaveLength(2)
 })

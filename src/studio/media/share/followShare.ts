@@ -1,3 +1,5 @@
+import { createStillWanted } from '@/lib/async/stillWanted'
+import { wait } from '@/lib/async/wait'
 import { onLeave } from '../../state/leaveSteps'
 import type { Studio } from '../../state/Studio'
 import { watch, watchAll } from '../../state/watch'
@@ -58,6 +60,30 @@ function followEnd(studio: Studio, signal: AbortSignal) {
   )
 }
 
+/** By then the room has usually heard that a share has ended. */
+const FORGOTTEN_AFTER_MS = 5_000
+
+/**
+ * The room never heard that a share has ended when its page had no line just then, or has crashed and is back. Everybody
+ * would go on waiting for the picture, and no guest could share.
+ */
+function endForgotten({ room, entry }: Studio, { state }: ReturnType<typeof shareOf>, signal: AbortSignal) {
+  const stops = createStillWanted(signal)
+  const readFacts = () => {
+    const { screenShareState, isRoomJoinConfirmed } = room.get()
+    const { own, isStarting } = state.get()
+    const isOwn = screenShareState.presenterId === entry.get().participantId
+    const isForgotten = isOwn && !own && !isStarting && isRoomJoinConfirmed
+    return { startedAt: isForgotten ? screenShareState.startedAt : null }
+  }
+  const stop = async ({ startedAt }: ReturnType<typeof readFacts>) => {
+    const wanted = stops.begin()
+    while (startedAt && (await wait(FORGOTTEN_AFTER_MS, wanted)))
+      await room.get().emitScreenShareStop({ expectedStartedAt: startedAt })
+  }
+  watchAll([state, room, entry], readFacts, stop, signal)
+}
+
 function followEngineSignals(studio: Studio, signal: AbortSignal) {
   const share = shareOf(studio)
   const reactions = [
@@ -82,6 +108,7 @@ export function followShare(studio: Studio, signal: AbortSignal): void {
   share.isClosed = false
   followEnd(studio, signal)
   followEngineSignals(studio, signal)
+  endForgotten(studio, share, signal)
 
   // The stage shows the capture itself: what is sent may be a still.
   const showCapture = (screenStream: MediaStream | undefined) => studio.stageInputs.patch({ screenStream })

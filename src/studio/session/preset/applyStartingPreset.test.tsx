@@ -1,14 +1,20 @@
 import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { expect, it, vi } from 'vitest'
-import { fakeApi } from '@/lib/testing/fakeApi'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { showToast } from '@/lib/toasts/toast'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { applyStartingPreset } from './applyStartingPreset'
 
+vi.mock('@/lib/toasts/toast')
+
+const DELETED_KIT = 'a'.repeat(24)
+
 const PRESETS = [
   {
     id: 'own',
+    brand_kit_id: DELETED_KIT,
     layout: 'focus',
     core_features: { live_captions: false, recording: true },
     permissions: { chat_permissions: 'hosts_only', who_can_see_participants: 'host_only' },
@@ -24,7 +30,10 @@ const PRESETS = [
 ]
 
 function start(search: string, layoutVersion = 0, recordsByItself = false) {
-  const sent = fakeApi({ 'GET /room-presets': () => ({ success: true, data: PRESETS }) })
+  const sent = fakeApi({
+    'GET /room-presets': () => ({ success: true, data: PRESETS }),
+    [`GET /entities/brand-kit/${DELETED_KIT}`]: () => refusal(404),
+  })
   const emitStageLayout = vi.fn<MeetingStateValue['emitStageLayout']>(async () => ({ ok: true }))
   const emitHostControlsUpdate = vi.fn<MeetingStateValue['emitHostControlsUpdate']>(async () => ({
     ok: true,
@@ -65,6 +74,13 @@ it.each([
   const { emitStageLayout, emitHostControlsUpdate } = start(search)
   await vi.waitFor(() => expect(emitStageLayout.mock.calls).toEqual([[layout]]))
   expect(emitHostControlsUpdate.mock.calls).toEqual([[controls]])
+})
+
+it('says nothing of a failure when only the brand kit of the preset is gone', async () => {
+  const { sent } = start('')
+  await vi.waitFor(() => expect(sent.map(({ path }) => path)).toContain(`/entities/brand-kit/${DELETED_KIT}`))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(showToast).not.toHaveBeenCalled()
 })
 
 it('keeps nobody from recording an event that asks for it', async () => {

@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import { permissionLevelOf, type RoomPreset } from '@protocol/presets/roomPreset'
 import type { HostControlChanges, StageLayoutId } from '@protocol/room/records'
 import { apiClient } from '@/lib/api/apiClient'
@@ -54,6 +55,13 @@ function isUntouched({ room }: Studio): boolean {
   return stageLayout.version === 0 && (hostControls.__policyRevision ?? 1) === 1
 }
 
+/** Null for a kit that was deleted since, or that a co-host from another workspace may not read: the room keeps its own. */
+const findBrandKit = (id: string) =>
+  apiClient.entities.BrandKit.get(id).catch((failure: unknown) => {
+    if (recordOf(failure).status !== 404) throw failure
+    return null
+  })
+
 async function applyPreset(studio: Studio, signal: AbortSignal): Promise<void> {
   const preset = await startingPresetOf(studio)
   if (signal.aborted || !isUntouched(studio)) return
@@ -66,7 +74,7 @@ async function applyPreset(studio: Studio, signal: AbortSignal): Promise<void> {
   ])
   const refusal = answers.find(({ ok, superseded }) => !ok && !superseded)
   if (refusal) throw new Error(refusal.error)
-  const brandKit = preset.brand_kit_id && (await apiClient.entities.BrandKit.get(preset.brand_kit_id))
+  const brandKit = preset.brand_kit_id && (await findBrandKit(preset.brand_kit_id))
   if (brandKit) room.emitBrandKitUpdate(brandKitToLiveBranding(brandKit))
 }
 

@@ -15,6 +15,8 @@ export function startingPresetId(studio: Studio): string {
 export const startingPresetOf = studioPart(async (studio): Promise<RoomPreset | undefined> => {
   const presetId = startingPresetId(studio)
   if (!presetId) return undefined
-  const presets = unwrapList(await requestJson('/room-presets')).map(normalizeRoomPreset)
+  const { key } = studio.entry.get().room
+  const answer = await requestJson(`/room-presets?roomId=${encodeURIComponent(key)}`)
+  const presets = unwrapList(answer).map(normalizeRoomPreset)
   return presets.find(({ id }) => id === presetId)
 })

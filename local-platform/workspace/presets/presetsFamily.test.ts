@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
+import { startLiveTest } from '../../live/startLiveTest'
+import { ROOMS } from '../rooms/roomRecord'
+
+const test = startLiveTest()
+
+it('gives the preset of a room to a co-host of another workspace who opens it, and to no stranger', async () => {
+  const { platform } = test
+  const host = test.host().settings.token
+  const body = { name: 'Office hours', category: 'office_hours', core_features: { waiting_room: true } }
+  const preset = (await platform.call('POST', '/api/room-presets', { token: host, body })).body.data
+  const token = await platform.signIn('other@example.com')
+  const list = async (): Promise<string[]> =>
+    (await platform.call('GET', '/api/room-presets?roomId=demo', { token })).body.data.map(
+      ({ name }: { name: string }) => name,
+    )
+  const rooms = platform.records.of(ROOMS)
+  const { id = '' } = rooms.find({ roomPermalink: 'demo' }) ?? {}
+  rooms.update(id, { defaultTemplateId: preset.id })
+  expect(await list()).toEqual([])
+
+  const userId = platform.records.of(USERS).find({ email: 'other@example.com' })?.id ?? ''
+  rooms.update(id, { coHostIds: [userId] })
+  const olga = await test.page('Olga', { token }).enter()
+  const { hostControls, hostId } = (await olga.snapshot()).body.snapshot
+  expect([hostId, hostControls.waitingRoomEnabled]).toEqual([olga.participantId, false])
+  expect(await list()).toEqual(['Office hours'])
+})

@@ -1,0 +1,33 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, it, vi } from 'vitest'
+import BeforeStart from './BeforeStart'
+import { readEventBrand } from './usePublicWebinar'
+
+vi.mock('./usePublicWebinar', async (importActual) => ({
+  ...(await importActual<object>()),
+  usePublicWebinar: () => ({ webinar: null }),
+}))
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'hana' } }) }))
+afterEach(cleanup)
+
+const page = (role: string) => (
+  <BeforeStart
+    brand={readEventBrand(null)}
+    title="Pension day"
+    meeting={{ id: 'm1', role }}
+    webinar={null}
+    address={{ webinarId: 'w1' }}
+  />
+)
+
+it('leads a host who has registered, too, into the Studio: she would wait for herself with her audience', async () => {
+  const assign = vi.fn()
+  vi.stubGlobal('location', { origin: 'http://localhost', assign })
+  const { rerender } = render(page('host'))
+  await userEvent.click(screen.getByRole('button', { name: 'Join with your account' }))
+  expect(assign).toHaveBeenCalledWith('/Studio?roomId=m1&eventName=Pension+day&webinarId=w1')
+  vi.unstubAllGlobals()
+  rerender(page('guest'))
+  expect(screen.queryByRole('button')).toBeNull()
+})
