@@ -2,6 +2,7 @@ import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { isMeetingDue } from '../../events/schedule/showOfRoom'
+import { hasLobbyByPreset } from '../../workspace/presets/presetRecord'
 import type { LivePlatform } from '../live'
 import type { Entrant } from '../people/identifyEntrant'
 import { standingOfAccount } from '../people/standingOfAccount'
@@ -51,13 +52,15 @@ interface Opening {
   askedKind?: unknown
   /** Its guests take part, whatever the room is for otherwise. */
   isForMeeting?: boolean
+  /** Its guests wait, whatever the settings of room and event say. */
+  hasLobby?: boolean
 }
 
 /** Begins a session with the settings of its room and its event. */
 export function openRoom(
   live: LivePlatform,
   room: LiveRoom,
-  { eventId, startedBy, sessionName, askedKind, isForMeeting = false }: Opening,
+  { eventId, startedBy, sessionName, askedKind, isForMeeting = false, hasLobby = false }: Opening,
 ): RoomState {
   const record = live.rooms.find(room.id)?.record
   if (!record) throw new Denied('door_changed')
@@ -70,19 +73,26 @@ export function openRoom(
       record.sessionType,
       askedKind,
     ),
-    hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventId) },
+    hostControls: {
+      ...controlsOfRoom(record),
+      ...live.controlsOfEvent(eventId),
+      ...(hasLobby && { waitingRoomEnabled: true }),
+    },
   })
 }
 
 /** The session of a host who has come to an empty room, or for the next event. */
 export function openRoomFor(live: LivePlatform, entrant: Entrant, payload: JoinPayload): RoomState {
   const { room, standing, caller } = entrant
-  if (!standing) throw new Denied('door_changed')
+  const record = live.rooms.find(room.id)?.record
+  if (!standing || !record) throw new Denied('door_changed')
   return openRoom(live, room, {
     eventId: eventOf(live, entrant, payload),
     startedBy: caller?.user.id,
     sessionName: shortText(payload.sessionName, 200),
     askedKind: payload.sessionType,
     isForMeeting: isMeetingDue(live.platform, room),
+    // Their page sets up the rest of the room's preset a moment later: by then, whoever was waiting could be in.
+    hasLobby: hasLobbyByPreset(live.platform.records, record),
   })
 }

@@ -24,6 +24,8 @@ it('gives the preset of a room to a co-host of another workspace who opens it, a
   rooms.update(id, { coHostIds: [userId] })
   const olga = await test.page('Olga', { token }).enter()
   const { hostControls, hostId } = (await olga.snapshot()).body.snapshot
-  expect([hostId, hostControls.waitingRoomEnabled]).toEqual([olga.participantId, false])
+  expect([hostId, hostControls.waitingRoomEnabled]).toEqual([olga.participantId, true])
+  const early = await test.page('Gus').askDoor()
+  expect(early.body, 'before her page has set up the rest').toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   expect(await list()).toEqual(['Office hours'])
 })

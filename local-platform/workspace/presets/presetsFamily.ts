@@ -3,24 +3,16 @@ import type { FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
-import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
+import type { Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
 import { standingIn } from '../../live/doors/identifyAsker'
 import { liveOf } from '../../live/live'
 import type { Family, Platform } from '../../platform'
 import { needPermission } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
+import { type Preset, PRESETS } from './presetRecord'
 
 type PresetRequest = FastifyRequest<{ Params: { id: string } }>
-
-interface Preset {
-  /** As pages and preset files spell it. */
-  content: AnyRecord
-  isDefault?: boolean
-  launchCount?: number
-}
-
-const PRESETS = recordKind<Preset>('room-preset', [], MADE_BY_HAND)
 
 /** The tables of a preset, and the types that their values may have. */
 const TABLES = {

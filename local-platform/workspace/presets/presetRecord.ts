@@ -1,0 +1,21 @@
+import { type AnyRecord, recordOf } from '@protocol/fields'
+import { MADE_BY_HAND, recordKind, type Records, type Stored } from '../../ground/storage/records'
+import type { Room } from '../rooms/roomRecord'
+
+export interface Preset {
+  /** As pages and preset files spell it. */
+  content: AnyRecord
+  isDefault?: boolean
+  launchCount?: number
+}
+
+export const PRESETS = recordKind<Preset>('room-preset', [], MADE_BY_HAND)
+
+/** Whether a room's preset has people wait until a host lets them in. */
+export function hasLobbyByPreset(
+  records: Pick<Records, 'of'>,
+  { ownerId, defaultTemplateId = '' }: Pick<Stored<Room>, 'ownerId' | 'defaultTemplateId'>,
+): boolean {
+  const preset = records.of(PRESETS).get(defaultTemplateId)
+  return preset?.ownerId === ownerId && recordOf(preset.content.core_features).waiting_room === true
+}
