@@ -9,7 +9,7 @@ import { followPageTriggers } from './recovery/followPageTriggers'
 import { followSendFailures } from './recovery/followSendFailures'
 import { startWatchdogs } from './watchdogs/startWatchdogs'
 
-/* What keeps a session going once it runs. It is loaded with the first client, since nobody needs it to join. */
+/* Keeps a running session going. Loaded with the first client, because joining does not need it. */
 
 /** Watches one client, and looks at it whenever the page or the network comes back. */
 export function careForClient(

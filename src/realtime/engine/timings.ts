@@ -17,9 +17,9 @@ export const FRESH_TOKEN_TIMEOUT_MS = 10_000
 export const RECONNECTING_WATCHDOG_MS = 20_000
 export const DISCONNECT_GRACE_MS = 60_000
 export const DISCONNECT_JOIN_EXTRA_GRACE_MS = 30_000
-/** After the page is back in its room: once the room can say who holds the seat, and again if that took longer. */
+/** When to check after the page is back in its room, which may need a while to know the seat. */
 export const ROOM_BACK_CHECKS_MS = [500, 3_000]
-/** A full hall comes back at once: its media spread over this much more for each person. */
+/** Everybody comes back to a room at once: each person adds this to the time they spread over. */
 export const ROOM_BACK_SPREAD_MS = 10
 export const HANDOVER_CHECK_MS = 4_000
 export const ANDROID_NETWORK_RETRY_MS = 15_000
@@ -67,7 +67,7 @@ export const SEND_LEVEL_TICK_MS = 2_000
 /** Long, because a quiet listener's microphone may well send nothing at all. */
 export const SEND_LEVEL_SILENCE_MS = 60_000
 
-/** How often sentences that nobody went on with are handed to the transcript. */
+/** How often unfinished sentences without new words are handed to the transcript. */
 export const TRANSCRIPT_IDLE_FLUSH_MS = 2_000
 /** A sentence that the transcript could not store is sent this often at most, and no longer than the window. */
 export const TRANSCRIPT_MAX_SENDS = 5

@@ -59,7 +59,7 @@ export interface CameraOpening {
   /** The user's choice. With neither device nor facing, the preferred camera is opened. */
   deviceId?: string
   facingMode?: Facing
-  /** The device is the system's choice in place of this one. */
+  /** The wanted camera that could not be opened, while `deviceId` only replaces it. */
   standsInFor?: string | null
 }
 
@@ -93,7 +93,7 @@ export class Camera implements CameraModule {
     return this.#running
   }
 
-  /** It was to be switched on and there was none, and its user has not put that aside. */
+  /** Whether the user wanted the camera on, none was found, and that notice is still open. */
   get isMissing(): boolean {
     return this.#wasNotThere && this.#issues.isOpen('camera')
   }
@@ -196,7 +196,7 @@ export class Camera implements CameraModule {
     if (isMobileRuntime() || !isTrackLive(this.slot.track)) await untilAborted(this.slot.clear(), signal)
     const deviceId = opening.facingMode ? null : opening.deviceId || readTabDevices().camera || null
     const { track, usedFallback } = await this.#capture(media, opening, deviceId, signal)
-    // Once more at the last moment: the look may have changed while the old camera was released.
+    // Applies the look again: it may have changed while the old camera was released.
     await this.slot.replace(track, CAUSES[opening.cause].label, signal, () => this.#look.putOn(track, signal))
 
     const liveId = getTrackDeviceId(track)
@@ -217,7 +217,7 @@ export class Camera implements CameraModule {
     })
   }
 
-  /** A camera that delivers, wears its look and has its encoder set. */
+  /** Opens a camera that delivers pictures, and applies its look and its encoder settings. */
   async #capture(media: MediaEngine, opening: CameraOpening, deviceId: string | null, signal: AbortSignal) {
     const { label, limitMs } = CAUSES[opening.cause]
     const capturing = captureCameraTrack(media, { deviceId, facingMode: opening.facingMode, label, signal })
@@ -245,7 +245,7 @@ export class Camera implements CameraModule {
     }
   }
 
-  /** A phone has given up its camera for a flip that failed, so the other one is opened again. */
+  /** A flip closes a phone's camera first. When the flip fails, this opens the camera again. */
   async #restoreFacing({ cause, facingMode }: CameraOpening, error: unknown): Promise<boolean> {
     if (cause !== 'flip' || this.slot.track || !canSend(this.#engine)) return false
     if (await this.open({ cause: 'restore', facingMode: facingMode === 'user' ? 'environment' : 'user' })) {

@@ -8,7 +8,7 @@ import { BACKGROUND_FAILED_MESSAGE, backgroundKey } from '@/components/backgroun
 import type { LocalVideoTrack } from '@/realtime/media/tracks'
 import type { Engine } from '../core/Engine'
 
-/** A machine that is busy with joining has calmed down by then. */
+/** Gives a machine that is busy joining time to calm down. */
 const RETRY_AFTER_MS = 5_000
 
 const SETTLED = { pending: false, error: '' }
@@ -73,7 +73,7 @@ export class CameraLook {
     const { state } = this.#engine
     const status = this.#statuses.begin()
     this.#applied.set(track, key)
-    // While it is tried again, the notice that others see nothing stays.
+    // A retry keeps showing the notice that others see no picture.
     if (!isRetry && (choice || beauty > 0)) state.patch({ backgroundStatus: PENDING })
     let result: CameraEffectsResult = { warning: '' }
     try {

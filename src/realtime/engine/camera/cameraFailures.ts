@@ -32,7 +32,7 @@ export function judgeCameraFailure(cause: CameraCause, error: unknown, isConnect
   return cause === 'recovery' || cause === 'resume' || isCaptureEndedError(error) ? 'retry-later' : 'off'
 }
 
-/** The toast for a failure; null where a dialog or a notice of the Studio says it, or nobody asked. */
+/** The toast for a failure; null when a notice already says it, or the user asked for nothing. */
 export function cameraFailureToast(
   cause: CameraCause,
   error: unknown,

@@ -21,7 +21,7 @@ export interface OpenedCamera {
   usedFallback: boolean
 }
 
-/** The id under which the browser lists that camera now. Ids change between visits, so its label counts too. */
+/** The camera's id in the browser's present list. A reload can change ids, so its label counts. */
 export async function findCameraId(deviceId: string): Promise<string | null> {
   const { cameras } = sortDevices(await listDevices().catch(() => []))
   if (cameras.some((camera) => camera.deviceId === deviceId)) return deviceId

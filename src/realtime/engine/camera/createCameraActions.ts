@@ -106,7 +106,7 @@ export function createCameraActions(engine: Engine, camera: Camera, issues: Capt
     dismissCameraPermissionDenied: () => state.patch({ cameraPermissionDenied: false }),
     dismissCaptureDeviceIssue() {
       const { microphone } = engine
-      // Whoever goes on without a microphone, muted, stays so when one is plugged in.
+      // The user goes on without a microphone: plugging one in later must not unmute them.
       if (state.get().captureDeviceIssue?.kind === 'microphone' && !microphone.isWanted())
         microphone.setWish(false)
       issues.dismissShown()

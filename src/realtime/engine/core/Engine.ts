@@ -57,7 +57,7 @@ export interface Engine {
   readonly events: EngineEvents
   /** Rejoins and token renewals run one at a time. */
   readonly recoveryLock: RecoveryLock
-  /** The tracks that count. Whoever changes one calls `showLocalTracks`. */
+  /** The current microphone and camera tracks. Call `showLocalTracks` after changing one. */
   readonly tracks: LocalTracks
   /** Tracks whose publication is in doubt; the next reconcile publishes them again. */
   readonly suspectTracks: Set<LocalTrack>

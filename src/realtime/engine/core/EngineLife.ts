@@ -5,9 +5,9 @@ export class EngineLife {
   isJoined = false
   /** Disconnects and failures are expected now and start no recovery. */
   isLeaving = false
-  /** No join or recovery starts any more by itself. It is for good, unless it was the server's doing. */
+  /** No join or recovery starts by itself any more; final, unless the server ended the session. */
   isTornDown = false
-  /** What was on when the server ended the session: whoever asks to come back gets it back. */
+  /** What was on when the server ended the session. A rejoin by the user switches it on again. */
   endedByServer: { microphone: boolean; camera: boolean } | null = null
   /** The devices are closed; only a terminal rejoin brings media back. */
   isTerminal = false
@@ -35,7 +35,7 @@ export class EngineLife {
     return this.#leave
   }
 
-  /** From now on disconnects are expected, and whatever join or rejoin runs is stale. */
+  /** From now on disconnects are expected, and a running join or rejoin is stale. */
   beginLeaving() {
     this.isLeaving = true
     this.isRecovering = false

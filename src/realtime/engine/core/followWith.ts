@@ -13,7 +13,7 @@ type Follow<Followed> = (followed: Followed) => void
 
 const RETRY_MS = 10_000
 
-/** Has each span followed by code that is loaded with the first one: before that it has nothing to do. */
+/** Follows each span with code that is loaded when the first span begins. */
 export function followWith<Followed extends Span>(
   begun: Signal<[span: Followed]>,
   load: () => Promise<Follow<Followed>>,

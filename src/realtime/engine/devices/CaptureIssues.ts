@@ -13,12 +13,12 @@ export class CaptureIssues {
     engine.events.sessionEnded.subscribe(() => this.#reset())
   }
 
-  /** The device that was wanted and could not be had. */
+  /** The id of the wanted device that could not be opened. */
   missingDevice(kind: CaptureKind): string | null {
     return this.#issues.get(kind)?.deviceId ?? null
   }
 
-  /** Whether the device could not be had, and its user has not put that aside. */
+  /** Whether the device has an issue that the user has not dismissed. */
   isOpen(kind: CaptureKind): boolean {
     const issue = this.#issues.get(kind)
     return issue !== undefined && !issue.isDismissed
@@ -33,7 +33,7 @@ export class CaptureIssues {
     this.#show()
   }
 
-  /** The user asks for the device, so a dismissed issue is news again when it comes back. */
+  /** Call it when the user asks for the device again: its notice may then be shown again. */
   undismiss(kind: CaptureKind): void {
     if (this.#issues.get(kind)?.isDismissed) this.#issues.delete(kind)
   }

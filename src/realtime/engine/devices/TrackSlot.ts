@@ -53,13 +53,13 @@ export class TrackSlot<Key extends keyof LocalTracks> {
     return this.#stay?.isPublishing === true
   }
 
-  /** Whether the client lists the track, and nothing casts doubt on that. */
+  /** Whether the client lists the track, and the track is not suspect. */
   get isPublished(): boolean {
     const { client, suspectTracks } = this.#engine
     return !!this.track && !!client?.localTracks.includes(this.track) && !suspectTracks.has(this.track)
   }
 
-  /** Lets go of the device at once; the others are told in the background. */
+  /** Closes the device at once, and unpublishes its track in the background. */
   release(): void {
     const stay = this.#stay
     if (!stay) return

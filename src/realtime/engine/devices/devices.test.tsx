@@ -17,7 +17,7 @@ import {
 import type { MediaEngine, MicrophoneOptions } from '@/realtime/media/MediaEngine'
 import { DEFAULT_STUDIO_DEVICE_SETTINGS } from '@/realtime/settings/studioSettings'
 import { updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
-// A session loads it as it goes; here it must be there at once.
+// A session loads this module later; the test needs it at once.
 import '../care'
 import { createEngine, toEngineInputs } from '../core/createEngine'
 import { installDevices } from './installDevices'
@@ -545,7 +545,8 @@ describe('settings', () => {
       true,
       1,
     ])
-    // It is never opened while it is open: the browser would give it the processing of the first capture.
+    // The same microphone is never opened twice at a time: the browser would reuse the old
+    // processing.
     expect([inUse.length, inUse.flat().includes('mic-AirPods')]).toEqual([openings, false])
   })
 

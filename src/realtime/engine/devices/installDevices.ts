@@ -51,7 +51,7 @@ export function installDevices(engine: Engine): void {
     stayBegun.emit({ signal: stay, settings: studioSettings.get() })
   })
 
-  // Whoever may no longer send goes off the air, whatever else succeeds or fails.
+  // A user who may no longer send loses microphone and camera, even if other steps fail.
   engine.inputs.subscribe(() => {
     const isOnItsWay = microphone.isWanted() || microphone.isMissing || microphone.isBusy()
     const hasMicrophone = isOnItsWay || microphone.slot.track !== null
@@ -59,7 +59,7 @@ export function installDevices(engine: Engine): void {
     if (camera.isWanted() && engine.isAudience()) camera.turnOff()
   })
 
-  /** The next join opens the microphone that is missing now, and tells when it is still not there. */
+  /** Makes the next join try a missing microphone again, and report it if it is still missing. */
   const tryLostOneAnew = () => {
     if (!microphone.isWanted()) microphone.setWish(microphone.isMissing)
   }

@@ -8,7 +8,7 @@ interface CaptureWatcher {
   onSystemMute: (isMuted: boolean) => void
 }
 
-/** Tells what happens to a device behind our back, until the signal aborts. */
+/** Reports when a device ends or the system mutes it, until the signal aborts. */
 export function watchCapture(
   track: LocalTrack,
   signal: AbortSignal,

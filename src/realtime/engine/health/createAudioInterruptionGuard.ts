@@ -22,8 +22,9 @@ const NATIVE_END_WINDOW_MS = 15_000
 const OTHER_SOURCE_WINDOW_MS = 30_000
 
 /**
- * Browser and phone app both report a call or an alarm, and either may report its end twice, late or never.
- * The guard makes one interruption with one end of that, and at the end brings playback and microphone back.
+ * Browser and phone app both report a call or an alarm, and either may report its end twice, late
+ * or never. The guard turns these reports into one start and one end, and then restores playback
+ * and microphone.
  */
 export class AudioInterruptionGuard {
   readonly #options: AudioInterruptionGuardOptions

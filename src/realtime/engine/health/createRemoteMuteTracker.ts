@@ -14,7 +14,7 @@ const CONFIRMING_PASSES = 2
  */
 export function createRemoteMuteTracker(options: RemoteMuteTrackerOptions = {}) {
   const muted = new Set<string>()
-  /** The last muted remote, whose track went away: the call is not known to be over. */
+  /** The last muted remote, if its track went away: the call may still be going on. */
   const pendingGone = new Set<string>()
   const mutedCounts = new Map<string, number>()
   const unmutedCounts = new Map<string, number>()

@@ -1,7 +1,7 @@
 import { SEND_LEVEL_SILENCE_MS, SEND_LEVEL_TICK_MS } from '../timings'
 
 interface SendLevelWatchOptions<Track> {
-  /** The track, while its silence would mean a fault. */
+  /** The track to judge; nothing while its silence would be normal. */
   judgeableTrack: () => Track | null | undefined
   readSendLevel: () => number | null | undefined
   onSilent: () => void

@@ -9,7 +9,7 @@ export function isAudioTrackLive(track: LocalTrack | null | undefined): boolean 
   return capture !== null && capture.readyState !== 'ended'
 }
 
-/** Whether a connected client sends the track, and nothing casts doubt on that. */
+/** Whether a connected client sends the track, and the track is not suspect. */
 export function isTrackPublishedOnClient(facts: {
   client?: MediaClient | null | undefined
   track?: LocalTrack | null | undefined

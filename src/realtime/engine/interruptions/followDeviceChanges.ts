@@ -23,7 +23,7 @@ function isGone(track: LocalTrack, listed: DeviceList): boolean {
   return !isTrackLive(track) || isUnlisted
 }
 
-/** Replaces a device that was unplugged, and tries one that is owed as soon as something is plugged in. */
+/** Replaces an unplugged device, and retries a missing one when a device is plugged in. */
 export function followDeviceChanges({ engine, microphone, camera }: Devices, signal: AbortSignal): void {
   const changes = createStillWanted(signal)
   const list = () => listDevices().then(sortDevices, () => null)
@@ -33,7 +33,7 @@ export function followDeviceChanges({ engine, microphone, camera }: Devices, sig
     const hasNewInput = microphones.some(
       ({ deviceId }) => !before.some((known) => known.deviceId === deviceId),
     )
-    // It may still be looking for the one that was unplugged a moment ago.
+    // The microphone may still be reopening after the unplugging a moment ago.
     while (hasNewInput && microphone.isBusy()) if (!(await wait(DEBOUNCE_MS, change))) return
     if (microphone.isBusy()) return
     const { track } = microphone.slot
@@ -41,7 +41,7 @@ export function followDeviceChanges({ engine, microphone, camera }: Devices, sig
       microphone.silence.skipPause()
       void microphone.recover({ isSilent: true })
     } else if (microphone.isMissing && microphones.length > 0) {
-      // Whoever plugs it in again does what "Retry" would do, also before its loss was noted here.
+      // Plugging a microphone in counts as pressing "Retry".
       void microphone.recover({ userInitiated: true })
     } else if (!track) void microphone.reconcile('devicechange')
     else if (isGone(track, microphones)) {

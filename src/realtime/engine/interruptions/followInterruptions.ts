@@ -8,7 +8,7 @@ import { followAudioInterruptions } from './followAudioInterruptions'
 import { followDeviceChanges } from './followDeviceChanges'
 import { ForegroundCheck } from './ForegroundCheck'
 
-/** After this long in the background, the phone app's microphone looks alive and is not. */
+/** After this long in the background, the phone app's microphone looks alive but sends nothing. */
 const BACKGROUND_REBUILD_MS = 5_000
 
 /** Brings back what calls, alarms, the background and unplugged cables take away, until the signal aborts. */
@@ -22,7 +22,8 @@ export function followInterruptions(devices: Devices, signal: AbortSignal): void
     if (isAndroidApp() && !microphone.heldBy.has('phone-call')) setExternalAudioInterruption(isMuted)
     if (!isMuted) return
     logger.warn('[Agora] Mic muted by OS (phone call / audio-focus loss)')
-    // A computer's mute key also mutes each microphone that is opened in place of the first: one try is enough.
+    // A computer's mute key also mutes the replacement, so a muted replacement is not replaced
+    // again.
     if (isMobileRuntime() || !microphone.slot.isPublishing) check.schedule('mic-os-mute')
   }
 

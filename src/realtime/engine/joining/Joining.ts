@@ -129,7 +129,7 @@ export class Joining {
       logger.warn(
         `[Agora] Not rejoining: the room is held by another screen or could not be asked (${answer}).`,
       )
-      // Nothing brings the media back by itself now: the user must hear so, and be offered the way back.
+      // The media will not come back by themselves: tell the user, and offer to rejoin.
       if (holder === false && isDue()) this.#giveUp()
     } catch (error) {
       logger.warn('[Agora] Auto terminal rejoin threw:', errorMessageOf(error))
@@ -244,7 +244,7 @@ export class Joining {
     if (!currentClient) void bestEffortLeave(client)
   }
 
-  /** Opens the devices, and looks a few times for what the first moments in a channel may have missed. */
+  /** Opens the devices, and reconciles a few times: events right after a join may be missed. */
   async #catchUpAfterJoin() {
     const engine = this.#engine
     const signal = this.#catchUp.begin()

@@ -29,7 +29,7 @@ export class Leaving {
 
   awaitNativeMeetingInactive = (): Promise<void> => this.#noMeetingReport
 
-  /** The connection stays for the page's last work, but whoever has pressed Leave is no longer seen or heard. */
+  /** The user has pressed Leave: stops sending, but stays connected for the page's last work. */
   beginTeardown = () => {
     const { life, events, tracks } = this.#engine
     life.isTornDown = true

@@ -8,8 +8,8 @@ import type { Engine } from '../core/Engine'
 import { FRESH_TOKEN_TIMEOUT_MS } from '../timings'
 
 /**
- * The steps with the network that a join and every rejoin share. Answers the stage at which the work stopped being
- * wanted, or null when the client is in the channel. Throws when it could not get in.
+ * The network steps that a join and every rejoin share. Answers null when the client is in the
+ * channel, or the stage at which the work was no longer wanted. Throws when joining failed.
  */
 export async function enterChannel(
   engine: Engine,
@@ -53,7 +53,7 @@ export async function fetchFreshToken({ inputs }: Engine): Promise<string | null
   return token === TIMED_OUT ? null : token || null
 }
 
-/** Asks the room who holds the seat. Without a room to ask the page does; a failed question is no answer. */
+/** Asks the room whether this page holds the media seat; null when it could not be asked. */
 export async function askEntry({ inputs }: Engine): Promise<{ holder: boolean | null; reason: string }> {
   const { confirmMediaSeat } = inputs.get()
   try {

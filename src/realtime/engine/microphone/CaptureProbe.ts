@@ -105,7 +105,8 @@ export class CaptureProbe {
       this.#hasCarriedSound = true
       this.#listener.onSound()
     }
-    // The browser's suppression gives exact zeros for a quiet room, and two meters that disagree prove nothing.
+    // Zeros prove nothing while the browser suppresses noise, or while the track's own meter hears
+    // sound.
     const mayJudge = level === 0 && getCaptureSettings(graph.capture).noiseSuppression !== true
     if (!mayJudge || graph.detector.feed({ samples, now })) graph.detector.reset()
   }

@@ -21,7 +21,7 @@ import { SilenceEpisode } from './SilenceEpisode'
 const MUTE_DEFERRED = text('Your microphone mute will apply once the connection is re-established.')
 const MUTE_FAILED = text('Could not change your microphone mute state. Please try again.')
 
-/** Whether the track is in that state for the others and at the device alike. */
+/** Whether the published track and its capture are both in that mute state. */
 const isInState = (track: LocalAudioTrack, muted: boolean) =>
   track.muted === muted && getOriginMediaStreamTrack(track)?.enabled === !muted
 
@@ -71,7 +71,7 @@ export class Microphone implements MicrophoneModule {
     return this.#wish === 'on'
   }
 
-  /** It was on when it was lost, and nothing has taken its place. */
+  /** Whether the user wants the microphone on, it did not open, and no permission is missing. */
   get isMissing(): boolean {
     return this.#wish === 'on-but-failed' && !this.#engine.state.get().micPermissionDenied
   }
@@ -209,7 +209,8 @@ export class Microphone implements MicrophoneModule {
       this.slot.release()
       await this.recover({ userInitiated: true })
     } else {
-      // The network may believe the track unmuted, so it goes; the next unmute opens a fresh one.
+      // The network may still treat the track as unmuted, so it is closed. The next unmute opens a
+      // new one.
       state.patch({ error: MUTE_FAILED })
       await this.turnOff({ keepCapture: false })
     }
@@ -218,7 +219,7 @@ export class Microphone implements MicrophoneModule {
   #watch(track: LocalAudioTrack, signal: AbortSignal) {
     signal.addEventListener('abort', () => this.systemMutedSince.set(null))
     watchCapture(track, signal, {
-      // While it is being published, its opening reports the end.
+      // While the track is being published, the code that opened it handles its end.
       onEnded: () => void (this.slot.isPublishing || this.recover()),
       onSystemMute: (isMuted) => {
         const wasMuted = this.systemMutedSince.get() !== null

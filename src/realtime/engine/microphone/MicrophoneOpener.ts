@@ -31,7 +31,10 @@ import { captureMicrophoneTrack, captureMicrophoneWithRecoveryTimeout } from './
 import type { Microphone } from './Microphone'
 import { noteMicrophoneSwitchFailure, rememberMicrophoneDevice } from './microphoneMemory'
 
-/** A busy machine may take longer to open a microphone than one waits for it. Later than this, nobody expects to be heard. */
+/**
+ * A microphone that answers late is opened again, but not after this time: the user no longer
+ * expects to be heard.
+ */
 const LATE_LIMIT_MS = 30_000
 
 const MUTE_UNSAFE = 'MIC_RECOVERY_MUTE_UNSAFE'
@@ -100,7 +103,7 @@ export class MicrophoneOpener {
     if (!opening || !media || isHeldBack || !canSend(this.#engine)) return
     this.#waiting = null
     const signal = this.#work.begin()
-    // A turn later, so that whoever hears of its first step finds it running.
+    // Starts a microtask later, so that `#running` is set before the first step.
     const done = Promise.resolve()
       .then(() => this.#open(media, opening, signal))
       .catch((error: unknown) => !signal.aborted && this.#fail(opening, error))
@@ -133,7 +136,7 @@ export class MicrophoneOpener {
     }
   }
 
-  /** Browsers open a device that is open already with the processing that it has, whatever is asked for. */
+  /** Closes a microphone before reopening it: an open device keeps its old processing. */
   async #openAlone(media: MediaEngine, opening: Opening, signal: AbortSignal) {
     signal.throwIfAborted()
     const { cause } = opening
@@ -154,7 +157,7 @@ export class MicrophoneOpener {
     await slot.replace(track, CAUSES[cause].label, signal, () => this.#muteUnlessWanted(track))
 
     const liveId = getTrackDeviceId(track) ?? (usedFallback ? null : deviceId)
-    // A fresh microphone settles whatever waited for one, or for this very one.
+    // The new microphone also serves a waiting request for any microphone, or for this one.
     const next = this.#waiting
     if (!next?.deviceId || (next.cause === 'switch' && next.deviceId === liveId)) this.#waiting = null
     const deliberate = cause === 'switch' && !usedFallback
@@ -191,7 +194,7 @@ export class MicrophoneOpener {
     }
     this.#report(opening, error)
     if (microphone.slot.track) return
-    // The old microphone was given up for one that did not come.
+    // The old microphone was closed for a new one, which did not open.
     if ((cause === 'switch' || cause === 'refresh') && !isRefused) return void microphone.recover()
     this.#engine.state.patch({ micRestoring: false })
     const isSilent = cause === 'recovery' && microphone.silence.isOpen

@@ -21,7 +21,7 @@ import { resumeStageAudio } from '@/realtime/playback/stageAudio'
 import { microphoneVolumeFor } from '@/realtime/playback/microphoneDucking'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 
-/** Above the limit of a capture's start, whose error says more. */
+/** Longer than the limit of the capture itself, whose error says more. */
 const RECOVERY_CAPTURE_TIMEOUT_MS = 12_000
 
 /** What each microphone was opened with, as text to compare. */
@@ -38,7 +38,7 @@ export const hasWantedProcessing = (media: MediaEngine, track: LocalAudioTrack):
   openedWith.get(track) === wantedProcessing(media).text && !isProcessedOtherwise(track)
 
 export function closeMicrophoneTrack(track: LocalAudioTrack): void {
-  // First, so that no unsuppressed moment goes out while the chain is taken apart.
+  // Close the track first: without its denoiser it would send noise for a moment.
   closeTrackQuietly(track)
   detachAiDenoiser(track)
 }
@@ -52,8 +52,8 @@ export function replayRemoteAudio(): void {
 }
 
 /**
- * Opens a microphone with the stored settings, its denoiser and its volume. An abort closes what was opened. `onLate`
- * tells that the device has answered after all, once the time for it was up.
+ * Opens a microphone with the stored settings, its denoiser and its volume. An abort closes what
+ * was opened. `onLate` is called when the device answers after the time limit.
  */
 export async function captureMicrophoneTrack(
   media: MediaEngine,
@@ -81,7 +81,7 @@ export async function captureMicrophoneTrack(
   return opened
 }
 
-/** The same for a recovery, which nobody asked for: it ends also where the browser does not tell the permission. */
+/** The same for a recovery, with a limit that holds even if the browser hides the permission. */
 export async function captureMicrophoneWithRecoveryTimeout(
   ...request: Parameters<typeof captureMicrophoneTrack>
 ): Promise<OpenedMicrophone> {

@@ -46,7 +46,7 @@ function createPhoneCall(engine: Engine, microphone: Microphone) {
   return {
     setInterrupted,
     keepMutedAfterwards: () => void (restoresMicrophone = false),
-    /** The Studio's own guard may take the refusal over. */
+    /** The Studio may handle the refusal itself. */
     refuseUnmute() {
       const detail = { handled: false }
       window.dispatchEvent(new CustomEvent('halvo:unmute-refused', { detail }))
@@ -97,7 +97,7 @@ export function createMicrophoneActions(
     const worn = anew ? slot.track : null
     const isFresh = () =>
       !!engine.media && !!slot.track && slot.track !== worn && hasWantedProcessing(engine.media, slot.track)
-    // What is being opened may already have the new settings.
+    // A microphone that is being opened may already have the new settings.
     while (opener.running) await opener.runWaiting()
     if (slot.track && !isFresh())
       await opener.request({ cause: 'refresh', deviceId: getTrackDeviceId(slot.track) })

@@ -24,7 +24,7 @@ export function followAudioSettings(
   }
   const stopFollowing = studioSettings.subscribe(follow)
   follow()
-  // After a failure of the denoiser, the same settings open a microphone with the browser's suppression.
+  // After the denoiser has failed, a reopened microphone uses the browser's noise suppression.
   const stopListening = onNativeAnsFallback(() => void actions.refreshAudioProcessing())
   signal.addEventListener('abort', () => {
     stopFollowing()

@@ -37,7 +37,7 @@ interface Request {
   keys: string[]
   connectWaitMs: number
   deadlineMs: number
-  /** Why the request has lost its subject, if it has. */
+  /** Why the request no longer makes sense, for example because the remote has left. */
   findObstacle: () => SdkOpReason | null
   call: () => Promise<unknown> | undefined
   judge: (outcome: Outcome, wasDisturbed: boolean) => SdkOpReason

@@ -23,7 +23,7 @@ export class DirectSubscriptions {
   readonly #stage: () => StageView
   readonly #streams = new StreamChoices({ noteError: () => {}, lookAgain: () => {} })
   readonly #unwantedSince = new Map<string, number>()
-  /** Back from a fallback: subscribed afresh even though a track is there. */
+  /** Remotes whose picture is back after a fallback, to subscribe again despite their track. */
   readonly #recovering = new Set<string>()
   #run: { isDirty: boolean } | null = null
 

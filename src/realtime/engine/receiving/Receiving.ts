@@ -20,7 +20,7 @@ import { RecorderDeadVideo } from './RecorderDeadVideo'
 import { mediaOf, RemoteUserList } from './RemoteUserList'
 import { Speakers } from './Speakers'
 
-/** Reconciles that come by the clock are not worth a line in the log. */
+/** Reconciles that run by the clock are not logged. */
 const ROUTINE_REASONS = ['interval', 'post-join']
 const NO_MARKS: TileMarks = { videoFallback: new Set(), videoNotArriving: new Set(), linkBroken: new Set() }
 

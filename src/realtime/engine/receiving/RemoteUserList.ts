@@ -31,7 +31,7 @@ export class RemoteUserList {
     this.#isVideoHidden = isVideoHidden
   }
 
-  /** Translation voices, the page itself and its own screen are nobody else. */
+  /** Leaves out translation voices, the page itself and its own screen. */
   isListed(uid: MediaUid): boolean {
     const engine = this.#engine
     return (

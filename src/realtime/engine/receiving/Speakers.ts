@@ -15,7 +15,7 @@ const LEVEL_DECAY = 0.5
 const levelOf = (track: { getVolumeLevel(): number } | null) =>
   (readSafely(() => track?.getVolumeLevel()) ?? 0) * 100
 
-/** How loud everybody is, and who has the word. */
+/** How loud everybody is, and who is the active speaker. */
 export class Speakers {
   /** One map for the engine's life, changed in place. */
   readonly volumes = new Map<string, number>()

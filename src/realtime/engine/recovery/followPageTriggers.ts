@@ -18,7 +18,7 @@ export const NATIVE_NETWORK_CHANGE_EVENT = 'halvo:native-network-change'
 const isAndroidApp = () => isNativeApp() && getNativePlatform() === 'android'
 const detailOf = (event: Event) => recordOf((event as CustomEvent<unknown>).detail)
 
-/** Looks at the connection whenever the page comes back to the front, the network comes back, or the page to its room. */
+/** Checks the connection when the page is in front again, back online, or back in its room. */
 export function followPageTriggers(
   engine: Engine,
   { client, signal, every, onUnbind }: ClientBinding,
@@ -91,7 +91,7 @@ export function followPageTriggers(
       rejoinSoon('native-network-retry')
   }
 
-  /** A browser whose packets are lost never says that it is online again, but the room's socket tells. */
+  /** After packet loss, browsers do not report that they are online again. The socket does. */
   function followRoom() {
     let wasInRoom = engine.inputs.get().isInRoom
     let checks: ReturnType<typeof setTimeout>[] = []

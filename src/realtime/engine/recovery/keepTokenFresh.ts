@@ -52,7 +52,7 @@ export function keepTokenFresh(engine: Engine, rejoin: NetworkRejoin) {
     if (isNeeded()) await locked('token-renew-rejoin', () => rejoinWithFreshToken(isNeeded))
   }
 
-  /** A rejoin that fails after it has left is followed by a network rejoin, like any other disconnect. */
+  /** If the rejoin fails after leaving the channel, the disconnect starts a network rejoin. */
   async function rejoinWithFreshToken(isNeeded: () => boolean) {
     if (!isNeeded()) return
     logger.error('[Agora] Token renewal exhausted  -  attempting full rejoin')

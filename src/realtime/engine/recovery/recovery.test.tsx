@@ -112,7 +112,7 @@ it('stays out after the server has ended the session, until the user asks to com
   })
   expect([anna.sends(), anna.sees(), anna.hears()]).toEqual([['video'], [BEN], [BEN]])
 
-  // Back for good: the next cut heals by itself, and a leave stays a leave.
+  // All works as before: the next cut heals by itself, and after a leave there is no way back.
   await anna.losesNetwork()
   await anna.regainsNetwork()
   expect(anna.sees()).toEqual([BEN])

@@ -31,9 +31,9 @@ export interface ParticipantTile {
   isHost?: boolean
   accountUserId?: string | null
   callInterrupted?: boolean
-  /** The room expects the person, and their media has never been here. */
+  /** The room lists the person, but their media have never arrived. */
   isConnecting?: boolean
-  /** The person is still expected, and their media has gone or its link is broken. */
+  /** The room still lists the person, but their media are gone or their link is broken. */
   isReconnecting?: boolean
   isCameraAnnounced?: boolean
   /** The picture was dropped because the own link is too poor. */

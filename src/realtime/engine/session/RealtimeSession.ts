@@ -126,7 +126,7 @@ interface ScreenShareFacts {
   isSharingComputerAudio: boolean
   hasSharedAudio: boolean
   screenShareReconnecting: boolean
-  /** The three signals are counters: they grow when the thing happened by itself. */
+  /** The three signals are counters. Each grows when its event happens without the user's doing. */
   screenShareEndedSignal: number
   screenShareRecoveredSignal: number
   sharedAudioEndedSignal: number
@@ -241,7 +241,7 @@ export interface TranscriptActions {
 }
 
 export interface NativeVoiceActions {
-  /** Answers whether it took effect. With `allowExternal`, "earpiece" is also met by a headset. */
+  /** Answers whether it took effect. With `allowExternal`, a headset also counts as "earpiece". */
   setNativeVoiceRoute: (kind: string, options?: { allowExternal?: boolean }) => Promise<boolean>
   getNativeMicLevel: (() => 'unavailable' | 'muted' | number) | null
 }

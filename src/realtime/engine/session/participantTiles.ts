@@ -110,7 +110,7 @@ function localTile(facts: TileFacts, { uid, audioTrack, videoTrack }: LocalRtcUs
     ...cameraOf(toUidKey(uid)),
     ownerParticipantId: toUidKey(uid),
     name: facts.localDisplayName || translate('You'),
-    // As the others know it: all stages pick the same tile when they look for the host's.
+    // The role that the room knows, so that all pages pick the same tile as the host's.
     role: roleOf(findParticipantByIds(facts.participants, toUidKey(uid)) ?? {}),
     avatar: facts.localAvatar,
     isLocal: true,

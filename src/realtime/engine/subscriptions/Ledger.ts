@@ -8,11 +8,11 @@ export interface Remote {
   readonly subscribed: Media
   /** Grows when a publication ends, so that a late result can be told from a current one. */
   readonly generation: Record<MediaType, number>
-  /** Began to speak in the running call: their sound comes before everything else. */
+  /** Began to send sound during the call; this sound is subscribed before everything else. */
   isArrival: boolean
   /** The network may still hold the picture although `subscribed` says no. */
   isVideoHeld: boolean
-  /** The picture is being subscribed afresh, and a track must come of it. */
+  /** The picture is being subscribed again, until a track arrives. */
   videoRecovery: { attempts: number; startedAt: number } | null
   /** Repairs by the watchdogs that are under way. */
   readonly repairs: Partial<Record<MediaType, Promise<boolean>>>

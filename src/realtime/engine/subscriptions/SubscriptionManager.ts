@@ -52,7 +52,7 @@ export class SubscriptionManager {
   readonly #lastVisibleAt = new Map<string, number>()
   #client: MediaClient | null = null
   #ledger = new Ledger()
-  /** Outlives a reset: the stage tells it only when its layout changes. */
+  /** Survives a reset, because the stage reports only changes of its layout. */
   #stage = UNKNOWN_STAGE
   #connectedAt: number | null = null
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -103,7 +103,7 @@ export class SubscriptionManager {
     if (type === 'video' && isNew) remote.videoRecovery = null
     if (type === 'audio' && isNew && this.#connectedAt !== null)
       remote.isArrival = Date.now() - this.#connectedAt > AUDIO_ARRIVAL_GRACE_MS
-    // Somebody who receives nothing yet should not wait for more news before their first picture.
+    // A page that receives nothing yet gets its first picture without a pause.
     this.schedule(isNew && this.#ledger.subscribed().length === 0 ? 0 : SUBSCRIPTION_PASS_MIN_DELAY_MS)
   }
 
@@ -111,7 +111,7 @@ export class SubscriptionManager {
     const remote = this.#ledger.remotes.get(toUidKey(uid))
     if (!remote) return
     if (type === 'video' && this.#client?.canReceiveVideo?.(uid)) {
-      // The phone's engine stays subscribed: only so does it see the picture come back.
+      // Stays subscribed: only then does the phone's engine notice that the picture is back.
       return this.#streams.forget(remote.uid)
     }
     if (type === 'audio') remote.isArrival = false
@@ -161,7 +161,7 @@ export class SubscriptionManager {
       const score = (speakers.get(uid)?.score ?? 0) * SPEAKER_SCORE_DECAY + level
       speakers.set(uid, { score, lastActiveAt: Date.now() })
     }
-    // A phone reports so often that a pause begun anew each time would never end.
+    // Phones report so often that restarting the pause each time would postpone the pass forever.
     if (this.#timer === undefined) this.schedule()
   }
 

@@ -57,7 +57,7 @@ export class SubscriptionPass {
   readonly #context: PassContext
   readonly #outcome: PassOutcome = { isComplete: false, again: null, deferMs: 0 }
   readonly #knownArrivals: ReadonlySet<Remote>
-  /** Pictures that go while the sound stays. They go late, so that the stage is not bare in between. */
+  /** Pictures to drop while their sound stays; dropped late, so that the stage is not empty. */
   readonly #videoDrops: Remote[] = []
   #videoLead = 0
 
@@ -113,7 +113,7 @@ export class SubscriptionPass {
     }
   }
 
-  /** One call for many, where the client can. Whoever is left over is dropped singly afterwards. */
+  /** Drops many in one call, if the client can. The others are dropped one by one afterwards. */
   async #dropTogether(operation: string, remotes: readonly Remote[], mediaType?: MediaType) {
     const { client, ledger } = this.#context
     const media = mediaType ? [mediaType] : BOTH

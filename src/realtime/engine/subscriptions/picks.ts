@@ -8,7 +8,7 @@ interface AudioPick {
   /** When each uid last began to be heard. */
   lastServed?: ReadonlyMap<string, number>
   retainedUids?: readonly string[]
-  /** False keeps the retained ones where there is room. */
+  /** False prefers `retainedUids` to those who have waited longer. */
   rotate?: boolean
 }
 

@@ -120,7 +120,7 @@ export class FakeClient {
     this.events.tell('connection-state-change', state, before, reason)
   }
 
-  /** Somebody is there, and sends this. */
+  /** Adds a remote user, or changes what a known one sends. */
   meet(uid: MediaUid, media: Record<MediaType, boolean>) {
     const known = this.remoteUsers.find((user) => user.uid === uid)
     const user = known ?? { uid, hasAudio: false, hasVideo: false }

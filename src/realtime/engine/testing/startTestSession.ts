@@ -3,7 +3,7 @@ import { onTestFinished, vi } from 'vitest'
 import { loadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
 import type { MediaType } from '@/realtime/media/tracks'
-// A session loads it as it goes; here it must be there at once.
+// A session loads this module later; tests need it at once.
 import '../care'
 import { createSessionEngine } from '../createSessionEngine'
 import type { RealtimeSessionOptions } from '../session/RealtimeSessionOptions'

@@ -156,7 +156,8 @@ export class ThermalGovernor {
     const budget = getSubscriptionBudget()
     thermalLevel.set(move.level)
     logger.info('[Agora] Thermal governor: ladder move', move)
-    // Two profiles may have the same figures, and yet fewer pictures come, and smaller ones.
+    // Compares the profiles, not their figures: two profiles with the same figures still differ in
+    // the pictures received.
     const changedBudget = getSubscriptionBudget() !== budget
     const notice = thermalNotice({ ...move, source, changedBudget, hasCamera: tracks.videoTrack !== null })
     if (changedBudget) showToast(notice)

@@ -6,7 +6,7 @@ import { nativeAudioRouteChanges } from '../interruptions/followAudioInterruptio
 import { ThermalGovernor } from './ThermalGovernor'
 import { watchNativeThermalAndAudioRoute } from './thermalSources'
 
-/** What only phones and tablets need. Answers what follows each of the engine's clients. */
+/** What only phones and tablets need. Call the returned function with each client's binding. */
 export function createPhoneCare(engine: Engine): (binding: ClientBinding) => void {
   const governor =
     BUILD_ENV.THERMAL_GOVERNOR !== '0' && isPhoneThermalGovernorEnabled() ? new ThermalGovernor(engine) : null

@@ -6,13 +6,13 @@ import { THERMAL_STATE } from './thermalRules'
 const REQUIRED_STREAK = 2
 const LEAST_REMOTE_VIDEOS = 2
 
-/** From which share on a reading is fair, serious and critical. */
+/** The shares from which on a reading is fair, serious and critical. */
 const LIMITS = {
-  /** Of the time between two frames, spent encoding one. */
+  /** Time spent encoding a frame, of the time between two frames. */
   encodeDelay: [0.6, 1, 1.6],
-  /** Of the wanted frames, not captured. A dark room alone takes a quarter. */
+  /** Frames that were not captured, of the wanted ones. A dark room alone causes a quarter. */
   missedFrames: [0.3, 0.45, 0.7],
-  /** Of the time, frozen. */
+  /** Time that a picture stood still, of all the time. */
   frozen: [0.05, 0.15, 0.4],
 } as const
 

@@ -4,7 +4,7 @@ import { THERMAL_LEVEL } from '@/realtime/local-media/camera/thermalCaps'
 import type { ThermalMove } from './thermalRules'
 
 export interface MoveFacts extends ThermalMove {
-  /** "native" is the phone's own word that it is warm; an estimate only knows that it does not keep up. */
+  /** "native": the phone says that it is warm. "estimate": it only seems not to keep up. */
   source: 'native' | 'estimate'
   hasCamera: boolean
   /** Fewer or more pictures of the others are received now. */

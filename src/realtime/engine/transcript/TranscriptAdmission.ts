@@ -139,7 +139,7 @@ export class TranscriptAdmission {
   }
 }
 
-/** The sends go on behind a wait that ran out. */
+/** When the wait times out, the sends still go on. */
 async function limitWait(work: Promise<void>, timeoutMs: number | null): Promise<void> {
   if (timeoutMs === null || !Number.isFinite(timeoutMs) || timeoutMs <= 0) return work
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -69,7 +69,7 @@ export class RemoteAudioWatchdog {
     this.#receiving = receiving
   }
 
-  /** With a microphone, that notices an interruption first. */
+  /** A page with a microphone notices an interruption there first. */
   #onlyListens = () => this.#engine.life.isLive && !this.#engine.tracks.audioTrack
 
   tick() {

@@ -79,7 +79,7 @@ export class StuckVideoWatchdog {
     const inFallback = this.#receiving.marks.get().videoFallback.has(uid)
     const isStuck = judgeStuckVideo({ hasVideo: true, hasTrack, ledgerHeld, stat, inFallback, videoFlowing })
     const { state, restart } = stepStuckVideoState(watched.state, isStuck, Date.now())
-    // One restart at a time; who has to wait is first at the next tick.
+    // One restart at a time. A picture that has to wait is restarted at the next tick.
     watched.state = restart && this.#isRestarting ? { ...watched.state, streak: STUCK_VIDEO_STREAK } : state
     if (watched.pendingSince !== null && !isStuck && hasTrack && (!stat || isFlowing(stat))) {
       const facts = { uid, restarts: state.restarts, recoveredMs: Date.now() - watched.pendingSince }

@@ -71,7 +71,7 @@ export function chooseAudioRemedy(trouble: AudioTrouble, facts: AudioFacts): Aud
   const isStalled = isAudioStalled(trouble, facts)
   const isSilent = trouble.silentTicks >= SILENT_OUTPUT_TICKS
   const isPlaying = !isGone && isRendering
-  // On a computer a track that merely does not play is the stage's choice, not a fault.
+  // On a computer, the stage stops tracks on purpose, so a track that does not play is no fault.
   if (!facts.isMobile && !isPlaying && !isStalled && trouble.missingTrackTicks < MISSING_TRACK_TICKS)
     return 'wait'
   if (isFlatline && !isGone && trouble.byteStallTicks > 0 && trouble.mutedTicks < STALL_TICKS) return 'wait'

@@ -8,7 +8,7 @@ declare global {
   }
 }
 
-/** Whether this browser was switched to debugging. `?debug=1` does so for later visits too, until `?debug=0`. */
+/** Whether this browser was switched to debugging: `?debug=1` lasts until `?debug=0`. */
 export function isRealtimeDebugEnabled(): boolean {
   if (typeof window === 'undefined') return false
   if (window.__halvoAgoraDebug === true) return true

@@ -10,7 +10,7 @@ const fields = (record: unknown, ...names: string[]) =>
   names.map((name) => `${name}=${idText(recordOf(record)[name])}`).join(' ')
 const ofMedia = (user: unknown, mediaType: unknown) => `${fields(user, 'uid')} mediaType=${textOf(mediaType)}`
 
-/** The recorded events; one without a summary is called by its name. */
+/** The recorded events, each with its summary. Null logs the event's name alone. */
 const SUMMARIES: Record<string, ((...details: unknown[]) => string) | null> = {
   'connection-state-change': (state, before, reason) =>
     `${textOf(before)} -> ${textOf(state)} (${textOf(reason) || 'no-reason'})`,
@@ -48,7 +48,7 @@ function attachRealtimeDebugClient(bridge: RealtimeDebugBridge, client: MediaCli
   }
 }
 
-/** Sets the page's debug bridge up. Answers what records each of the engine's clients. */
+/** Sets up the page's debug bridge. Call the returned function with each client's binding. */
 export function recordSession(engine: Engine): (binding: ClientBinding) => void {
   const bridge = initRealtimeDebugBridge()
   return ({ client }) => {

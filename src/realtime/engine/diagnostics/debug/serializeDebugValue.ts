@@ -2,7 +2,7 @@ const BLANK = '[redacted]'
 const SECRET_NAME = 'token|grant|authorization|password|secret|cookie|proof|signature|(?:api|stream)[-_]?key'
 const SECRET_FIELD = new RegExp(SECRET_NAME, 'i')
 
-/** A named value in an address, a header or JSON text; a credential after its scheme; whatever is long enough to be one. */
+/** A credential after its scheme, a value with a secret's name, and text as long as a token. */
 const SECRETS_IN_TEXT: readonly [RegExp, string][] = [
   [/\b(Bearer|Basic)\s+[^\s"']+/g, `$1 ${BLANK}`],
   [new RegExp(`((?:${SECRET_NAME})s?\\\\?["']?\\s*[=:]\\s*)("[^"]*"|[^\\s&,;}]+)`, 'gi'), `$1${BLANK}`],

@@ -19,7 +19,7 @@ export function createMobileDiagLog() {
   let call = newCall()
 
   function keep(level: 'info' | 'warning', message: string, finding: Finding) {
-    // What is unknown would be most of the report.
+    // Nulls are left out: they would be most of the report.
     const data = Object.fromEntries(
       Object.entries(finding.sample ?? finding).filter(([, value]) => value !== null),
     )

@@ -6,7 +6,7 @@ import { createMobileDiagLog, type MobileDiagLog } from './createMobileDiagLog'
 import { detectHealthAlerts } from './detectHealthAlerts'
 import { DiagnosticExtras } from './DiagnosticExtras'
 
-/** Takes one sample after the other, and tells the log what began and what ended. Null: there is no call to sample. */
+/** Takes each sample in turn, and logs which alerts begin and end. Null means that no call runs. */
 export function createHealthJudge(log: MobileDiagLog): (sample: CallHealthSample | null) => void {
   let previous: CallHealthSample | null = null
   let activeKeys: string[] = []
@@ -27,7 +27,7 @@ export function createHealthJudge(log: MobileDiagLog): (sample: CallHealthSample
   }
 }
 
-/** Reports how a phone's calls go. Answers what follows each of the engine's clients. */
+/** Reports how a phone's calls go. Call the returned function with each client's binding. */
 export function createMobileDiagnostics(engine: Engine): (binding: ClientBinding) => void {
   const log = createMobileDiagLog()
   engine.events.sessionEnded.subscribe(() => log.startCall())

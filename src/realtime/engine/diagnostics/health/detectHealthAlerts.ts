@@ -29,7 +29,7 @@ type Rule = [
   valueOf?: (sample: Sample) => unknown,
 ]
 
-/** An unknown figure passes no comparison. */
+/** NaN fails every comparison, so an unknown figure raises no alert. */
 const known = (figure: Figure) => figure ?? Number.NaN
 
 const losesAudio = (sample: Sample) =>
