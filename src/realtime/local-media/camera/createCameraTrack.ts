@@ -111,7 +111,7 @@ async function captureCameraWithFallbacks(
       return await wrapCameraCapture(media, capture, signal)
     } catch (error) {
       logMediaTrace(`${label}-gum-failed`, { constraints: video, error })
-      // Another size changes neither, and each further try may open the prompt again.
+      // Another size would not help, and another try may open the permission prompt again.
       if (isPermissionDeniedError(error) || (deviceId && isDeviceNotFoundError(error))) throw error
       if (isDeviceBusyError(error) || isDeviceNotFoundError(error)) tellingFailure = error
       if (isMobileRuntime())

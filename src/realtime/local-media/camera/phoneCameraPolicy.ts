@@ -23,7 +23,7 @@ const EDGE_TOLERANCE = 2
 const DIMENSIONS_WAIT_MS = 200
 const MAX_PASSES = 3
 
-/** By who set the encoder, so that diagnostics tell where a camera went unproven. */
+/** What to log when the caps could not be proven, by the step that set the encoder. */
 const UNPROVEN: Record<Setter, string> = {
   'encoder-setter': 'Bitrate-only encoder config applied before capture dimensions were readable.',
   'pre-publish-setter': 'Bitrate-only pre-publish config could not prove capture dimensions.',
@@ -70,7 +70,10 @@ function recordMobileEncoderPolicy(track: LocalVideoTrack, proof: Proof): Mobile
   return policy
 }
 
-/** After a setting failed or proved nothing: keeps a stricter proof, takes the capture's own word, or fails. */
+/**
+ * For a setting that failed or proved nothing: keeps a stricter earlier proof, or accepts a capture
+ * that is within the caps by itself.
+ */
 function settleMobileEncoderPolicy(
   track: LocalVideoTrack,
   { level, encoderConfig, error }: Omit<Proof, 'source'> & { error: unknown },

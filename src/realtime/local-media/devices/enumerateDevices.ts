@@ -61,7 +61,7 @@ export async function enumerateDevicesWithProbe(
   return listDevices()
 }
 
-/** Tells the microphones that were plugged in during a visit from those that were there at its start. */
+/** Remembers which microphones were plugged in while the page was open. */
 export class InputArrivals {
   readonly connectedThisSession = new Set<string>()
   #previousIds: readonly string[] | null = null
@@ -69,7 +69,8 @@ export class InputArrivals {
   note(microphones: Devices): void {
     const ids = microphones.filter(isConcreteDevice).map(micSourceDeviceId)
     for (const id of ids) if (this.#previousIds?.includes(id) === false) this.connectedThisSession.add(id)
-    // Before the permission no ids are told, and what appears with it was not plugged in just then.
+    // Without permission the browser tells no ids. Microphones that appear with the permission are
+    // not new.
     if (this.#previousIds || ids.length > 0) this.#previousIds = ids
   }
 }

@@ -37,7 +37,7 @@ interface WatcherOptions {
   announce?: (loss: HeadsetLoss) => void
 }
 
-/** Announces a headset that stays away; one for each hold. */
+/** Announces a headset that is still missing after the hold; at most one for each hold. */
 export function createHeadsetLossWatcher({
   getInputs,
   getSelectedId,
@@ -59,7 +59,7 @@ export function createHeadsetLossWatcher({
     announce({ name: deviceDisplayName(lost, 'Headset'), nowOn })
   }
   const note = (entries: Devices) => {
-    // Where only microphones are chosen, one that was not in use is nobody's loss.
+    // If this device only offers microphones, only the loss of the selected one matters.
     const matters = (entry: DeviceEntry) => !offersMicrophonesOnly() || matchesDevice(entry, getSelectedId())
     missing = [...missing, ...entries.filter(matters)]
     if (missing.length > 0) timer ??= setTimeout(judge, HEADSET_LOSS_HOLD_MS)

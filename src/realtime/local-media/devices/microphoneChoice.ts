@@ -28,7 +28,7 @@ export const choosesAudioRoute = (): boolean => isPhoneDevice() && isMobileRunti
 const isLent = ({ label }: DeviceEntry) => isContinuityMicLabel(label)
 const isUnsuitable = (entry: DeviceEntry) => isLent(entry) || isEarpieceDevice(entry)
 
-/** The microphone to use when the system's default is to decide; never a lent one or the earpiece. */
+/** The microphone to use when the system decides; never the earpiece or a nearby phone's. */
 export function pickPhoneMicrophoneId(devices: Devices, preferredId = ''): string | null {
   const inputs = audioInputsOf(devices)
   const candidates = inputs.filter((entry) => isConcreteDevice(entry) && !isUnsuitable(entry))
@@ -71,7 +71,7 @@ export function pickAutomaticMicrophone(devices: Devices): DeviceEntry | null {
 export interface MicrophoneFacts {
   preferredId?: string | null | undefined
   devices: Devices
-  /** The microphones of earlier visits; without them every headset counts as new. */
+  /** The microphones seen at earlier choices; without them every headset counts as new. */
   knownInputIds?: readonly string[] | null
   connectedThisSession?: ReadonlySet<string> | null
   preferSpeakerphoneOverEarpiece?: boolean

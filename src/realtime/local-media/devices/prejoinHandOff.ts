@@ -1,10 +1,10 @@
 import { disposeCustomCameraTrack } from '../effects/customCameraTrack'
 import { offersMicrophonesOnly } from './microphoneChoice'
 
-/** Dispatched on a held camera that is let go instead of taken. */
+/** Dispatched on a held camera that is closed because no session took it. */
 export const PREJOIN_RELEASED_EVENT = 'halvo-prejoin-released'
 
-/** A device that nobody came for, such as during a long wait at the door, is let go. */
+/** A held device is closed when no session takes it in time, as after a long wait at the door. */
 const HOLD_MS = 60_000
 
 function createHold(letGo: (track: MediaStreamTrack) => void) {

@@ -1,7 +1,7 @@
 import { withDeadline } from '@/lib/async/withDeadline'
 import type { CaptureKind } from '../publishing/boundedCapture'
 
-/** A preview whose browser still asks for the permission does not let go. */
+/** A preview cannot close while the browser asks for permission, so the session waits no longer. */
 const LETS_GO_WITHIN_MS = 3_000
 
 interface Preview {
@@ -15,8 +15,9 @@ const previews = { camera: new Set<Preview>(), microphone: new Set<Preview>() }
 const takers = { camera: 0, microphone: 0 }
 
 /**
- * Lets a screen open a device for itself, except while the session opens it. `open` lets go when its signal aborts, and
- * runs again afterwards. Answers the function that ends it.
+ * Lets a screen open a device for itself, except while the session opens it. `open` closes the
+ * device when its signal aborts, and is called again afterwards. Answers the function that ends the
+ * preview.
  */
 export function runPreview(kind: CaptureKind, open: (signal: AbortSignal) => Promise<unknown>): () => void {
   let run = new AbortController()

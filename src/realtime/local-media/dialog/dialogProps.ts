@@ -56,7 +56,7 @@ export interface HostFacts {
   onChange: (changes: { allowGuestScreenShare: boolean } | { transcriptionOff: true }) => unknown
 }
 
-/** The settings themselves are no property: the dialog writes their store, and whoever applies one subscribes. */
+/** The settings are no props: the dialog writes them to their store, where others subscribe. */
 export interface DeviceSettingsDialogProps {
   isOpen: boolean
   onClose: () => void

@@ -37,7 +37,7 @@ function giveUpTouchUp(reason: string) {
   disableCameraTouchUp(reason)
 }
 
-/** Taking a chain apart goes on whatever one of its links does. */
+/** A step that fails must not stop the rest of the chain from being taken apart. */
 function quietly(step: () => unknown): void {
   void (async () => step())().catch(() => undefined)
 }
@@ -91,7 +91,8 @@ export class EffectChain {
       giveUpTouchUp(TOUCH_UP_FAILED_MESSAGE)
       await this.#toggle(touchUp, false, PROCESSED_TRACK_RECOVERY_WAIT_MS)
       await this.#switchStages(hasBackground, 0, PROCESSED_TRACK_RECOVERY_WAIT_MS)
-      // A background that was on already has not shown yet that it lives without touch-up.
+      // A background that was already on must prove that it still delivers pictures without
+      // touch-up.
       if (hasBackground) await this.#proveFrames(this.#track.getMediaStreamTrack())
     }
   }

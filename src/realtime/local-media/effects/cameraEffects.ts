@@ -141,7 +141,7 @@ class CameraEffects {
   }
 
   #fallBack({ choice, beauty }: EffectsRequest, reason: string): CameraEffectsResult {
-    // A background that is asked for next must not find the room on show either.
+    // The room must also stay hidden when the next request wants a background.
     if (choice || this.#newest?.request.choice) this.#hide()
     else this.show()
     this.#reset()

@@ -33,6 +33,6 @@ export function disposeCustomCameraTrack(capture: MediaStreamTrack): void {
     track.stop()
     track.close()
   } catch {
-    // The device is free; a wrapper that is closed already has nothing more to give back.
+    // The capture has stopped already, so a wrapper that fails to close does no harm.
   }
 }

@@ -11,6 +11,6 @@ export const areNativeCameraLooksEnabled = (): boolean =>
 export const getNativeCameraLooksSupportCached = (): boolean | null =>
   areNativeCameraLooksEnabled() && nativeBackgroundSupport.get()
 
-/** What is known now. The engine tells only once it runs a camera, which must not wait for this answer. */
+/** Answers what is known now: the engine tells more only once its camera runs. */
 export const checkNativeCameraLooksSupport = async (): Promise<boolean | null> =>
   getNativeCameraLooksSupportCached()

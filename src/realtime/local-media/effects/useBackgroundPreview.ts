@@ -6,7 +6,7 @@ import { applyCameraEffects, restoreCameraVisibility } from './cameraEffects'
 import { getCustomCameraTrack, peekCustomCameraTrack } from './customCameraTrack'
 
 export interface BackgroundPreview {
-  /** What to show; null while it would be the bare room. */
+  /** The track to show; null while it would show the room without its background. */
   track: MediaStreamTrack | null
   pending: boolean
   /** A sentence to translate; empty when all went well. */
@@ -14,8 +14,8 @@ export interface BackgroundPreview {
 }
 
 /**
- * A camera's capture as it looks with background and touch-up, for a preview that nobody else sees. The capture stays
- * its owner's, who lets go of it with `disposeCustomCameraTrack`.
+ * A camera's capture as it looks with background and touch-up, for a preview that nobody else sees.
+ * The caller keeps the capture, and closes it with `disposeCustomCameraTrack`.
  */
 export function useBackgroundPreview(
   capture: MediaStreamTrack | null,
@@ -38,7 +38,7 @@ export function useBackgroundPreview(
     const retry = triedRevision.current !== revision
     triedRevision.current = revision
     const result = await applyCameraEffects(camera, choice, { retry, beauty: strength })
-    // Once the session has the camera, a dark one stays dark.
+    // After an abort the session may have the camera, where a dark one must stay dark.
     signal.throwIfAborted()
     if (result.dark) restoreCameraVisibility(camera)
     return { track: camera.getMediaStreamTrack(), warning: result.reason ?? result.warning }

@@ -2,7 +2,7 @@ import { wait } from '@/lib/async/wait'
 
 export const FIRST_FRAME_TIMEOUT_MS = 5000
 export const EFFECT_POLL_INTERVAL_MS = 16
-/** A track that loses its only viewer before the next one came may stall. */
+/** Keeps the probing element for a while: a track may stall when it loses its only viewer. */
 const PROBE_VIDEO_LINGER_MS = 1000
 const FRAMES_WANTED = 3
 
@@ -20,7 +20,7 @@ function countFrames(video: HTMLVideoElement): () => number {
   return () => (document.hidden ? video.getVideoPlaybackQuality().totalVideoFrames : presented)
 }
 
-/** Whether pictures really come out of a track: "live" alone is also said of one that stands still. */
+/** Whether a track really delivers pictures: a track that stands still is "live", too. */
 export async function waitForFirstFrames(track: MediaStreamTrack, signal: AbortSignal): Promise<boolean> {
   if (typeof document === 'undefined' || typeof MediaStream === 'undefined') return true
   const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true })

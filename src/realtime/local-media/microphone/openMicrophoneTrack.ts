@@ -166,7 +166,8 @@ export async function openMicrophoneTrack(
   const label = labelOf(track)
   const { bypassAIDenoiser, audioConfig } = processingFor(label)
   if (audioConfig.ANS !== asked.ANS) {
-    // Only now the browser has told its name. While it is open, it would get no other processing.
+    // The device's name is known only now, and asks for other processing. An open device would keep
+    // the old one.
     const sameId = microphoneId ?? getTrackDeviceId(track) ?? undefined
     closeTrackQuietly(track)
     track = await open(sameId, label)

@@ -29,7 +29,7 @@ export interface SessionHooks {
   rejoinWithNewClient: () => void
 }
 
-/** The wish goes from one module of a device to the other. */
+/** Moves the wish for a device from its old module to its new one. */
 function handOver<Module extends DeviceModule>(from: Module, to: Module, isOn = from.isWanted()): Module {
   if (from === to) return to
   from.setWish(false)
@@ -68,7 +68,7 @@ export class NativeMedia implements NativeMediaModule {
     events.sessionEnded.subscribe((cause, waitFor) => waitFor(this.#end(cause)))
   }
 
-  /** Once each time the session is enabled, the phone gets a new chance. A page without voice tokens only listens. */
+  /** Tries the phone's engine once each time the session is enabled, if there are voice tokens. */
   choose(): void {
     const engine = this.#engine
     if (!this.#hasChosen) {
@@ -119,7 +119,7 @@ export class NativeMedia implements NativeMediaModule {
     followCameraHandBack(binding, this.#engine)
   }
 
-  /** Android gives a page's own microphone no place beside a call, so there the next tap tries the engine again. */
+  /** On Android a page cannot use its own microphone beside a call: the next tap tries again. */
   #fallBack(reason: NativeVoiceFallbackReason) {
     const engine = this.#engine
     const isListenOnly = getNativePlatform() === 'android'

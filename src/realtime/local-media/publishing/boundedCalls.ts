@@ -13,7 +13,7 @@ const JOIN_TIMEOUT_MARKER = 'HALVO_JOIN_TIMEOUT'
 /** The join never answered: its client may still be joining, so the next try needs a fresh one. */
 export const isJoinTimeout = (error: unknown): boolean => errorMessageOf(error).includes(JOIN_TIMEOUT_MARKER)
 
-/** After a failed join: its client may still be joining, or has never left its last channel, and takes no other join. */
+/** Whether a failed join leaves the client unusable: still joining, or in its last channel. */
 export const isClientStuck = (client: MediaClient, error: unknown): boolean =>
   isJoinTimeout(error) || client.connectionState !== 'DISCONNECTED'
 

@@ -9,7 +9,7 @@ export type CaptureKind = 'camera' | 'microphone'
 const CAPTURE_START_TIMEOUT_MS = 10_000
 const CAPTURE_RETRY_DELAY_MS = 250
 
-/** A failure of ours that reads like the browser's: `name` says what kind it is, `code` which one. */
+/** Our own failure in the form of a browser's error: `name` is its kind, `code` names the case. */
 export const captureError = (code: string, message: string, name = 'NotReadableError'): Error =>
   Object.assign(new Error(message), { name, code })
 
@@ -21,7 +21,7 @@ export const isCaptureEndedError = (error: unknown): boolean => hasErrorName(err
 export const isCaptureStartTimeout = (error: unknown): boolean =>
   hasErrorName(error, ['CAPTURE_START_TIMEOUT'])
 
-/** Calls back once when all kinds are granted; never where the browser does not tell. Answers how to cancel. */
+/** Calls back once all kinds are granted; never if the browser hides it. Answers how to cancel. */
 function waitForMediaPermissionsGranted(kinds: readonly CaptureKind[], onGranted: () => void): () => void {
   const watch = new AbortController()
   const follow = async () => {

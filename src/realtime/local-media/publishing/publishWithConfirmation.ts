@@ -57,7 +57,7 @@ class Publication {
   readonly #confirmed = new Set<LocalTrack>()
   readonly #abandoned = new Set<LocalTrack>()
   readonly #deadline = Date.now() + CONNECTION_WAIT_MS
-  /** A publish during which the connection wavered is not trusted. */
+  /** The connection was interrupted during the publish, so its result is not trusted. */
   #hasWavered = false
   #isDisconnected = false
   #lastError: unknown
@@ -121,7 +121,7 @@ class Publication {
       return 'busy'
     }
     if (!this.#isWanted(track)) return call.skipped ? 'go-on' : this.#takeBack(track)
-    // The queue also skips when its own wait ran out, and then nothing was published.
+    // The queue also skips a track when its wait times out, and then nothing was published.
     if (call.skipped && (!this.#isListed(track) || this.#suspects.has(track))) return 'retry'
     if (this.#isSteady) return this.#confirm(track)
     return (await this.#takeBack(track)) === 'busy' ? 'busy' : 'retry'
@@ -182,7 +182,7 @@ class Publication {
     return this.#tracks.filter((track) => !this.#confirmed.has(track) && this.#isWanted(track))
   }
 
-  /** A track that was unwanted once stays so. */
+  /** Once a track was unwanted, it stays unwanted. */
   #isWanted(track: LocalTrack): boolean {
     if (this.#options.isStillWanted?.(track) === false) this.#abandoned.add(track)
     return !this.#abandoned.has(track)
@@ -212,8 +212,9 @@ class Publication {
 }
 
 /**
- * The one road into the channel, for every kind of track. Retries, clears stale tracks out of the way, and fails when
- * nothing (or no required track) could be confirmed. Tracks that are left over stay for the engine's next reconcile.
+ * Every track is published through this function. It retries, removes stale tracks that are in the
+ * way, and fails when nothing (or no required track) could be confirmed. The engine's next
+ * reconcile publishes the others.
  */
 export async function publishWithConfirmation(
   client: MediaClient | null | undefined,

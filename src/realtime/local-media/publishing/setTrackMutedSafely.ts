@@ -38,7 +38,7 @@ async function callSetMuted(track: LocalTrack, muted: boolean, timeoutMs: number
   if ((await withDeadline(call, Math.max(timeoutMs, SHORTEST_CALL_MS))) !== TIMED_OUT) return true
   stalledTracks.add(track)
   logger.warn('[Agora][mute] track.setMuted timed out; marking track stalled')
-  // An unmute that ends late switches the capture on again.
+  // A late unmute would switch the capture on again.
   const silence = () => switchCapture(track, false)
   call.then(silence, silence)
   return false

@@ -17,7 +17,7 @@ interface EncoderWish {
   height?: number | undefined
   frameRate?: number
   maxLongEdge?: number
-  /** Sets no size for a source that is unknown or small enough: a size would pin a phone's picture sideways. */
+  /** Sets no size for an unknown or small source: a size would turn a phone's picture sideways. */
   bitrateOnlyWhenUnknown?: boolean
   /** Never scales a small source up. */
   sizeToSource?: boolean

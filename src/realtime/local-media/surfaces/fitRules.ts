@@ -44,7 +44,7 @@ const isLargeSurface = ({ surfaceKind }: FitFacts) =>
 const isScreen = ({ contentType, surfaceKind }: FitFacts) =>
   contentType === 'screen' || surfaceKind === SURFACE_KIND.SCREEN_SHARE
 
-/** Covers when little is cropped; large surfaces put up with more cropping than tiles. */
+/** Covers when little is cropped. Large surfaces may crop more than tiles. */
 function chooseAdaptiveFit(facts: FitFacts): Fit {
   const { sourceAspectRatio: source, containerAspectRatio: box } = facts
   if (isScreen(facts) || !source || !box) return 'contain'
@@ -74,7 +74,7 @@ function chooseGalleryFit(facts: FitFacts): Fit {
   return coverIf(!source || !box || isCoverContainer(facts) || box / source <= GALLERY_MAX_STRETCH)
 }
 
-/** The fit of a surface by its mode. Nothing is cropped on a guess: an unknown picture covers only where any would. */
+/** A surface's fit by its mode. Unknown pictures cover only a box that any camera fills. */
 export function chooseSurfaceFit(facts: FitFacts, fitMode: FitMode, forceFit: Fit | null): Fit {
   const mode = forceFit && !isScreen(facts) ? forceFit : fitMode
   if (mode === 'contain' || (mode === 'cover' && isScreen(facts))) return 'contain'

@@ -2,7 +2,7 @@ import { getCaptureTrack } from '@/realtime/media/trackInternals'
 import type { LocalTrack, MediaTrack, PlayOptions } from '@/realtime/media/tracks'
 import { aspectOrientation, type Orientation } from './sourceAspect'
 
-/* Nothing here throws: a track that was released under us answers with the neutral value. */
+/* Nothing here throws. For a track that was closed meanwhile, the answer is a neutral value. */
 
 type MaybeTrack = Pick<MediaTrack, 'getMediaStreamTrack'> | null | undefined
 

@@ -19,7 +19,7 @@ export interface VideoSurfaceOptions extends Pick<FitFacts, 'surfaceKind' | 'con
   fitMode?: FitMode | undefined
   /** Trusts the track's own size and never measures the video element. */
   preferTrackAspectRatio?: boolean | undefined
-  /** Holds over the fit mode, for cameras only. */
+  /** Overrides `fitMode`, for cameras only. */
   forceFit?: Fit | null | undefined
 }
 

@@ -58,7 +58,7 @@ function startTone(context: AudioContext, volume: number): AudioNode {
   return tone.connect(envelope)
 }
 
-/** Only a media element can be told its speaker in every browser that lets a page choose. */
+/** Plays through a media element: some browsers let a page choose the speaker only there. */
 async function openOutput(context: AudioContext, speakerId: string, signal: AbortSignal): Promise<AudioNode> {
   if (!canChooseSpeaker() || !sinkIdOf(speakerId)) return context.destination
   const output = context.createMediaStreamDestination()

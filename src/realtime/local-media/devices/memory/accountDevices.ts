@@ -7,7 +7,7 @@ import { isConcreteDevice, micSourceDeviceId, type DeviceEntry } from '../device
 const saved = new Map<string, Map<string, { value: unknown; request: number }>>()
 let requestCount = 0
 
-/** A missing preference mirrors. */
+/** Without a preference, the picture is mirrored. */
 const readMirrorPreference = (preferences: AnyRecord): boolean =>
   !([false, 'false', 0, '0'] as unknown[]).includes(firstField(preferences, 'mirrorVideo', 'mirror_video'))
 
@@ -28,7 +28,7 @@ interface ChosenDevices {
   camera?: DeviceEntry | undefined
 }
 
-/** The fields of the account for the given devices. Aliases and placeholders mean nothing at the next visit. */
+/** The account's fields for these devices, without aliases and placeholders: those do not last. */
 function buildDevicePreferencesPayload(devices: ChosenDevices): AnyRecord {
   const payload: AnyRecord = {}
   for (const kind of ['microphone', 'camera'] as const) {

@@ -28,7 +28,7 @@ export function knownInputIds(): readonly string[] | null {
   return ids.length > 0 ? ids : null
 }
 
-/** The microphone last chosen by hand on a computer, while it is plugged in. No headset is followed then. */
+/** The microphone last chosen by hand on a computer, if plugged in. No new headset replaces it. */
 export const pinnedMicrophone = (devices: Devices): DeviceEntry | null =>
   findDevice(audioInputsOf(devices), readStorageItem('localStorage', PINNED_KEY)) ?? null
 
@@ -55,15 +55,15 @@ export interface PrejoinDevicePreferences {
   camera: string
   cameraLabel: string
   microphone: string
-  /** A camera that stands in for the usual one, and that one. */
+  /** A camera that replaces the wanted one, and the wanted one. */
   cameraFollowed: string
   cameraIntended: string
-  /** A headset that was followed unasked, or a stand-in, and the microphone that was wanted at that time. */
+  /** A microphone that was taken automatically (a headset or a replacement), and the wanted one. */
   microphoneFollowed: string
   microphoneIntended: string
 }
 
-/** The device that the tab's person wanted, not the one that was taken for them. */
+/** The device that the user of this tab wanted, not one that was taken automatically. */
 export const intendedDeviceOf = (tab: PrejoinDevicePreferences, kind: CaptureKind): string =>
   tab[kind] && tab[kind] === tab[`${kind}Followed`] ? tab[`${kind}Intended`] : tab[kind]
 

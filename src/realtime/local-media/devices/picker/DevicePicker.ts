@@ -178,7 +178,7 @@ export class DevicePicker {
     this.#persistAccountDevicePreferences()
   }
 
-  /** The session also hears of a choice that is in use already: it may have warned of a missing camera. */
+  /** Tells the session even if the camera is in use: that ends a warning about a missing one. */
   readonly selectCamera = (id: string): void => {
     if (!id || !this.#desired) return
     this.#moveCamera(id, { force: true })
@@ -187,7 +187,7 @@ export class DevicePicker {
 
   readonly selectSpeaker = chooseSpeaker
 
-  /** The session has opened the devices of the tab's record. A headset and the usual devices may have come since. */
+  /** The session has opened this tab's devices, but others may have been plugged in since. */
   #makeFirstChoices() {
     const { microphones, cameras } = this.#state.get()
     const account = readAccountDevices(this.#options.user)
@@ -292,7 +292,7 @@ export class DevicePicker {
     this.#persistAccountDevicePreferences()
   }
 
-  /** The session words its failures for the person itself. */
+  /** The session shows its failures to the user itself, so they are only logged here. */
   async #tell(change: () => unknown) {
     try {
       await change()
@@ -330,8 +330,8 @@ export class DevicePicker {
   }
 
   /**
-   * The mark goes to the camera that is being sent. So does the wish, as a failed one is not tried again unasked;
-   * only one that was unplugged is taken back.
+   * Selects the camera that is being sent. It also becomes the desired one, so that a failed camera
+   * is not tried again. Only an unplugged camera stays desired.
    */
   readonly #onCameraChanged = ({ failedId, liveId, isStandIn }: CameraChange) => {
     const { cameras, cameraId } = this.#state.get()
@@ -353,7 +353,7 @@ export class DevicePicker {
   readonly #onSwitchFailed = (event: Event) => {
     const { microphones, microphoneId, followsSystemDefault } = this.#state.get()
     const failedId = textOf(detailOf(event).deviceId)
-    // A failure that a later choice has overtaken is no news.
+    // The user has chosen another microphone since, so this failure no longer matters.
     if (failedId && failedId !== microphoneId) return
     const stillOnDevice = findDevice(microphones, textOf(detailOf(event).liveDeviceId))
     const switchFailure = { failedDevice: findDevice(microphones, failedId), stillOnDevice }

@@ -144,7 +144,7 @@ export function AudioTab({ microphone, picker }: { microphone: MicrophoneFacts; 
           </SettingsRow>
         )}
         {!listeningOnly && <MicrophoneMonitor microphone={microphone} deviceId={microphoneId} />}
-        {/* Phones send their microphone as it is captured: nothing here would make it quieter. */}
+        {/* Phones send the microphone as captured, so a volume slider would change nothing. */}
         {!microphone.getNativeLevel && !isMobileRuntime() && <InputVolumeRow />}
       </SettingsSection>
       <SettingsSection icon={Volume2} title={t('Audio output')}>

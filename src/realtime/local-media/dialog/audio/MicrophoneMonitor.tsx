@@ -24,7 +24,7 @@ import { useAppReturns } from '../useAppReturns'
 const MUTED = text('You are muted.')
 const NO_ACCESS = text('Unable to access microphone')
 
-/** While it is muted, the session mostly keeps the device open: nobody else hears a copy of that capture. */
+/** Copies the session's muted capture if it is still open; nobody else hears the copy. */
 async function openForMeter(muted: LocalAudioTrack | null | undefined, deviceId: string) {
   const held = getOriginMediaStreamTrack(muted)
   if (held?.readyState === 'live') return Object.assign(held.clone(), { enabled: true })

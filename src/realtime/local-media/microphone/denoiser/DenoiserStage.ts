@@ -29,7 +29,7 @@ export type FallbackReason =
 const denoiserStrengthFor = (level = ''): Strength =>
   level.trim().toLowerCase() === 'aggressive' ? AGGRESSIVE : SOFT
 
-/** After such a failure nobody knows what the processor does to the sound. */
+/** After these errors, nobody knows what the processor does to the sound. */
 export const isDenoiserBroken = (error: unknown): boolean =>
   hasErrorName(error, [STRENGTH_TIMEOUT, ROLLBACK_FAILED])
 
@@ -40,7 +40,7 @@ export class DenoiserStage {
   readonly #giveUp: (reason: FallbackReason) => void
   #wanted: Strength
   #applied: Strength | null = null
-  /** Says whether the processor is configured, once all earlier changes are through. */
+  /** Resolves after all earlier changes, to whether the processor is configured. */
   #lastChange = Promise.resolve(false)
   #overloads: number[] = []
   #isRemoved = false

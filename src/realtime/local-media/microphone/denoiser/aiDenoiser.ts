@@ -22,7 +22,7 @@ const fallbacks = createSignal<[reason: FallbackReason]>()
 /** After one failure the browser suppresses noise until the session is left. */
 let hasFailedInSession = false
 
-/** The denoiser gave up. The microphone runs unsuppressed until whoever listens has opened it anew. */
+/** Tells that the denoiser gave up. The microphone sends noise until it is reopened. */
 export const onNativeAnsFallback = fallbacks.subscribe
 
 /** What the next microphone of this page can count on. */

@@ -29,7 +29,7 @@ export interface NativeInterruption {
   systemMuted?: boolean
   ownershipBegan?: boolean
   phoneCall?: boolean
-  /** Rises with every event, so that one which was overtaken can be told. */
+  /** Rises with every event, so that an older event that arrives late can be recognised. */
   seq?: number
   sdkState?: number
   sdkReason?: number

@@ -49,7 +49,7 @@ export class NativeCamera implements CameraModule {
   /** The client that has been asked for the camera. */
   #client: NativeRtcClient | null = null
 
-  /** `onStuckOn` has to end the call: the engine did not switch the camera off. */
+  /** `onStuckOn` is called when the engine does not switch the camera off. It must end the call. */
   constructor(engine: Engine, onStuckOn: () => void) {
     this.#engine = engine
     this.#onStuckOn = onStuckOn
@@ -86,7 +86,7 @@ export class NativeCamera implements CameraModule {
     if (!isDue || !(client instanceof NativeRtcClient) || inputs.get().background?.ready === false) return
     const stay = this.#stays.begin()
     this.#client = client
-    // The handle has all of a local track that the stage and the thermal governor use.
+    // This track has all members that the stage and the thermal governor use.
     const track = client.camera.createCameraTrack() as unknown as LocalVideoTrack
     this.#show(track)
     state.patch({ cameraStarting: true })
@@ -116,7 +116,7 @@ export class NativeCamera implements CameraModule {
     })
   }
 
-  /** The audience has no camera, and one that waited for its background starts when that is known. */
+  /** Switches the camera off for an audience, and starts one that has waited for its background. */
   #followInputs() {
     if (!this.#isWanted) return
     if (this.#engine.isAudience()) this.#turnOff()

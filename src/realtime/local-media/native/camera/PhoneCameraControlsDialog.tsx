@@ -34,7 +34,7 @@ function useCameraCapabilities(): CameraCapabilities {
   return capabilities
 }
 
-/** What is shown runs ahead of the camera, and falls back when that refuses. */
+/** Shows a change at once, and takes it back when the camera refuses it. */
 function useCameraChanges(capabilities: CameraCapabilities) {
   const [controls, setControls] = useState(getNativeCameraControls)
   const [effects, setEffects] = useState(getNativeCameraEffects)

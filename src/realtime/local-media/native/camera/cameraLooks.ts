@@ -42,7 +42,7 @@ const colorBackdrop = (color?: string | null): Backdrop => ({
 const stored = readStoredRecord('localStorage', NATIVE_CAMERA_EFFECTS_STORAGE_KEY)
 let effects: CameraEffects = { lowLight: stored.lowLight === true, denoise: stored.denoise === true }
 const wanted = { backdrop: NO_BACKDROP, beauty: 0, isCool: true }
-/** What the engine has taken. It keeps its picture, which is therefore sent once. */
+/** What the engine has accepted. It keeps the background picture, so that is sent only once. */
 const taken = { look: NO_LOOK, image: undefined as string | undefined, wasRefused: false }
 
 /** Sends the whole look. A hot phone keeps its background, which is privacy, and drops what is only polish. */
@@ -85,7 +85,7 @@ async function encodeBackgroundImage(choice: BackgroundChoice): Promise<string |
   }
 }
 
-/** The room is covered by a colour while a picture loads, and when it does not. */
+/** Covers the room with a colour while the picture loads, and also when it does not load. */
 async function prepareBackdrop(choice: BackgroundChoice | null): Promise<Backdrop | null> {
   if (!choice) return NO_BACKDROP
   if (choice.mode === 'color') return colorBackdrop(choice.color)

@@ -196,7 +196,7 @@ export class RemoteVideo {
     this.#streamType = streamType ?? this.#streamType
     if (subscribed === undefined || subscribed === this.isSubscribed) return
     this.#noteSubscribed(subscribed, probe?.sawPicture === true)
-    // An engine that started during this write was told the state before it.
+    // An engine that started during this write got the old state, so send the new one.
     if (!isCurrent()) this.sync()
   }
 

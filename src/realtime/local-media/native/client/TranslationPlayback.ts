@@ -14,7 +14,7 @@ interface Write {
   readonly owner: TranslationPlayback
   readonly session: number
   readonly isListening: boolean
-  /** What was asked for meanwhile, as one follow-up. */
+  /** Runs after this write, for all that was asked meanwhile. */
   onIdle?: () => void
 }
 
@@ -68,7 +68,10 @@ export class TranslationPlayback implements PlaybackHooks {
     this.#write()
   }
 
-  /** The engine forgets a silence when the route or the stream changes. The volume goes out at once, ahead of any queue. */
+  /**
+   * Repeats the silence, which the engine forgets when the route or the stream changes. The volume
+   * is sent at once, ahead of any queue.
+   */
   silenceUnlessHeard() {
     if (this.#isListening || this.#liveSession() === null) return
     this.#confirmed = this.#latest = null
@@ -155,7 +158,7 @@ export class TranslationPlayback implements PlaybackHooks {
     if (write.isListening) void this.#sendVolume()
   }
 
-  /** The engine has just done the opposite of what is wanted by now, or at last what was. */
+  /** A late answer: the engine has now done what is wanted, or the opposite of it. */
   #hearLateAnswer(write: Write) {
     if (write.isListening === this.#isListening) return this.#confirm(write)
     this.#confirmed = null

@@ -113,7 +113,7 @@ export class NativeCameraTrack extends NativeVideoTrack {
     this.#owner.setNativeEncoder(configuration)
   focusAt = (x: number, y: number) => this.#owner.focusNativeCamera(x, y)
 
-  /** The frames' shape at the camera's full size: by the frames alone, a picture once reduced would stay so. */
+  /** The frames' shape at the camera's full size: their own size would keep a picture small. */
   protected override describePicture(): MediaTrackSettings {
     const { width, height } = this.frameSize ?? CAMERA_SIZE
     const scale = CAMERA_SIZE.height / Math.max(width, height)
@@ -122,7 +122,7 @@ export class NativeCameraTrack extends NativeVideoTrack {
   }
 }
 
-/** What switches a sound that the engine does not play by itself. */
+/** Controls a sound that the engine does not play by itself. */
 export interface PlaybackHooks {
   setPlaying(isPlaying: boolean): void
   setVolume(volume: number): void

@@ -166,7 +166,7 @@ export class StandInCall {
     const uid = Number(user.uid)
     this.#tell('remotePublished', { uid, kind, published, source: 'publication' })
     if (kind === 'video' && !published) this.#tell('remoteVideoState', { uid, state: 0, reason: 5 })
-    // Somebody may stop sending while they are being subscribed.
+    // Subscribing fails when somebody stops sending meanwhile.
     if (published) (kind === 'audio' ? this.#receiveSound(user) : this.#receiveVideo(user)).catch(() => {})
   }
 

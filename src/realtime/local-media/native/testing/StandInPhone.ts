@@ -6,7 +6,7 @@ import { StandInScreen, type ScreenSeat } from './StandInScreen'
 
 const GRANTED = { microphone: 'granted', camera: 'granted', bluetooth: 'granted' }
 const CAPABILITIES = { zoomMax: 5, exposure: true, exposureStep: 0.1, torch: true }
-/** Taken and noted, with nothing here that they could change. */
+/** Calls that are only noted, because nothing in the stand-in could react to them. */
 const WITHOUT_EFFECT =
   /^(setPictureInPicture|setBluetoothRoutePreferred|setNoiseCleanup|setCameraControl|flipCamera|setTranslationAudio)$/
 
@@ -45,7 +45,8 @@ export class StandInPhone {
   async setPhoneCall(isOn: boolean) {
     this.#isInPhoneCall = isOn
     this.#call?.silence(isOn)
-    // The page may ask for the microphone in the same moment, and only one is closed later.
+    // Waits for its turn: if the page opened the microphone at the same moment, one of the two
+    // would stay open.
     await this.#inTurn(() => this.#call?.setMuted(isOn || this.#isMuted))
     this.#tell('interruption', {
       began: isOn,

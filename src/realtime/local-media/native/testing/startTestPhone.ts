@@ -1,7 +1,8 @@
 import { vi } from 'vitest'
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeSessionOptions'
-// Every phone loads the session anew. The first time takes long on a busy machine, and here it is no test's time.
+// Loads the session before any test runs: the first load takes long on a busy machine, and would
+// count as test time.
 import '@/realtime/engine/testing/startTestSession'
 import '@/realtime/engine/thermal/createPhoneCare'
 import '@/realtime/engine/transcript/createTranscript'
@@ -53,7 +54,8 @@ export async function startTestPhone({
   // The page decides once, as it loads, whether it is in the phone app.
   vi.resetModules()
   const { startTestSession } = await import('@/realtime/engine/testing/startTestSession')
-  // What a session loads as it goes must not arrive after the modules of the next test have begun to load.
+  // Waits for the modules that a session loads later. They must not arrive while the next test
+  // loads its own.
   await Promise.all([
     import('../NativeMedia'),
     import('@/realtime/engine/thermal/createPhoneCare'),

@@ -9,7 +9,7 @@ function roundedRectPath({ x, y, w, h, radius }: Box & { radius: number }): stri
   return `M${x + r} ${y}h${across}${arc(r, r)}v${down}${arc(-r, r)}h${-across}${arc(-r, -r)}v${-down}${arc(r, -r)}z`
 }
 
-/** Nests as many layers as there are holes, with the paint in the innermost. One path cannot cut holes that overlap. */
+/** Nests one layer for each hole, because one path cannot cut overlapping holes. */
 function ensureBackdropLayers(backdrop: HTMLElement, depth: number): HTMLElement[] {
   const paint = backdrop.querySelector(`[${PAINT}]`) ?? document.createElement('div')
   const layers: HTMLElement[] = []
@@ -41,7 +41,8 @@ export function cutBackdropHoles(tiles: readonly NativeTileGeometry[]): void {
       cut(layer, box, holes.slice(index, index + 1)),
     )
   }
-  // What a stage draws under its tiles, such as a scene's picture, is not ours to nest, and gets all holes at once.
+  // Pictures under a stage's tiles, such as a scene's, belong to the stage. They get no layers, so
+  // all holes are cut at once.
   for (const picture of document.querySelectorAll<HTMLElement>('.hv-under-tiles'))
     cut(picture, boxOf(picture), holes)
 }

@@ -70,7 +70,7 @@ async function sendNativeTiles(list: readonly NativeTileGeometry[]) {
     setTimeout(syncNativeTiles, NATIVE_TILES_RETRY_MS)
   }
   sending.isUnderWay = false
-  // With tiles left, the next frame sends what has changed meanwhile.
+  // If tiles are left, the next frame sends later changes anyway.
   if (frame === null || document.hidden) syncNativeTiles()
 }
 

@@ -33,7 +33,7 @@ export interface NativeTileGeometry extends Box, TileRender {
   zIndex: number
   opacity: number
   visible: boolean
-  /** What scrolling ancestors leave of it, relative to the tile; null when that is all. */
+  /** The part that scrolling ancestors leave visible, relative to the tile; null for all of it. */
   clip: Box | null
   animate?: typeof GLIDE
 }
@@ -55,7 +55,7 @@ function intersect(one: Box, other: Box): Box {
   return { x, y, w: Math.max(0, right - x), h: Math.max(0, bottom - y) }
 }
 
-/** Less than a pixel comes from rounding, not from an ancestor. */
+/** Differences below one pixel come from rounding, not from an ancestor. */
 const isCut = (shown: Box, box: Box) => box.w - shown.w >= 1 || box.h - shown.h >= 1
 
 /** What the element and its ancestors do to the picture. */

@@ -24,7 +24,7 @@ interface Start {
   readonly signal: AbortSignal
   deadline: number
   joins: number
-  /** A phone call has ended while the start was being turned away because of it. */
+  /** A phone call ended during this start. If the call made the start fail, it is tried again. */
   wasCallFreed: boolean
 }
 

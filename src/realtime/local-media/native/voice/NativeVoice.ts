@@ -101,7 +101,7 @@ export class NativeVoice {
     this.engine.state.patch({ nativeVoiceState: 'failed' })
   }
 
-  /** Ends the call, and whatever start runs. The wish for the microphone stays. Only a strict one rejects. */
+  /** Ends the call and any running start, not the wish for the microphone. Rejects if `strict`. */
   async hangUp({
     strict = false,
     ...options
@@ -118,7 +118,7 @@ export class NativeVoice {
       if (this.requestedSession === session) this.requestedSession = null
     } catch (error) {
       logger.warn('[NativeVoice] leave failed:', errorMessageOf(error))
-      // A call that would not end is at least silenced, unless a newer one has taken its place.
+      // Silences a call that could not be ended, unless a newer call has taken its place.
       if ((this.requestedSession ?? session) === session) NativeVoiceClient.setMuted(true).catch(() => {})
       if (strict) throw error
     }
@@ -140,7 +140,7 @@ export class NativeVoice {
     this.fellBack.emit(reason)
   }
 
-  /** A microphone that cannot be muted is never left live: the whole call goes. */
+  /** A microphone that cannot be muted must not stay live, so the whole call ends. */
   async shutDownForMicrophonePrivacy(): Promise<void> {
     const isCurrent = this.guard()
     try {
@@ -148,7 +148,7 @@ export class NativeVoice {
     } catch (error) {
       logger.error('[NativeVoice] microphone privacy shutdown failed', errorMessageOf(error))
       const failed = { nativeVoiceState: 'failed', error: VOICE_ERRORS.notLocked } as const
-      // It may well be live, and is shown so.
+      // The microphone may still be live, so it is shown as live.
       if (isCurrent())
         this.engine.state.patch({ ...failed, microphoneMutedByUser: false, microphonePendingOn: false })
       return

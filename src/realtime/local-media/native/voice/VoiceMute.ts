@@ -14,7 +14,7 @@ interface Wish {
   muted: boolean
   /** Also asks for the sound back after an interruption. */
   resume: boolean
-  /** Nobody pressed anything. */
+  /** The page asks by itself; the user pressed nothing. */
   auto: boolean
 }
 
@@ -53,7 +53,7 @@ export class VoiceMute {
     state.patch({ microphonePendingOn: !muted && !resume })
     if (muted || !voice.call) voice.isMicWanted = !muted
     if (voice.call) return this.#request({ muted, resume, auto })
-    // The call that a start is replacing may still be on the air.
+    // The old call may still be sending while a start replaces it.
     if (muted && voice.requestedSession !== null) NativeVoiceClient.setMuted(true).catch(() => {})
     state.patch({ microphoneMutedByUser: true })
     return 'pending'
@@ -137,7 +137,7 @@ export class VoiceMute {
     voice.isMicWanted = wasLive
     if (nativeCodeOf(error) === 'MIC_PERMISSION_DENIED') voice.noteMicrophoneDenied()
     else voice.engine.state.patch({ error: VOICE_ERRORS.notUnmuted })
-    // An unmute that was never answered may still take effect, behind a button that says "muted".
+    // An unmute that timed out may still take effect later, while the button says "muted".
     if (!wasLive && errorMessageOf(error).endsWith('timed out')) await this.#lock(voice.guard())
     return 'told'
   }

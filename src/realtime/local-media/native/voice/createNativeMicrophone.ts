@@ -82,7 +82,7 @@ function createActions(voice: NativeVoice, retryEngine: () => void): MicrophoneA
   }
 }
 
-/** The session's microphone while the phone's engine owns it. `retryEngine` serves a tap after the engine gave up. */
+/** The microphone of the phone's engine. After the engine gave up, a tap calls `retryEngine`. */
 export function createNativeMicrophone(voice: NativeVoice, retryEngine: () => void): MicrophoneModule {
   const { state } = voice.engine
   return {

@@ -68,7 +68,7 @@ async function switchPublishing(voice: NativeVoice, signal: AbortSignal) {
     if (!credentials || !isWanted()) return
     if (canPublish && (credentials.token === null || !credentials.mayPublish)) continue
     try {
-      // Noted first: a switch that overtakes this one must see that there is something to undo.
+      // Set before the call, so that a newer switch sees that there is something to undo.
       call.isPublishing = canPublish
       await NativeVoiceClient.setPublishing(canPublish, credentials.token)
       if (isWanted()) await voice.mute.setNativeVoiceMuted(!voice.isMicWanted)
@@ -84,7 +84,7 @@ async function switchPublishing(voice: NativeVoice, signal: AbortSignal) {
   }
 }
 
-/** A call that has joined and does not go live, although the channel is connected, is started anew; then given up. */
+/** Restarts a call that joined but does not go live; gives up when that soon happens again. */
 async function watchForStall(voice: NativeVoice, stalls: { lastRestartAt: number }, signal: AbortSignal) {
   const { engine } = voice
   if (!STALLING_STATES.includes(voice.facts.nativeVoiceState)) return

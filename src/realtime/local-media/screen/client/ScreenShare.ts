@@ -28,7 +28,7 @@ const NOT_SHARING = {
   screenShareUid: null,
 }
 
-/** All that one start made, so that a start which fails late takes down nothing of a newer one. */
+/** All that belongs to one start, so that a late failure does not take down a newer share. */
 interface Share {
   readonly tracks: ShareTracks
   readonly life: AbortController

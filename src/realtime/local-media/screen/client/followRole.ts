@@ -8,8 +8,9 @@ import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import { setClientRoleSafely } from '../../publishing/boundedCalls'
 
 /**
- * Keeps the main client's role in step with the person's. Whoever becomes audience loses their share first, whatever
- * the network says to the role; call this before the devices are installed, which then go off the air by themselves.
+ * Keeps the main client's role in step with the user's. A user who becomes audience loses their
+ * share first, even if the network refuses the role. Call this before `installDevices`, which
+ * switches the devices off.
  */
 export function followRole(engine: Engine): void {
   const { inputs, state, events } = engine
@@ -31,7 +32,8 @@ export function followRole(engine: Engine): void {
         logger.warn('[Agora] Failed to sync client role:', errorMessageOf(error))
       }
     }
-    // The session's next change, such as a device that the person tries again, asks once more.
+    // The next change of the session's state tries again, for example when the user retries a
+    // device.
     if (!wanted.aborted) isInStep = false
   }
 

@@ -35,7 +35,7 @@ export class ShareTracks {
     return [this.picture, this.sound].filter((track) => track !== null)
   }
 
-  /** Whether what the share cannot do without is still being captured. */
+  /** Whether the required track is still being captured. */
   get isLive(): boolean {
     return this.required !== null && this.captured(this.required.trackMediaType)?.readyState === 'live'
   }
