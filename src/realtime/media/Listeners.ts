@@ -20,7 +20,7 @@ export class Listeners<Events extends EventMap<Events>> {
     this.#listeners.clear()
   }
 
-  /** One listener that fails keeps no other from hearing. */
+  /** A listener that fails does not stop the others. */
   tell<Name extends keyof Events>(event: Name, ...details: Events[Name]) {
     for (const listener of this.#listeners.get(event) ?? []) {
       try {

@@ -13,7 +13,7 @@ export type ConnectionState = 'DISCONNECTED' | 'CONNECTING' | 'CONNECTED' | 'REC
 
 export type ClientRole = 'host' | 'audience'
 
-/** One object for each stay in the channel: whoever leaves and comes back is a new one. */
+/** One object for each stay in the channel. Somebody who leaves and comes back gets a new one. */
 export interface RemoteUser {
   readonly uid: MediaUid
   readonly hasAudio: boolean
@@ -80,8 +80,8 @@ export type MediaClientListener<Name extends keyof MediaClientEvents> = (
 ) => void
 
 /**
- * One seat in a media channel. A page can have several, each on its own. Calls may be slow or never settle:
- * whoever calls sets the limit. Failures are told apart by the questions in `mediaErrors`.
+ * One seat in a media channel. A page can have several, each on its own. Calls may be slow or never
+ * settle, so callers set a time limit. The functions of `mediaErrors` tell failures apart.
  */
 export interface MediaClient {
   readonly uid?: MediaUid | null | undefined
@@ -94,7 +94,7 @@ export interface MediaClient {
 
   /** The client drives the phone's own engine. */
   readonly isNativeEngineClient?: boolean
-  /** That engine reports a picture only once it is received, so it is subscribed for whoever may have one. */
+  /** Who may have a picture: the phone's engine reports one only once it is subscribed. */
   canReceiveVideo?(uid: MediaUid): boolean
   hasTranslationAudioFailure?(): boolean
   retryTranslationAudio?(uid?: MediaUid): void

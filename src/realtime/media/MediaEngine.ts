@@ -61,7 +61,7 @@ export interface MediaEngine {
   /** Whether pictures arrive within the time. */
   checkVideoTrackIsActive?(track: LocalTrack, timeoutMs?: number): Promise<boolean>
 
-  /** Each is loaded at its first use. Register what came before making processors. */
+  /** Each is loaded at its first use. Call `registerExtensions` before making processors. */
   loadNoiseSuppression(): Promise<CheckedExtension<NoiseSuppressionProcessor>>
   loadVirtualBackground(): Promise<CheckedExtension<BackgroundProcessor>>
   loadTouchUp(): Promise<EffectExtension<TouchUpProcessor>>

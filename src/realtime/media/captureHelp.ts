@@ -1,8 +1,8 @@
 import { text } from '@/lib/language/translate'
 
 /**
- * Where a page is offered no camera and no microphone, what to do about it, to translate. However new a browser is, it keeps
- * both from pages without encryption.
+ * What to do when the browser offers the page no camera and no microphone, as a sentence to
+ * translate. Every browser refuses both to pages without encryption.
  */
 export const NO_CAPTURE_HELP =
   globalThis.isSecureContext === false

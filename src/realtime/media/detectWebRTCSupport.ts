@@ -26,7 +26,7 @@ export function detectWebRTCSupport(
           'Your browser does not support live video. Please use the latest Chrome, Edge, Firefox, or Safari.',
         ),
       )
-    // Its types promise media devices, yet in-app browsers and insecure pages have none.
+    // The types promise `mediaDevices`, yet in-app browsers and insecure pages have none.
     const devices = navigator.mediaDevices as MediaDevices | undefined
     if (requireCapture && typeof devices?.getUserMedia !== 'function')
       return {
@@ -53,7 +53,7 @@ export function detectWebRTCSupport(
   }
 }
 
-/** The media network knows browsers by name and mistrusts new ones; what was found above counts for more. */
+/** The media network mistrusts browsers that it does not know, so its answer is only logged. */
 function askEngine(engine: Pick<MediaEngine, 'checkSystemRequirements'> | null | undefined) {
   let isKnown = true
   try {

@@ -5,8 +5,9 @@ import type { MediaEngine } from './MediaEngine'
 let loading: { isLocal: boolean; engine: Promise<MediaEngine> } | null = null
 
 /**
- * The media network that the answer to a media-token request belongs to: the one of this machine, or the vendor's,
- * whose large client is loaded only here. A page has one; a failed load is tried again by the next caller.
+ * Loads the media network that a media token belongs to: the local one, or the vendor's, whose
+ * large client is loaded only here. A page has one. After a failed load, the next caller tries
+ * again.
  */
 export function loadMediaEngine({ appId }: { appId: string }): Promise<MediaEngine> {
   const isLocal = appId === LOCAL_MEDIA_APP_ID
@@ -23,8 +24,9 @@ export function loadMediaEngine({ appId }: { appId: string }): Promise<MediaEngi
 }
 
 /**
- * For pages on the way into a room: begins to load what the token will name, so that nobody waits for it once they are
- * let in. The deployment's settings tell which one that is; should the token name the other, that one is loaded then.
+ * For pages on the way into a room: loads the media network before the token is there. The
+ * deployment's settings tell which one to expect. If the token names the other one, that is loaded
+ * later.
  */
 export function preloadMediaEngine() {
   loadMediaEngine({ appId: appParams.agoraAppId || LOCAL_MEDIA_APP_ID }).catch(() => undefined)

@@ -61,7 +61,7 @@ const NOT_CONNECTED =
 /** The client was not connected when it was asked to do something. */
 export const isConnectionStateError = (error: unknown) => NOT_CONNECTED.test(factsOf(error).message)
 
-/** This very track is published: for whoever wanted it published, that is success. */
+/** This very track is already published, so the caller can treat it as a success. */
 export function isAlreadyPublishedError(error: unknown): boolean {
   const { code, message } = factsOf(error)
   return code === 'TRACK_ALREADY_PUBLISHED' || /already\b.*\bpublished|published\b.*\balready/i.test(message)

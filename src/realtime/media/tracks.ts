@@ -17,7 +17,7 @@ export interface EncoderConfiguration {
   bitrateMax?: number
 }
 
-/** What all tracks have in common. They may be keys of weak maps; nobody else's marks belong on them. */
+/** What all tracks have in common. To note something about one, use it as a weak map's key. */
 export interface MediaTrack {
   readonly trackMediaType: MediaType
   readonly isPlaying: boolean

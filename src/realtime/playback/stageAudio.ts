@@ -181,7 +181,7 @@ export function bindMediaSdkAudio(next: MediaSdkAudio | null | undefined) {
     replayStageMedia()
     showAutoplayButton(() => {
       unlockStageAudio()
-      // Its audio graph, which measures who speaks, was held back as well.
+      // The media engine's audio graph, which measures who speaks, was held back as well.
       void askSdkToResume(() => {})
       // The engine's own players are not in the document, so only their owners can start them.
       announceAudioEvent(REMOTE_AUDIO_REPLAY_EVENT)

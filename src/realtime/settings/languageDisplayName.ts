@@ -5,7 +5,7 @@ import type { LanguageEntry } from '@/realtime/speech/languages/captionLanguages
 /** The browser names these two by country; people know them by their script. */
 const SCRIPT_IDS: Readonly<Record<string, string>> = { 'zh-cn': 'zh-Hans', 'zh-tw': 'zh-Hant' }
 
-/** As the browser writes it in the middle of a sentence; nothing in English, and where it knows none. */
+/** The browser's name for a language inside a sentence. Undefined in English, and if unknown. */
 function knownName(id: string, locale?: string | null): string | undefined {
   if (!locale || locale === 'en') return undefined
   try {
@@ -26,7 +26,7 @@ export function languageDisplayName(id: string, fallback: string, locale?: strin
 export const languageNameOf = ({ id, label }: LanguageEntry): string =>
   languageDisplayName(id, translate(label), getUiLocale())
 
-/** The same inside a sentence, where many languages write it small. */
+/** The same inside a sentence, where many languages write it with a small letter. */
 export const languageInSentence = ({ id, label }: LanguageEntry): string =>
   knownName(id, getUiLocale()) ?? translate(label)
 

@@ -9,7 +9,7 @@ const settings = createLiveRecord(normalizeStudioSettings(readStoredRecord('loca
 /** The settings of this device. Whoever applies one of them subscribes here. */
 export const studioSettings: Live<StudioSettings> = settings
 
-/** Changes some settings, and keeps them for the next visit. */
+/** Changes some settings, and keeps them on this device. */
 export function updateStudioSettings(changes: Partial<StudioSettings>): void {
   settings.patch(normalizeStudioSettings({ ...settings.get(), ...changes }))
   writeStorageItem('localStorage', STORAGE_KEY, JSON.stringify(settings.get()))

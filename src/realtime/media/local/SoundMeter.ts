@@ -1,6 +1,6 @@
 import { getSoundContext, resumeSound } from './soundContext'
 
-/** Long enough that somebody who looks three times a second misses nothing. */
+/** Long enough that readers who look three times a second miss no sound. */
 const WINDOW = 16_384
 /** Speech at a normal distance has about this effective value: it shall fill most of a level meter. */
 const FULL_SCALE = 0.35

@@ -4,8 +4,8 @@ import { wait } from '@/lib/async/wait'
 import { MediaError } from '../mediaErrors'
 
 /*
- * Tests ask the platform for faults; those that happen in the page are played here. The platform says whether there
- * are any at all, so nobody waits for an answer otherwise.
+ * Tests ask the platform for faults, and this file plays those that happen in the page. The
+ * platform first says whether there are any, so that normally nobody waits for an answer.
  */
 let isArmed: Promise<boolean> | boolean = false
 

@@ -32,7 +32,7 @@ const SAME_EVENTS = [
 
 const PUBLISHING_EVENTS = ['user-published', 'user-unpublished'] as const
 
-// What comes back to the SDK came from it: there is one media network in a page.
+// All tracks and users come from this SDK, because a page has only one media network.
 const ownTracks = (tracks: LocalTrack | LocalTrack[]) => [tracks].flat() as unknown as ILocalTrack[]
 const ownUser = (user: RemoteUser) => user as IAgoraRTCRemoteUser
 
@@ -51,7 +51,8 @@ export class VendorClient implements MediaClient {
         if (media !== 'datachannel') this.#events.tell(event, user, media)
       })
     }
-    // The SDK measures the others' links together with the own one, and waits to be asked.
+    // The SDK's event reports only the own link. It has measured the others' links as well, but has
+    // to be asked.
     client.on('network-quality', () => {
       for (const [uid, quality] of Object.entries(client.getRemoteNetworkQuality()))
         this.#events.tell('remote-network-quality', { uid: Number(uid) || uid, ...quality })
@@ -74,7 +75,7 @@ export class VendorClient implements MediaClient {
     return this.#client.localTracks
   }
 
-  /** The SDK keeps this list to itself. What is left in it blocks the next track of its kind, so it has to be seen. */
+  /** Private in the SDK, but needed: tracks left in this list block the next one of their kind. */
   get pendingLocalTracks(): readonly LocalTrack[] {
     const channel: unknown = Reflect.get(this.#client, '_p2pChannel')
     const pending = (channel as { pendingLocalTracks?: unknown } | undefined)?.pendingLocalTracks

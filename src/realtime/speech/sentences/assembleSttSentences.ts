@@ -52,7 +52,7 @@ export function assembleSttSentences(
   return finished.map(([, sentence]) => finishSentence(sentence))
 }
 
-/** Takes out the sentences that nobody went on with, and forgets keys that were finished long ago. */
+/** Takes out sentences without new words for a while, and forgets keys finished long ago. */
 export function flushIdleSttSentences(
   { pending, committed }: SttAssemblyState,
   now = Date.now(),

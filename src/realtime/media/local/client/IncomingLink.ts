@@ -6,7 +6,7 @@ import { createPeerConnection, sendCandidates, Steps } from './connectPages'
 interface LinkOptions {
   id: string
   send: (step: Handshake) => void
-  /** The lanes stand, and media can arrive at any moment. */
+  /** The connection is ready, and media can arrive at any moment. */
   onOpen: () => void
   onState: (state: RTCPeerConnectionState) => void
 }

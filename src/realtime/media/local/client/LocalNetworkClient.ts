@@ -52,7 +52,7 @@ export class LocalNetworkClient implements MediaClient {
   #endJoin: ((error?: MediaError) => void) | null = null
   #giveUp: ReturnType<typeof setTimeout> | undefined
   #aheadMs = 0
-  /** What the platform tells before the page knows that it has joined. */
+  /** News from the platform that arrive before the page knows that it has joined. */
   #early: (() => void)[] | null = null
 
   constructor(options: ClientOptions) {
@@ -313,7 +313,7 @@ export class LocalNetworkClient implements MediaClient {
     this.#measurements.start()
     this.#setState('CONNECTED')
     if (!isFirst) return this.#receiving.meet(members)
-    // Whoever waits for the join hears of it first, and then of the people who are there.
+    // The caller of `join` hears of the join first, and then of the people in the channel.
     this.#early = [() => this.#receiving.meet(members)]
     this.#endJoin?.()
     nextTurn(() => {
@@ -323,7 +323,7 @@ export class LocalNetworkClient implements MediaClient {
     })
   }
 
-  /** Without the platform, nobody can say who may be heard: media stop both ways until it is back. */
+  /** Only the platform knows who may be heard, so media stop both ways until it is back. */
   #onLost() {
     if (this.connectionState !== 'CONNECTED') return
     this.#sending.cut()

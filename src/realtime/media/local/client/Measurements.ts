@@ -17,7 +17,7 @@ import type { RemotePerson } from './RemotePerson'
 import type { Sending } from './Sending'
 
 const MEASURED_EVERY_MS = 1_000
-/** Whoever takes a report each 600 ms would lose one that comes a moment too early. */
+/** More than the engine's 600 ms between reports, or one that comes early would be lost. */
 const VOLUME_EVERY_MS = 700
 /** The grade of a link that is broken. */
 const DOWN = 6
@@ -156,7 +156,7 @@ export class Measurements {
     return { ...NOTHING.localAudio, ...best, sendVolumeLevel: (sound?.getVolumeLevel() ?? 0) * 100 }
   }
 
-  /** Several pages can get several sizes; the best one speaks for the camera. */
+  /** Pages can get different sizes; the best one is reported. */
   #localVideo(sent: readonly Readings[]): LocalVideoStatistics {
     const picture = this.#measured.sending.published.find((track) => track instanceof PictureTrack)
     if (!picture) return NOTHING.localVideo

@@ -11,7 +11,7 @@ import { API_BASE_URL } from '@/lib/settings/appParams'
 import { MediaError } from '../../mediaErrors'
 
 interface LineEvents {
-  /** Asked at each connection: how the client stands, so that nothing else needs to be sent again. */
+  /** Asked at each connection. Answers the client's whole state, so nothing else is sent again. */
   describeSelf: () => JoinRequest
   onEntered: (channel: JoinedChannel) => void
   onRefused: (error: MediaError) => void
@@ -48,7 +48,7 @@ export class MediaLine {
     for (const [name, listener] of Object.entries(news)) this.#socket.on(name as keyof MediaNews, listener)
   }
 
-  /** Tells the platform a new state. A connection that breaks meanwhile is no failure: the next one begins with it. */
+  /** Tells the platform a new state. If the connection breaks, the next one starts with it. */
   async tell<Name extends 'renew-token' | 'set-role' | 'send' | 'receive'>(
     name: Name,
     state: Parameters<MediaRequests[Name]>[0],
@@ -66,7 +66,7 @@ export class MediaLine {
     if (this.#socket.connected) this.#socket.emit('handshake', to, step)
   }
 
-  /** What the platform still says to somebody who leaves is for nobody: the client may be joining again. */
+  /** Ignores the platform's last messages, because the client may already be joining again. */
   async leave(): Promise<void> {
     this.#socket.removeAllListeners()
     if (this.#socket.connected) {

@@ -27,8 +27,8 @@ interface LinkOptions {
 const START_KBPS = 1_500
 
 /**
- * What one other client gets from this one. Sound and picture have their lanes from the beginning, so starting and
- * stopping either needs no word between the pages.
+ * What one other client gets from this one. Sound and picture have their transceivers from the
+ * start, so starting or stopping one needs no new handshake.
  */
 export class OutgoingLink {
   readonly id = crypto.randomUUID()
@@ -95,7 +95,7 @@ export class OutgoingLink {
 
   async #changeLanes(lanes: { audio: RTCRtpSender; video: RTCRtpSender }, { audio, video }: Delivery) {
     await Promise.all([putTrack(lanes.audio, audio?.track), putTrack(lanes.video, video?.track)])
-    // Before the other page has answered, browsers refuse this; it is repeated then.
+    // Browsers refuse this before the other page has answered. It is repeated after the answer.
     if (!this.connection.remoteDescription) return
     if (audio) await changeEncoding(lanes.audio, { maxBitrate: toBits(audio.maxKbps) })
     if (video) await changeEncoding(lanes.video, toEncoding(video))

@@ -90,7 +90,7 @@ export class Receiving {
       }
       this.#waiting.add(subscription)
     })
-    // Who gives up while the platform is still being told hears of it below.
+    // If this fails while the platform is still being told, the error is thrown below.
     arrived.catch(() => undefined)
     try {
       await this.#tellWish(person)
@@ -201,7 +201,7 @@ export class Receiving {
     this.#options.events.tell('media-reconnect-start', person.uid)
   }
 
-  /** Each subscription gets a track of its own, so that whoever stops one harms no later one. */
+  /** Each subscription gets its own track, so that stopping one does not break a later one. */
   #useLink(person: RemotePerson) {
     const { link, sources } = person.network
     if (!link?.isOpen) return

@@ -23,7 +23,7 @@ export class RemotePerson implements RemoteUser {
   audioTrack: ReceivedSound | undefined
   videoTrack: ReceivedPicture | undefined
 
-  // Pages copy and print these records: what is for the media network alone stays out of sight.
+  // Private, because pages copy and print these records.
   readonly #network: PersonInNetwork
 
   constructor(member: ChannelMember) {

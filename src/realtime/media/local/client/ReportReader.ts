@@ -5,7 +5,7 @@ import type {
   RemoteVideoStatistics,
 } from '../../statistics'
 
-/** What one connection says of itself, since the last look where it is a rate. */
+/** The figures of one connection. Rates are measured since the last look. */
 export interface Readings {
   roundTripMs?: number
   sentBits?: number

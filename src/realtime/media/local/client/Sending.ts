@@ -24,7 +24,7 @@ const RETRY_AFTER_MS = 1_000
 
 /** What this client publishes, and one connection for each of those who want it. */
 export class Sending implements TrackUser {
-  /** Exactly what is published: the others were told. */
+  /** Exactly the tracks that the others were told of. */
   readonly published: SentTrack[] = []
   /** Published or about to be. */
   #tracks = new Set<SentTrack>()
@@ -73,7 +73,7 @@ export class Sending implements TrackUser {
       track.users.add(this)
       this.leaving.delete(track)
     }
-    // A mix falls silent and comes back with the audio graph.
+    // The mix stops and starts with the audio graph.
     soundContextEvents.on('audio-context-state-changed', this.onTrackOutput)
     this.deliver()
     return tracks
@@ -86,7 +86,7 @@ export class Sending implements TrackUser {
     this.deliver()
   }
 
-  /** The others know of it now. */
+  /** Call it once the others were told of the track's state. */
   settle(track: SentTrack) {
     const isSent = this.#tracks.has(track)
     const place = this.published.indexOf(track)
@@ -106,7 +106,7 @@ export class Sending implements TrackUser {
       this.#wishes.delete(by)
       this.#drop(by)
     }
-    // One more who wants the full picture means a little less for each.
+    // Another page that wants the full picture lowers the bitrate for all.
     this.deliver()
   }
 
@@ -150,7 +150,7 @@ export class Sending implements TrackUser {
     return (['on', 'muted', 'disabled'] as const).find((state) => states.includes(state)) ?? 'off'
   }
 
-  /** Whoever has asked for anything gets a connection, also while nothing flows over it. */
+  /** A client that has asked for media keeps its connection, also while nothing is sent over it. */
   #deliverTo(by: string, { audio, video }: Wish) {
     const link = this.#links.get(by) ?? this.#open(by)
     link.deliver({ audio: audio ? this.#sound() : null, video: this.#picture(video) })

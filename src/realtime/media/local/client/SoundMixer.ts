@@ -4,7 +4,7 @@ import { getSoundContext, isSoundRunning, resumeSound } from '../soundContext'
 export class SoundMixer {
   #mix: { key: string; sources: MediaStreamAudioSourceNode[]; output: MediaStreamTrack } | null = null
 
-  /** A graph that the browser has stopped is silent, so the first track goes out alone until it runs. */
+  /** While the browser stops the audio graph, a mix is silent, so only the first track is sent. */
   mix(tracks: MediaStreamTrack[]): MediaStreamTrack | null {
     const [first, ...others] = tracks
     if (!first || others.length === 0) {

@@ -26,8 +26,8 @@ export function sendCandidates(connection: RTCPeerConnection, link: string, send
 }
 
 /**
- * A connection carefully begins with a tiny picture and needs half a minute to a sharp one. On one machine there is
- * nothing to be careful about. Sound may be stereo.
+ * By default a connection starts with a tiny picture and needs half a minute to become sharp. On
+ * one machine that is not necessary. Also allows stereo sound.
  */
 export function raiseQuality(answer: string, startKbps: number): string {
   const lines = answer.split('\r\n')

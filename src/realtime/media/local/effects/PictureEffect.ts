@@ -7,8 +7,8 @@ import type { PictureLook, PictureOrder } from './pictureMessages'
 import PictureWorker from './pictureWorker?worker'
 
 /**
- * An effect on the camera's picture. Switched off, it hands on what it gets; switched on, each new source makes a new
- * track, so whoever waits for the change can see it.
+ * An effect on the camera's picture. While off, it passes its source on. While on, each new source
+ * makes a new track, which shows callers that the change has happened.
  */
 export class PictureEffect implements PictureStage {
   enabled = false
@@ -101,7 +101,7 @@ export class PictureEffect implements PictureStage {
     return track
   }
 
-  /** What was handed over is gone from the page, so each look is sent once. */
+  /** A look hands its picture over to the worker, so it can be sent only once. */
   #sendLook() {
     if (this.#look)
       this.#worker?.postMessage(

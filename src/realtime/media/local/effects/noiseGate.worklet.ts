@@ -21,7 +21,7 @@ const QUIETEST_VOICE = 0.002
 const HOLD_SECONDS = 0.25
 /** How fast a steady sound comes to count as noise: some 2 dB a second. */
 const NOISE_RISES_BY = 1.25
-/** No room is that quiet: a muted microphone, or sound that came late. */
+/** Quieter than any room: the microphone is muted, or sound came late. */
 const NO_SOUND = 1e-5
 const AVERAGED_SECONDS = 0.05
 

@@ -13,5 +13,5 @@ export type PictureOrder =
   /** Nobody wants pictures until the next order to draw. */
   | { do: 'rest' }
 
-/** The worker's only word: it cannot keep up. */
+/** The worker's only message: it cannot keep up. */
 export type PictureNews = 'overload'

@@ -1,13 +1,11 @@
 import type { TouchUpOptions } from '../../effects'
 import type { PictureLook, PictureNews, PictureOrder } from './pictureMessages'
 
-/*
- * Draws the camera's pictures anew, away from the page: there, drawing stops as soon as the page is hidden.
- */
+/* Draws the camera's pictures in a worker, because a hidden page stops drawing. */
 
 type Canvas = OffscreenCanvasRenderingContext2D
 
-/** Slower than this over so many pictures, and the camera would stutter. */
+/** If the average picture takes longer than this, the camera would stutter. */
 const SLOWEST_MS = 30
 const JUDGED_PICTURES = 60
 
@@ -26,7 +24,7 @@ self.onmessage = ({ data }: MessageEvent<PictureOrder>) => {
     latestBackdrop = null
     if ('frames' in look) void followBackdrop(look.frames)
   } else {
-    // The drawing under way ends with its next picture.
+    // Ends the current drawing at its next picture.
     latestJob += 1
     if (data.do === 'draw') void draw(data, latestJob)
   }

@@ -18,14 +18,14 @@ class VirtualBackground extends PictureEffect implements BackgroundProcessor {
     this.#choice += 1
     if (options.type === 'color') this.setLook({ kind: 'background', color: options.color })
     else if (options.type === 'img')
-      // What hid the room before goes on hiding it.
+      // The previous background stays until the picture is ready.
       this.#useImage(options.source, this.#choice).catch((error: unknown) =>
         logger.warn('[Media] A background picture cannot be used:', error),
       )
     else this.#useVideo(options.source)
   }
 
-  /** Also while it is off, and hands on what it gets: whoever builds a chain looks here whether it is alive. */
+  /** Also answers a track while the effect is off: callers check whether the chain is alive. */
   getProcessedTrack(): MediaStreamTrack | undefined {
     return this.output ?? this.source ?? undefined
   }

@@ -16,7 +16,7 @@ class PictureDestination implements PictureStage {
     this.#onTrack = onTrack
   }
 
-  /** Nothing arrives while a chain is rebuilt: what went out last goes on until then. */
+  /** Null arrives while a chain is rebuilt. The last track stays until then. */
   receive(track: MediaStreamTrack | null) {
     if (track) this.#onTrack(track)
   }

@@ -71,7 +71,7 @@ export abstract class SentTrack implements LocalTrack {
   setEnabled(enabled: boolean): Promise<void> {
     return this.#inTurn(async () => {
       if (this.#isEnabled === enabled) return
-      // A capture that the page made is the page's to open again, so it only goes dark or silent.
+      // Only a capture that this track opened can be opened again. Others just go dark or silent.
       if (this.#openCapture) {
         if (enabled) this.useCapture(await this.#open(this.#openCapture))
         else this.#endCapture()
@@ -129,7 +129,7 @@ export abstract class SentTrack implements LocalTrack {
     this.#events.off(event, listener)
   }
 
-  /** Opening a device takes time: what is asked for meanwhile waits, so that the last wish is what holds. */
+  /** Runs the steps one after another, because opening a device takes time. The last wish wins. */
   #inTurn(step: () => Promise<void>): Promise<void> {
     const turn = this.#lastStep.then(async () => {
       this.#needOpen()
@@ -141,13 +141,13 @@ export abstract class SentTrack implements LocalTrack {
 
   async #open(openCapture: OpenCapture): Promise<MediaStreamTrack> {
     const capture = await openCapture(this.#deviceId)
-    // Whoever closed the track meanwhile wants no device to stay on.
+    // The track was closed while the device opened.
     if (this._isClosed) capture.stop()
     this.#needOpen()
     return capture
   }
 
-  /** Silent or black also for whoever reads the capture past this track. */
+  /** Disables the capture itself, for those who read it directly. */
   #darken() {
     this._originMediaStreamTrack.enabled = this.#isEnabled && !this._muted
   }

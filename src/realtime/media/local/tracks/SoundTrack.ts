@@ -91,7 +91,7 @@ export class SoundTrack extends SentTrack implements LocalAudioTrack {
     return this.#player !== null
   }
 
-  /** A graph that the browser has stopped is silent, so the capture itself goes out until it runs, if it is to be heard. */
+  /** While the browser stops the audio graph, the capture itself is sent, unless volume is 0. */
   getMediaStreamTrack(): MediaStreamTrack {
     const hasGraph = this.#needsGraph && (isSoundRunning() || this.#volume === 0)
     const processed = hasGraph ? this.processorDestination.output : null
