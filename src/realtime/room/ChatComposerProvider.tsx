@@ -1,7 +1,7 @@
 import { createSignal } from '@/lib/live/Live'
 import { createContext, use, useCallback, useState, useSyncExternalStore, type ReactNode } from 'react'
 
-/** What a person has written and not sent; `drafts` by conversation. What a draft holds is the composer's matter. */
+/** What a person has written but not sent; `drafts` by conversation, in the composer's form. */
 export interface ChatComposerState<Draft = unknown> {
   channel: string
   drafts: Readonly<Record<string, Draft>>

@@ -69,7 +69,7 @@ const noRoom = () => Promise.resolve({ ok: false, error: translate('Meeting stat
 const notAllowed = resolved({ allowed: false, ...notConnected() })
 const notDone = resolved({ success: false, ...notConnected() })
 
-/** For screens outside a room: nothing is there, and nothing that is tried fails loudly. */
+/** Actions for screens outside a room. They do nothing, or answer that there is no connection. */
 const DISCONNECTED_ACTIONS: Pick<RoomActions, ActionAnywhere> = {
   emitChatMessage: nothing,
   retryChat: nothing,

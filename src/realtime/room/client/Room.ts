@@ -55,16 +55,16 @@ export type RosterChange =
     }
 
 export interface SnapshotOptions {
-  /** What was held when the snapshot was asked for: whatever has changed since is newer than the snapshot. */
+  /** The room's state at the time of the request. Later changes are newer than the snapshot. */
   since?: Moment<RoomState>
   isFirst?: boolean
-  /** Elements and raised hands come by themselves after a join. */
+  /** Leaves out elements and raised hands, because the room sends them after each join. */
   keepsStageAndHands?: boolean
 }
 
 /**
- * What the subjects of a room client share and ask of each other. Each subject is an object or a set of listeners of
- * its own; none knows how another one works.
+ * What the parts of a room client share. Each part (chat, people, stage) is an object or a set of
+ * listeners of its own, and reaches the others only through this.
  */
 export interface Room {
   readonly inputs: RoomInputs
@@ -73,7 +73,7 @@ export interface Room {
   readonly socket: RoomSocket
   readonly authSource: SocketAuthSource
   readonly seat: OwnParticipant
-  /** Ends when this page leaves the room, whoever decided it: with it end all timers and requests. */
+  /** Aborts when this page leaves the room or is put out. That ends all timers and requests. */
   readonly stay: AbortSignal
   readonly handlers: Partial<RoomNoticeHandlers>
   readonly selfUnmute: SelfUnmute
@@ -88,7 +88,7 @@ export interface Room {
 
   /** Sends a join now; false when it cannot. */
   sendJoin: () => boolean
-  /** The room lost this person although the page is there: joins again, a little later and once. */
+  /** Joins again, once and a little later: the room lost this person, but the page is there. */
   joinAgainSoon: (why: string) => void
   changeRoster: (change: RosterChange) => void
   refreshSnapshot: (reason?: RefreshReason) => Promise<boolean>
@@ -98,7 +98,7 @@ export interface Room {
     controls: HostControls,
     session?: { sessionId?: unknown; sessionStartedAt?: unknown },
   ) => boolean
-  /** Reads the stage that this page shows anew. */
+  /** Reads the stage that this page shows once more. */
   syncStage: () => void
   repeatMediaState: () => void
   /** Ends this page's stay because the room said so. */

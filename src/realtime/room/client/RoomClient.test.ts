@@ -15,10 +15,10 @@ async function again(times: number, everyMs: number, act: () => Promise<unknown>
 
 interface Trouble {
   what: string
-  /** Goes on while people talk. */
+  /** Causes the trouble, while people talk. */
   strike?: () => Promise<unknown>
   isDoubled?: boolean
-  /** How often a page may have to join in it. */
+  /** The most joins that a page may need during this trouble. */
   mostJoins: number
 }
 

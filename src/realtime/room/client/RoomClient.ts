@@ -125,13 +125,13 @@ export class RoomClient implements Room {
     return this.#life.signal
   }
 
-  /** Lives as long as somebody holds it. Gives back the function that lets go. */
+  /** Stays in the room until each caller has called the function that it got back. */
   readonly hold = (): (() => void) => {
     this.#holders += 1
     if (!this.#isStarted) this.#start()
     return () => {
       this.#holders -= 1
-      // A component that is only taken down and put up again has not left the room.
+      // React may unmount and remount a component at once; that must not leave the room.
       queueMicrotask(() => {
         if (this.#holders === 0) void this.leave()
       })

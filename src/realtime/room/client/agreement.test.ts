@@ -93,7 +93,7 @@ it('everybody sees the same room after much has happened at once, over cut links
   const newcomer = await room.guest('Newcomer').enters()
   await vi.waitFor(
     () => {
-      // What was written before is not for newcomers, but all who were there have the same.
+      // The newcomer does not get earlier messages. All others must have the same ones.
       const { messages } = describeRoom(hana)
       for (const person of everybody)
         expect(describeRoom(person), person.name).toEqual({ ...describeRoom(newcomer), messages })

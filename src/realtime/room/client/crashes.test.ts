@@ -69,7 +69,8 @@ it(
       await Promise.all(
         people.map((person) =>
           person.until('all messages', ({ chatHistory }) => {
-            // On a busy machine the platform is back after more than the 15 s in which messages are sent again by themselves.
+            // On a busy machine, the restart can take longer than the 15 s for which messages are
+            // resent by themselves.
             for (const { id, _retryable } of chatHistory) if (_retryable) person.client.actions.retryChat(id)
             const arrived = new Set(chatHistory.filter(({ serverTs }) => serverTs).map(({ id }) => id))
             return said.every((id) => arrived.has(id))
@@ -89,7 +90,8 @@ it(
           ({ stageLayout, hostControls }) =>
             stageLayout.version === pressed && hostControls.meetingLocked === isLocked,
         )
-        // A page leaves its own messages where they were written, so the room's order is that of their stamps.
+        // A page keeps its own messages where they were written, so sort by the room's stamps
+        // first.
         const shown = person.sees.chatHistory.toSorted((a, b) => Number(a.serverTs) - Number(b.serverTs))
         expect(shown.map(({ id }) => id).slice(-messages)).toEqual(storedIds)
         expect(person.readPeople()).toEqual(['Ben', 'Cleo', 'Dan', 'Eve', 'Hana'])

@@ -105,7 +105,7 @@ describe('people', () => {
     await hana.until('the lost link', ({ snapshot }) =>
       Object.values(snapshot?.participants ?? {}).some((one) => one.connectionState === 'disconnected'),
     )
-    // Her next guest has come, to whom he is nobody.
+    // The next guest enters while Ben is away, so Ben comes back without his role.
     await room.guest('Cleo', { device: 'hers' }).enters()
     ben.client.socket.connect()
     await hana.until('a guest', () => !isCohost())

@@ -34,7 +34,7 @@ function findLiveGrant(channel: string): HeldGrant | null {
   return channel ? (live.get(channel) ?? readStoredGrant(channel)) : null
 }
 
-/** Forgets what the channel's server gave, retired grants too. */
+/** Forgets all grants of the channel, retired ones too. */
 export function clearRoomAdmissionGrants(channel: string): void {
   live.delete(channel)
   retired.delete(channel)

@@ -12,7 +12,7 @@ import { sendWithAnswer } from './sendWithAnswer'
 const CHAT_SENDING_LABEL_DELAY_MS = 1_000
 /** Without a confirmation for this long the person may try again. */
 const CHAT_UNCONFIRMED_MS = 15_000
-/** So long the room knows the stamp of a message; afterwards a repeat could show it twice. */
+/** The room knows a message's stamp for this long. A later repeat could show it twice. */
 const CHAT_RETRY_WINDOW_MS = 120_000
 const TURN_MS = 250
 const ANSWER_WAIT_MS = 1_500
@@ -177,7 +177,7 @@ function deliveriesOn(socket: DeliverySocket): Map<string, ChatDelivery> {
   return known
 }
 
-/** Forgets old messages. One that may still be tried again says that this is over. */
+/** Forgets old messages. If one could still be tried again, it now says that this is over. */
 function sweep(deliveries: Map<string, ChatDelivery>, exceptId: string): void {
   for (const [id, delivery] of deliveries) {
     if (id === exceptId || delivery.phase === 'running' || !delivery.isExpired) continue

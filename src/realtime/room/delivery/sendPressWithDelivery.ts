@@ -41,7 +41,7 @@ export interface Press<Name extends PressName = PressName> {
   sessionless?: boolean
   /** Asks the room at the deadline, and until it answers, instead of giving up. */
   askRoom?: boolean
-  /** Follows another press on the same target instead of giving way to it. */
+  /** Waits for another press on the same target. Without this, the later press is not sent. */
   waitsForOthers?: boolean
 }
 
@@ -172,8 +172,8 @@ function findPressOnTarget(pending: ReadonlyMap<string, PendingPress>, key: stri
 }
 
 /**
- * Sends a press until the room answers, always under the same stamp, so that it acts once. It ends with one outcome
- * and never claims what nobody knows.
+ * Sends a press until the room answers, always under the same stamp, so that it acts once. When
+ * nobody knows whether it worked, the outcome says `uncertain`.
  */
 export async function sendPressWithDelivery<Name extends PressName>(
   press: Press<Name>,

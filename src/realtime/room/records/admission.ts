@@ -22,7 +22,7 @@ const ADMISSION_REFUSAL_CODES = Object.keys(ADMISSION_RECOVERIES) as readonly Ad
 
 const ROOM_REFUSALS: readonly AdmissionRefusalCode[] = ['door_changed', 'meeting_locked', 'room_finishing']
 
-/** These doubt who the page is; the others are about the room. */
+/** Refusals that doubt who the page is. Those in `ROOM_REFUSALS` are about the room. */
 const IDENTITY_REFUSAL_REASONS: ReadonlySet<unknown> = new Set(
   ADMISSION_REFUSAL_CODES.filter((code) => !ROOM_REFUSALS.includes(code)),
 )
@@ -33,7 +33,7 @@ export const ASK_DOOR_EVENT = 'halvo:ask-door'
 const ADMISSION_RETRY_BACKOFF_MS: readonly number[] = [2_000, 4_000, 8_000, 8_000, 8_000]
 const LATER_RETRIES_MS = 15_000
 
-/** The last session is being closed: a moment, which does not count as a failed try. */
+/** The pause while the room closes its last session. It does not count as a failed attempt. */
 export const ROOM_FINISHING_RETRY_MS = 1_000
 
 /** Identity refusals mostly heal by themselves; only one that lasts this long is shown. */

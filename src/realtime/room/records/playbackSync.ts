@@ -2,7 +2,7 @@
 
 export interface PlaybackState {
   isPlaying?: unknown
-  /** A jump somebody made, not the drift of playing. */
+  /** True when somebody has jumped to another position. */
   seek?: unknown
 }
 
@@ -12,14 +12,14 @@ export interface PlaybackIntent {
   readonly at: number
 }
 
-/** So long a press holds against states that were sent before it. */
+/** For this long, a press wins over states that were sent before it. */
 const PLAYBACK_INTENT_HOLD_MS = 1_500
 
 export function isDiscreteSeek(state: PlaybackState | null | undefined): boolean {
   return state?.seek === true
 }
 
-/** How far a copy may drift; the one that everybody follows is moved least. */
+/** How many seconds a copy may drift; more for the copy that everybody follows. */
 export function playbackDriftTolerance(isBroadcastAuthority: boolean): number {
   return isBroadcastAuthority ? 2.5 : 2
 }
@@ -45,7 +45,7 @@ interface PlaybackRole {
   canControlPlayback?: boolean
 }
 
-/** May steer the copy that plays for all. */
+/** Whether this page may control the copy that everybody follows. */
 export function canDrivePlaybackSync({
   isBroadcastAuthority = false,
   isHost = false,

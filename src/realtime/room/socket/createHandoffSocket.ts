@@ -188,6 +188,6 @@ export function createHandoffSocket<
   Heard extends SocketEvents = ServerToClientEvents,
   Sent extends SocketEvents = ClientToServerEvents,
 >(open: (replacedId?: string) => Connection<Heard, Sent>): HandoffSocket<Heard, Sent> {
-  // Inside, events are just names and values; the types of both sides hold at this door.
+  // `MovingSocket` knows events only as names and values. Their types are checked here.
   return new MovingSocket(open as unknown as () => Socket) as unknown as HandoffSocket<Heard, Sent>
 }

@@ -12,7 +12,7 @@ const CREDENTIAL_ERRORS: Readonly<Record<string, { isTerminal: boolean }>> = {
   SOCKET_ADMISSION_USER_MISMATCH: { isTerminal: false },
 }
 
-/** "transport": the socket client tries again by itself. The others need somebody who does. */
+/** After "transport", the socket client retries; after the others, `installHandshakeRetry`. */
 export type SocketHandshakeErrorKind = 'transport' | 'credential' | 'retryable'
 
 /** How every room socket connects. Add `autoConnect: false` and `forceNew: true` for a connection of its own. */

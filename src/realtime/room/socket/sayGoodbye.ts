@@ -12,8 +12,8 @@ interface TimedSocket {
 }
 
 /**
- * Sends a last word and closes the connection once it was heard. Closed at once, the word is lost: a server drops what
- * it reads together with the end of a connection.
+ * Sends a last event, and closes the connection once the server has answered. Closing at once would
+ * lose the event: a server drops what it reads together with the end of a connection.
  */
 export async function sayGoodbye(socket: LeavingSocket, event: string, payload: unknown): Promise<void> {
   if (socket.connected) {

@@ -21,7 +21,7 @@ const readClocks = (): Instant => ({ wall: Date.now(), monotonic: performance.no
 
 /** Device clock minus server clock. */
 let offset = 0
-/** By how much the offset may be wrong: half the way of the sample that it comes from. */
+/** By how much the offset may be wrong: half the round trip of its sample. */
 let doubtMs = Infinity
 let lastSample: Instant | null = null
 const changed = createSignal()

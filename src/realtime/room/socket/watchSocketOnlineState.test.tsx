@@ -18,7 +18,7 @@ test('sockets try every second while the browser is offline, and as usual afterw
   watchSocketOnlineState(quick)
   goOnline(false)
   watchSocketOnlineState(late)
-  // A move registers a connection that may be known.
+  // A move between servers may register a connection that is already known.
   watchSocketOnlineState(late)
   expect(delays()).toEqual([1_000, 400, 1_000])
   goOnline(true)

@@ -26,8 +26,8 @@ function applyTo(entry: Watched): void {
 const applyToAll = () => watched.forEach(applyTo)
 
 /**
- * Lets a socket try more often while the browser is offline, so that it is back soon after the network is. Closed
- * sockets need no goodbye.
+ * Lets a socket try more often while the browser is offline, so that it is back soon after the
+ * network is. Closed sockets need not be unregistered.
  */
 export function watchSocketOnlineState(socket: { readonly io: Reconnector }): void {
   if (typeof WeakRef === 'undefined' || typeof window === 'undefined') return

@@ -47,7 +47,7 @@ export interface ShareStopRequest {
   expectedStartedAt?: number | null
   reservationId?: string
   sessionId?: string
-  /** Only an answer that says what became of the share counts. */
+  /** An answer that does not mention the share counts as a failure. */
   strictAck?: boolean
 }
 
@@ -95,7 +95,7 @@ export interface RoomNoticeHandlers {
     forceMuteVersion?: number
     muteAllVersion?: number
   }) => void
-  /** A microphone that a repeated mute had switched off again may come back. */
+  /** Switches the microphone on again, after the room repeated a mute that was already lifted. */
   onSelfUnmuteRestore: () => void
   onUnmuteGranted: (notice: RoomNotices['meeting-state:unmute-granted']) => void
   onUnmuteGrantedAll: () => void
@@ -254,9 +254,9 @@ export interface PeopleActions {
 
 interface MicrophoneActions {
   registerMuteCallbacks: (handlers: Partial<RoomNoticeHandlers>) => void
-  /** The person has switched the microphone on again: the room forgets its mute. */
+  /** Call it when the user has switched the microphone on again: the room then forgets its mute. */
   clearSelfForceMute: () => void
-  /** The microphone stays off, whatever the room answers. */
+  /** From now on the microphone does not come back by itself. */
   voidSelfUnmuteRestore: () => void
   getLocalMuteActions: () => MuteActionCounts
 }
@@ -273,7 +273,7 @@ export interface SessionActions {
   emitLivestreamUpdate: (isLiveStreaming: boolean) => void
   /** False when it did not go out. */
   emitBroadcastMessage: (message: string, target?: string, messageId?: string) => boolean | Promise<boolean>
-  /** Whether the notice about captions that could not start is still to be shown for that moment. */
+  /** Answers true once for each time that captions could not start: the notice is due then. */
   markSttSkippedSeen: (skippedAt: Id) => boolean
   setTelehealthHandoff: (handoff: Fields | null) => void
   clearMeetingGaveWay: () => void
@@ -347,9 +347,9 @@ export interface ConnectionActions {
   /** The uid with which the media engine really joined. */
   reportLiveAgoraUid: (agoraUid: Id) => void
   confirmRtcEntry: (admissionSessionId: string) => void
-  /** Asks the room which page holds this person's place in the media channel. */
+  /** Asks the room whether this page still holds the participant's media seat. */
   confirmMediaSeat: () => Promise<MediaSeatAnswer>
-  /** The page has reason to believe that this person runs the room: its state is read anew. */
+  /** Call it when something shows that this person runs the room, to read its state again. */
   reportLocalManagerEvidence: (evidence?: unknown) => void
   requestParticipantsSync: () => boolean
   requestLiveSessionState: () => Promise<RoomAnswer<'meeting-state:request-live-session-state'>>

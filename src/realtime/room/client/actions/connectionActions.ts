@@ -27,7 +27,8 @@ export function createConnectionActions(room: Room & Lifecycle): ConnectionActio
     confirmRtcEntry: (admissionSessionId) =>
       socket.emit('meeting-state:rtc-entry', { meetingId, admissionSessionId }),
     async confirmMediaSeat() {
-      // A new connection has no seat before its join, which says nothing about who holds the old one.
+      // Before its join, a new connection has no seat, so the answer would say nothing about the
+      // old seat.
       const canAsk =
         socket.connected && socket.mediaSeatCheckSupported && socket.mediaSeatCheckOn === socket.id
       if (!canAsk) return { holder: null }

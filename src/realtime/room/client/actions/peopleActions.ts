@@ -11,7 +11,7 @@ import { without } from '../state/without'
 import { pressOnPerson, pressRoomControl, type PressPayload } from './presses'
 import type { PeopleActions } from './RoomActions'
 
-/** One press for each control: a later press of one must not take back an earlier one of another. */
+/** Sends one press for each control, because taking back a press takes back all of its changes. */
 async function changeHostControls(room: Room, changes: HostControlChanges): Promise<PressOutcome> {
   const names = Object.keys(changes) as (keyof HostControlChanges)[]
   const outcomes = await Promise.all(

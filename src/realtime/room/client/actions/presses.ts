@@ -104,7 +104,7 @@ export async function pressOnPerson<Name extends PressName>(
     room.store.change('participantActions', (held) =>
       isPending ? { ...held, [participantId]: { roleButton: null, ...shown } } : without(held, participantId),
     )
-  // Pressed twice it is one press; another wish for the same person is not.
+  // The same action pressed twice is one press. Another action on the same person is a second one.
   const wish = encodeURIComponent(JSON.stringify(payload))
   return send(room, event, payload, { key: `${shown.action} ${wish}:${participantId}`, onPending })
 }

@@ -6,7 +6,7 @@ import type { Room } from '../Room'
 
 const ANSWER_WAIT_MS = 2_500
 const PAUSE_MS = 250
-/** The room may say otherwise in a moment. */
+/** Failures that may pass in a moment, so the request is repeated. */
 const PASSING_REASONS = ['socket_error', 'empty_response', 'not_joined', 'verification_unavailable']
 
 type Reply<Name extends RoomRequestName> = Partial<Exclude<RoomAnswer<Name>, void>> & {
@@ -23,7 +23,7 @@ interface PatientRequest {
   afterLostAnswer?: RoomRequestName
 }
 
-/** Asks the room until it gives an answer that will stay. Never rejects; a failure has a reason. */
+/** Repeats the request until the answer is final. Never rejects; a failure has a reason. */
 export async function requestRoomAnswer<Name extends RoomRequestName>(
   room: Room,
   event: Name,

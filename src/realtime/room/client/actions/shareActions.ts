@@ -67,7 +67,8 @@ async function stopShare(room: Room, request: ShareStopRequest = {}): Promise<An
   }
 
   const answer = await sendWithAnswer(socket, 'meeting-state:screen-share-stop', stop, STOP_WAIT_MS)
-  // Without a word from the room nobody knows whether the share is over: what is shown follows the room.
+  // Without an answer the share may still be running, so the screen keeps showing what the room
+  // last said.
   if (!answer) return { success: false, reason: socket.connected ? 'timeout' : 'socket_error' }
   const saysNothing = answer.success === undefined && answer.screenShare === undefined
   if (saysNothing && (strictAck || Object.keys(answer).length === 0))

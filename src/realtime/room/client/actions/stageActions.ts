@@ -28,7 +28,7 @@ const isPassive = ({ data }: StageElement) =>
 const elementKey = (type: string | undefined, id: string, passive = false) =>
   `${type ?? 'element'}:${id}${passive ? ':passive' : ''}`
 
-/** The element as it goes on: what runs in it already, and what this page presents. */
+/** The element as it is sent: with its playback, its notes' version and its presenter's key. */
 function prepare(room: Room, element: StageElement): StageElement {
   const { stages, presenterKey } = room.store.get()
   const id = stageElementId(element)
@@ -94,7 +94,7 @@ async function syncPrompter(
 ): Promise<PressOutcome> {
   if (!room.inputs.meetingId || !room.isLive()) return { ok: false }
   if (!quiet) toast.dismiss(PROMPTER_TOAST.id)
-  // The room tells only the others.
+  // The room tells only the others, so this page updates itself.
   room.store.set({ sharedPrompter: prompter })
   const press = { key: 'press:prompter', quiet: true }
   const outcome = await pressRoomControl(room, 'meeting-state:prompter-sync', { prompter }, press)
@@ -168,7 +168,7 @@ export function createStageActions(room: Room): StageActions {
     emitLayoutChange(activeLayout) {
       const { activeSceneId, activeSceneCanvasItems, activeSceneBackgroundUrl } = store.get()
       const scene = { activeSceneId, activeLayout, activeSceneCanvasItems, activeSceneBackgroundUrl }
-      // Without a scene the kind of session decides.
+      // Without a scene, the session's type decides the layout, so no change is shown ahead.
       const changes = activeSceneId ? { activeLayout: () => activeLayout } : {}
       return pressRoomControl(room, 'meeting-state:scene-change', scene, { key: 'press:scene', changes })
     },

@@ -7,7 +7,7 @@ import type { Room } from '../Room'
 import { type OwnBreakout, readOwnBreakout } from './readOwnBreakout'
 
 const BULK_WAIT_MS = 8_000
-/** Room by room only as many are made; with more, a server that did not answer once would be flooded. */
+/** The most rooms to make one by one: the server has just failed to answer one request. */
 const MOST_SINGLE_ROOMS = 20
 
 function readBreakoutSettings(plan: BreakoutPlan): BreakoutSettings {
@@ -97,7 +97,7 @@ async function makeRooms(room: Room, rooms: readonly PlannedRoom[]): Promise<Bre
     BULK_WAIT_MS,
   )
   if (answer) return answer.success && answer.rooms?.length === rooms.length ? null : answer
-  // Some may have been made.
+  // Some rooms may exist already.
   room.socket.emit('breakout:clear-rooms', { meetingId: room.inputs.meetingId })
   return rooms.length > MOST_SINGLE_ROOMS ? { success: false } : makeRoomByRoom(room, rooms)
 }

@@ -73,7 +73,7 @@ export function followChat({ socket, store, inputs }: Room): void {
 
   socket.on('meeting-state:chat-cleared', ({ clearedAt }) => {
     store.set({
-      // What the room has not taken yet was not cleared.
+      // Messages that the room has not received yet were not cleared.
       chatHistory: mergeChatHistory(store.getConfirmed().chatHistory, []),
       socketChatMessages: [],
       pinnedMessages: [],

@@ -7,7 +7,7 @@ import { describeJoin, makeJoinPayload } from './joinPayload'
 import { SelfRejoin } from './SelfRejoin'
 import { Timer } from './Timer'
 
-/** The media-token step gives the grant; the join goes out as soon as there is one. */
+/** How often to look for a grant. It arrives with the media token, and the join needs it. */
 const GRANT_WAIT_MS = 100
 const START_OVER_MS = 250
 /** A join that the server neither confirms nor refuses is sent again, each time more patiently. */
@@ -33,7 +33,7 @@ type Answers = 'unknown' | 'numbered' | 'unnumbered'
 
 /** Gets this page into the room and keeps it there, over lost links, refusals and moves between servers. */
 export class Joining {
-  /** Called when the room has stored this page's join on the present connection. Over a move nothing was missed. */
+  /** Called when the room has stored this page's join. After a move, the page missed nothing. */
   onJoined: (hasMoved: boolean) => void = () => {}
   readonly #room: Room
   /** Waits for the next try to join after a refusal. */
@@ -49,7 +49,7 @@ export class Joining {
   #isRejoining = false
   #lastNumber = 0
   #unanswered = 0
-  /** What the last join went out with. */
+  /** The grant of the last join. */
   #sentGrant: string | null = null
 
   constructor(room: Room) {
@@ -116,7 +116,7 @@ export class Joining {
     return (isSeenTo && !force) || this.send('screen')
   }
 
-  /** Two joins on one connection would be told apart by nothing but their number. */
+  /** Reconnects before the next join: on one connection, only numbers tell two joins apart. */
   startOver(): void {
     this.#isRejoining = true
     this.#room.socket.disconnect()
@@ -135,7 +135,7 @@ export class Joining {
     this.#selfRejoin.reset()
     this.#retry.stop()
     this.#grantWatch.stop()
-    // A pause that ended while the page was away was never taken back.
+    // The page may have missed the end of a pause while it was away.
     this.#forgetPauses()
     this.#show('joined')
     void requestMediaSeatCheck(socket, inputs.meetingId)
@@ -143,7 +143,7 @@ export class Joining {
     this.onJoined(join.at === 'sent' && join.cause === 'move')
   }
 
-  /** Takes a refusal in, and answers whether it is about the join that counts. One for an earlier join changes nothing. */
+  /** Handles a refusal. For an earlier join it changes nothing and answers false. */
   isRefusalMeant(attempt: number | undefined): boolean {
     if (attempt !== undefined && Number.isInteger(attempt)) {
       this.#answers = 'numbered'
@@ -163,8 +163,8 @@ export class Joining {
   }
 
   /**
-   * The refused grant will not do: joins with another one once it is there, and at the latest after the delay. On the way
-   * into a room's next meeting the door has often given it before the refusal comes.
+   * Joins as soon as another grant than the refused one is there, and at the latest after the
+   * delay. When a room's next meeting begins, the new grant has often arrived before the refusal.
    */
   tryWithAnotherGrant(latestMs: number): void {
     const refused = this.#sentGrant
@@ -179,7 +179,7 @@ export class Joining {
   /** Looks for this person in a full list of the room's people. */
   readRoster(people: People, attempt: number | undefined): void {
     const room = this.#room
-    // The list answers the screen that asked: its next wish sends a join again.
+    // The list answers the screen's request, so the screen's next request may send a new join.
     if (this.#join.at === 'sent' && this.#join.cause === 'screen')
       this.#join = { ...this.#join, cause: 'connection' }
     const isIn = Object.entries(people).some(([agoraUid, { participantId }]) =>
@@ -212,7 +212,7 @@ export class Joining {
     if (isExpected && !this.#room.socket.roomLinkPaused && !this.#isNextTryDue) this.#selfRejoin.schedule(why)
   }
 
-  /** While the room's link is paused nobody is missing. */
+  /** While the room's link is paused, its lists may lack people who are there. */
   cancelSelfRejoin(): void {
     this.#selfRejoin.cancel()
   }
@@ -235,7 +235,7 @@ export class Joining {
     this.#forgetPauses()
   }
 
-  /** The one place where the phase changes. Deliveries know only the socket, so it is told too. */
+  /** The only place where the phase changes. Deliveries read it from the socket. */
   #enter(join: Join): void {
     this.#join = join
     this.#room.socket.roomJoinConfirmed = join.at === 'confirmed'

@@ -14,10 +14,10 @@ import { Timer } from './Timer'
 
 const ASK_DOOR_SPACING_MS = 2_000
 const ASK_DOOR_LONGEST_MS = 30_000
-/** Asking the door this long after the last time counts as the first time. */
+/** After this long without asking the door, the next question goes out without a delay. */
 const ASK_DOOR_CALM_MS = 15_000
 
-/** What to do when the room does not take a join: most refusals heal by themselves, and few are worth a word. */
+/** Handles refused joins. Most refusals end by themselves, so few are shown to the user. */
 export class Refusals {
   readonly #room: Room
   readonly #joining: Joining
@@ -79,7 +79,7 @@ export class Refusals {
     }
     const delayMs = admissionRefusalRetryDelay(this.#retries)
     this.#retries += 1
-    // A grant that the room cannot read is as useless as one for another door.
+    // The room could not read the grant, so a new one is needed as well.
     if (recovery === 'ask-door' || reason === 'admission_grant_required') {
       this.#askDoor()
       joining.tryWithAnotherGrant(delayMs)
@@ -98,7 +98,7 @@ export class Refusals {
     else if (!this.#showTimer.isRunning) this.#showTimer.start(delayMs, show)
   }
 
-  /** The socket still speaks for another session than the join: a new connection carries the present one. */
+  /** The socket was opened with an old session token. A new connection sends the current one. */
   #refreshSession(): boolean {
     const token = this.#room.authSource.current()
     if (!token || token === this.#refreshedToken) return false

@@ -7,7 +7,7 @@ const ANSWER_WAIT_MS = 5_000
 const AFTER_CONNECT_MS = 1_500
 const RETRIES_MS = [3_000, 6_000]
 
-/** A microphone that its person switched on again after a host's mute, until the room knows. */
+/** The user has lifted a host's mute, and the room does not know it yet. */
 interface PendingUnmute {
   forceMuteVersion: number
   muteAllVersion: number
@@ -18,7 +18,7 @@ interface PendingUnmute {
   remutedByReplay: boolean
 }
 
-/** Tells the room that a mute is lifted, also over a lost link: it would repeat the mute otherwise. */
+/** Tells the room that a mute was lifted, even after a lost link: it would repeat the mute. */
 export class SelfUnmute {
   readonly #room: Room
   readonly #timer: Timer
@@ -47,7 +47,7 @@ export class SelfUnmute {
     if (this.#pending) Object.assign(this.#pending, { restoreVoided: true, remutedByReplay: false })
   }
 
-  /** A host muted this person, or the room repeats that one did. */
+  /** Call it when a host has muted this person, or when the room repeats an old mute. */
   noteMuted(version: number): void {
     this.#heardVersion = Math.max(this.#heardVersion, version)
     const pending = this.#pending

@@ -1,7 +1,7 @@
-/** Which meeting's sound a phone call interrupts right now, by whoever reported it. */
+/** The meetings whose sound a phone call interrupts now, by the engine that reported it. */
 const interrupted = new Map<object, string | undefined>()
 
-/** For the native voice engine: one token for each engine, and a last report of false when it goes away. */
+/** For the phone's voice engine (`owner`), which must report false before it goes away. */
 export function setNativeCallInterrupted(owner: object, isInterrupted: boolean, meetingId?: string): void {
   if (isInterrupted) interrupted.set(owner, meetingId)
   else interrupted.delete(owner)

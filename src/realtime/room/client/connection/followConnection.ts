@@ -13,7 +13,7 @@ import type { Refusals } from './Refusals'
 import { Timer } from './Timer'
 import { noteLaunch } from './launches'
 
-/** A page that is not let in again soon learns from the room's state what has happened. */
+/** A page that has not joined again after this time reads the room's state, which may tell why. */
 const LATE_JOIN_MS = 2_000
 const CLOCK_RETRY_MS = 1_000
 const MOST_CLOCK_RETRIES = 5
@@ -25,7 +25,7 @@ interface Subjects {
   snapshots: Snapshots
 }
 
-/** From the connection to a confirmed join, each time anew. */
+/** Takes each new connection to a confirmed join. */
 export function followConnection(room: Room, { joining, refusals, roster, snapshots }: Subjects): void {
   const { socket, store, inputs, authSource, selfUnmute } = room
   const { meetingId } = inputs
@@ -61,7 +61,7 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
     room.syncStage()
     void askSession(room)
     lateRefresh.stop()
-    // Only from now on does the room tell of changes: what was read before may lack the last ones.
+    // The room reports changes only from now on. A snapshot read before may lack the latest ones.
     if (!hasMoved) void snapshots.refresh(snapshots.isMissing ? 'manual' : 'reconnect')
   }
 
@@ -117,7 +117,7 @@ function enterChannel(room: Room): void {
     })
 }
 
-/** Presses and messages carry the running session: the page must know it whatever becomes of the snapshot. */
+/** Presses and messages carry the session's id, so the page needs it even without a snapshot. */
 async function askSession(room: Room): Promise<void> {
   const { socket, inputs } = room
   const question = { meetingId: inputs.meetingId }

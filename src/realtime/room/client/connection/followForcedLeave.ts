@@ -14,7 +14,7 @@ function isAboutThisPage({ inputs, seat }: Room, notice: ForceDisconnect): boole
   if (!targetParticipantId && !userId) return true
   if (isSameIdText(targetParticipantId, inputs.participantId)) return true
   if (!isSameIdText(userId, inputs.accountUserId)) return false
-  // The account's other pages are meant; this is the one that took over.
+  // A takeover is meant for the account's other pages, not for the page that took over.
   const isTakeover = (notice.reason || 'joined-from-another-device') === 'joined-from-another-device'
   return !(isTakeover && !targetParticipantId && clientSessionId === seat.clientSessionId)
 }

@@ -8,8 +8,9 @@ const RECOVERY_DELAY_MS = 500
 const RECOVERY_SPREAD_MS = 2_500
 
 /**
- * Follows pauses of the room service. Everybody comes back from them at once, so each page waits a moment of its own.
- * Gives back whether the service is limping right now: what it tells may then lack something.
+ * Handles pauses of the room service. Afterwards each page waits a random moment, because all come
+ * back at once. The returned function tells whether the service is degraded: its lists may then
+ * lack something.
  */
 export function followRoomService(room: Room, joining: Joining): () => boolean {
   const { socket, store, inputs } = room

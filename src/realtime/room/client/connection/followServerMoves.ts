@@ -6,7 +6,7 @@ import type { Joining } from './Joining'
 import { makeJoinPayload } from './joinPayload'
 import { Timer } from './Timer'
 
-/** Servers that know less about moving close the connection that a move would need. */
+/** The lowest version that can move. Older servers close the connection that a move needs. */
 const LEAST_HANDOFF = 2
 const AWAY_MS = 100
 const AWAY_SPREAD_MS = 400
@@ -51,7 +51,7 @@ export function followServerMoves(room: Room, joining: Joining, isDegraded: () =
   }
 
   socket.on('server:draining', ({ handoff, reason }) => {
-    // A room service that pauses frees only the waiting rooms.
+    // With this reason, only pages in a waiting room have to leave the server.
     if (!room.isLive() || reason === 'room_unavailable') return
     if (handoff) socket.moveOnRelease({ allowed: room.isLive, attempt: move, fallback: reconnect })
     else reconnect()

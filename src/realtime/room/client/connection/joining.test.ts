@@ -21,7 +21,7 @@ describe('a join', () => {
 
   it('that nobody answers is repeated, each time more patiently', async () => {
     const room = createFakeRoom()
-    // The room speaks of an earlier join: this server numbers its answers.
+    // The answer carries a join's number, which shows that this server numbers its answers.
     room.client.hold()
     room.say('meeting-state:join-saved', { joinAttemptId: 0 })
     await room.pass(100)

@@ -4,13 +4,13 @@ import type { Room } from '../Room'
 const nameOf = (meetingId: string, sessionId: string) => `${meetingId}/${sessionId}`
 
 /**
- * The scheduled session for which a host has come now. A page that is loaded anew, or comes back, still has its address:
- * the room may hold something else by then, and stays with that.
+ * The scheduled session that a host opens with this join; null when this tab has opened it before.
+ * A reloaded page still has the session's address, but the room may hold another session by then.
  */
 export const launchOf = ({ inputs: { meetingId, launchScheduledMeetingId: id } }: Room): string | null =>
   id && readLaunchedSession() !== nameOf(meetingId, id) ? id : null
 
-/** The room has let this tab in: it has come for its session, and for none before. */
+/** Call it when the room has let this tab in: its scheduled session then counts as launched. */
 export function noteLaunch({ inputs: { meetingId, launchScheduledMeetingId: id } }: Room) {
   if (id) keepLaunchedSession(nameOf(meetingId, id))
   else forgetLaunchedSession()

@@ -1,6 +1,6 @@
 import type { Room } from '../Room'
 
-/** Sleeping pages lose their timers: once the page or the network is back, nobody waits for the next try. */
+/** Sleeping pages lose their timers, so this reconnects once the page or the network is back. */
 export function reconnectWhenBack(room: Room): void {
   const { socket, stay } = room
   const connect = () => {

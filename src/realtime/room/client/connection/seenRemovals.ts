@@ -8,7 +8,7 @@ export function listSeenRemovals(meetingId: string): string[] {
   return (readStorageItem('sessionStorage', KEY_PREFIX + meetingId) ?? '').split(',').filter(Boolean)
 }
 
-/** The room repeats a removal until the page names it, so that nobody misses why they are outside. */
+/** Notes that this tab has shown a removal. The room repeats it until the page reports that. */
 export function noteSeenRemoval(meetingId: string, removalId: string | undefined): void {
   if (!removalId) return
   const ids = new Set([...listSeenRemovals(meetingId), removalId])

@@ -29,7 +29,7 @@ const readView = ({ groupId, page, offset, zoom, at, leaderName, leaderParticipa
 export function relayContracts(room: Room): void {
   const { socket, store, inputs, stay } = room
   const { meetingId } = inputs
-  /** The last view of each stage's contract: it belongs to whoever comes later too. */
+  /** The last view of each stage's contract, for when this page changes to that stage. */
   const views = new Map<string, Detail>()
   let shown: unknown = null
 

@@ -13,7 +13,7 @@ const NOTICE_NAMES: Record<Queued, string> = {
   onUnmuteGranted: 'unmute-granted',
 }
 
-/** What hosts do to microphones and cameras. What comes before the Studio listens is kept until it does. */
+/** Tells the Studio what hosts do to microphones and cameras, once the Studio listens. */
 export class Microphones {
   readonly counts: MuteActionCounts = { individual: 0, everyone: 0, attendees: 0 }
   readonly #room: Room

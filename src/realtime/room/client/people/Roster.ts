@@ -7,7 +7,7 @@ import type { Room, RosterChange } from '../Room'
 import type { RoomSnapshot } from '../state/RoomState'
 import { changePeople, type People, withoutFormerIds } from './mergePeople'
 
-/** So long after a connection a list that lacks this person may be older than their join. */
+/** For this long after connecting, a list that lacks this person may be older than their join. */
 const OWN_SEAT_GRACE_MS = 5_000
 
 /** The room's people: the full list, and each change to it. */
@@ -28,7 +28,7 @@ export class Roster {
     this.#keepOwnUntil = Date.now() + OWN_SEAT_GRACE_MS
   }
 
-  /** After a move the lists go on where they were. */
+  /** After a move between servers, the held list is still complete. */
   forgetEarly(): void {
     this.#early = null
   }
@@ -50,7 +50,8 @@ export class Roster {
       ...(Array.isArray(roster.cohostIds) ? { cohostIds: toIdTexts(roster.cohostIds) } : {}),
       participants: this.#merge(held.participants, incoming, roster.rosterRepair === true),
     }))
-    // Only now: a page that counts as in before it knows its role would be audience for a moment, and stop sending.
+    // Comes last: a page that has joined but does not know its role counts as audience, and would
+    // stop sending.
     this.#joining.readRoster(incoming, roster.joinAttemptId)
   }
 
@@ -60,7 +61,7 @@ export class Roster {
     const own = { agoraUid, participantId, keepUntil: this.#keepOwnUntil }
     const merged: People = mergeParticipantsSync(withoutFormerIds(held, incoming), incoming, own)
     if (!isRepair) return merged
-    // A repair knows who is there, but not whose link is up right now.
+    // A repair list does not tell whose link is up, so that is taken from the held list.
     const entries = Object.entries(merged).map(([uid, person]) => {
       const { connectionState, disconnectedAt = null } = held[uid] ?? {}
       return [uid, connectionState ? { ...person, connectionState, disconnectedAt } : person] as const

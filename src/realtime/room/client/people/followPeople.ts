@@ -25,7 +25,7 @@ const readPerson = (notice: RoomNotices['meeting-state:participant-joined']): Ro
   ...(Number(notice.joinedAt) > 0 ? { joinedAt: notice.joinedAt } : {}),
 })
 
-/** Their own page answers these by joining again, or not at all. */
+/** After these reasons, a page must not join again by itself. */
 const REMOVED_BY_HOST = ['removed_by_host', 'banned_by_host']
 const NEW_SEAT = 'account_uid_rekey'
 

@@ -53,7 +53,8 @@ export function followRoles(room: Room): void {
     if (room.isOwn({ participantId, agoraUid })) invitedAt = performance.now()
   })
 
-  // Whoever comes back may not be what they were before, and hosts could not give it to them again.
+  // Somebody who comes back may have lost their role. If hosts still saw it, they could not assign
+  // it again.
   socket.on('meeting-state:participant-joined', (notice) => {
     const { participantId, role } = notice
     if (!participantId || !role) return
@@ -126,7 +127,7 @@ export function followRoles(room: Room): void {
     })
     if (isOwn) {
       store.set({ localScreenShareBlocked: false })
-      // Who becomes the host by coming in knows it.
+      // Somebody who becomes the host by joining needs no notice.
       if (before.link.at === 'joined' && before.snapshot.hostId !== hostId)
         void loadGreetings().then(({ greetHost }) => greetHost(room, before.snapshot))
     }

@@ -3,7 +3,7 @@ import { toast } from '@/lib/toasts/toast'
 import type { Room } from '../Room'
 import type { RoomSnapshot } from '../state/RoomState'
 
-/** Tells a new host so, and who was it until now, unless they have left. */
+/** Tells a new host that they run the room, and whom they replace if that person is there. */
 export function greetHost({ seat }: Room, { participants, hostId }: RoomSnapshot): void {
   const previous = Object.values(participants).find(({ participantId }) => participantId === hostId)
   toast.success(translate("You're now the host"), {
@@ -12,7 +12,7 @@ export function greetHost({ seat }: Room, { participants, hostId }: RoomSnapshot
   })
 }
 
-/** Tells a new presenter so. */
+/** Tells a new presenter about their role. */
 export function greetPresenter({ seat, handlers }: Room, isInvited: boolean): void {
   const title = isInvited
     ? translate('The host invited you to speak')

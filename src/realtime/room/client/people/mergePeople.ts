@@ -6,7 +6,7 @@ import { without } from '../state/without'
 
 export type People = Readonly<Record<string, RoomParticipant>>
 
-/** Leaves out those whom the newer list has under another media uid: one person is one entry. */
+/** Leaves out people who have another media uid in the newer list, to list nobody twice. */
 export function withoutFormerIds(people: People, newer: People): People {
   const seatOf = new Map(Object.entries(newer).map(([uid, person]) => [person.participantId, uid]))
   const kept = Object.entries(people).filter(([uid, { participantId }]) => {
@@ -31,7 +31,7 @@ function withJoined(people: People, person: RoomParticipant): People {
   if (!known || isOther) return { ...others, [uid]: person }
   const { role, isHost, connectionState, disconnectedAt, joinedAt, micMuted, callInterrupted } = person
   const [merged = person] = Object.values(mergeParticipantMaps({ [uid]: known }, { [uid]: person }))
-  // Who comes back is as the room says now, not as they were before.
+  // For somebody who comes back, the room's present values replace the old ones.
   const present = { connectionState, disconnectedAt, joinedAt, micMuted, callInterrupted }
   // In the chat they go by the name that they have joined under now.
   const isNamedSince = (known.nameUpdatedAt ?? 0) > (person.nameUpdatedAt ?? 0)

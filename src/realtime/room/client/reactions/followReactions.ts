@@ -1,10 +1,10 @@
 import { logger } from '@/lib/logging/logger'
 import type { Room } from '../Room'
 
-/** Nobody takes them from a page in the background: only the newest are kept. */
+/** A page in the background shows no reactions, so only the newest are kept. */
 const MOST_PENDING = 200
 
-/** What people throw into the room. Each waits in a queue until the stage shows it. */
+/** The reactions that people send. Each waits in a queue until the stage shows it. */
 export function followReactions({ socket, store, inputs }: Room): void {
   let seq = 0
   const senderOf = (sender: { agoraUid?: string; userId?: string; userName?: string }) => ({

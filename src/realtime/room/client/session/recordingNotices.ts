@@ -6,12 +6,12 @@ import { toast } from '@/lib/toasts/toast'
 import { toIdTexts } from '../../records/fields'
 import type { Room } from '../Room'
 
-/** A host who speaks looks up now and then: all that follows is not recorded until they have read it. */
+/** Long, because a speaking host rarely looks up, and nothing is recorded until they do. */
 const FAILURE_SHOWN_MS = 60_000
 
 const shownIn = new WeakMap<Room, Set<string>>()
 
-/** Whether a notice of that moment is still to be shown here; true once. */
+/** Answers true once for each notice of that kind and time. */
 export function isFirstNotice(room: Room, kind: 'failure' | 'skipped-captions', at: unknown): boolean {
   const shown = shownIn.get(room) ?? new Set()
   shownIn.set(room, shown)

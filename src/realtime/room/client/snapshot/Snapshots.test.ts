@@ -131,7 +131,7 @@ it.each([
   await room.pass(1)
   await room.client.refreshSnapshot()
   for (const notice of shown) expect(notice).toHaveBeenCalledTimes(times)
-  // Whoever is speaking does not read what is gone after some seconds.
+  // A host who is speaking would miss a notice that goes away after some seconds.
   for (const [, options] of shown[0]?.mock.calls ?? []) expect(options?.duration).toBeGreaterThan(30_000)
   expect(room.client.actions.markSttSkippedSeen(7)).toBe(times === 0)
 })

@@ -22,7 +22,7 @@ export class Snapshots {
     this.#retry = new Timer(room.stay)
   }
 
-  /** Nothing was read yet: a guest gets the right to it only with the join. */
+  /** Whether no snapshot was read yet. Guests may read one only after their join. */
   get isMissing(): boolean {
     return !this.#hasOne
   }
@@ -60,7 +60,8 @@ export class Snapshots {
       const status = isRecord(error) || error instanceof Error ? (error as { status?: number }).status : 0
       if (status === 403 || status === 404)
         logger.debug('[MeetingState] Snapshot unavailable for this participant:', status)
-      // A link that is down has told enough already, and brings a snapshot when it is back.
+      // While the link is down, nothing is logged or retried: the next connection brings a snapshot
+      // anyway.
       else if (socket.connected) {
         logger.error('[MeetingState] Failed to refresh snapshot:', String(error))
         this.#askAgainLater(reason)
@@ -71,7 +72,7 @@ export class Snapshots {
     }
   }
 
-  /** The socket tells only of changes: a page without a snapshot knows neither the scene nor that it is recorded. */
+  /** Tries again: the socket only tells changes, so the page needs one snapshot to start from. */
   #askAgainLater(reason: RefreshReason): void {
     this.#retry.start(admissionRefusalRetryDelay(this.#failures), () => {
       if (this.#room.socket.connected) void this.refresh(reason)
@@ -102,8 +103,8 @@ export class Snapshots {
   }
 
   /**
-   * Whether the answer is an order instead of a state. Somebody on the way in still shows the grant of the room's last
-   * meeting: that this one is over must not keep them from the next.
+   * Whether the answer is an order instead of a state. A page on its way into a room's next meeting
+   * still shows the grant of the last one, so it must ignore that the last one has ended.
    */
   #obey(type: string | undefined): boolean {
     const { store } = this.#room

@@ -18,7 +18,7 @@ import { readRecording } from './readRecording'
 
 type Snapshot = Partial<MeetingSnapshot>
 
-/** The fields that stand in the shown snapshot, as far as this one has them. */
+/** The session and its people, as far as this snapshot tells them. */
 function readSession(snapshot: Snapshot, held: RoomSnapshot, isReplacing: boolean): Partial<RoomSnapshot> {
   const { participants = {}, cohostIds, roleAssignments = {}, hostId, hostAgoraUid, hostName } = snapshot
   const known = Object.entries({
@@ -58,7 +58,7 @@ function readPeople(snapshot: Snapshot) {
 
 function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unknown) {
   const { brandKit, reactionTotals, featuredComment = null, featuredCommentUpdatedAt = 0 } = snapshot
-  // Each session counts anew: what is held from another one is never newer.
+  // Versions start again in each session, so values from another session are never newer.
   const isSameSession = snapshot.sessionId === held.snapshot.sessionId
   return {
     ...readActiveScene(snapshot, sessionType),
@@ -131,8 +131,9 @@ function readChat({ socket, inputs }: Room, snapshot: Snapshot, held: RoomState)
 }
 
 /**
- * Takes over what a snapshot says. One that was asked for may be older than what the socket said meanwhile: it changes
- * only what has not changed since. One of an earlier session changes nothing.
+ * Applies a snapshot. A requested one may be older than what the socket has said since, so it
+ * changes only members that are unchanged since the request. A snapshot of an earlier session
+ * changes nothing.
  */
 export function applySnapshot(room: Room, snapshot: Snapshot, options: SnapshotOptions = {}): void {
   const { store, inputs } = room

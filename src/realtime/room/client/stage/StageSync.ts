@@ -13,11 +13,11 @@ import { type ElementChange, replayChanges } from './elementChanges'
 const ANSWER_WAIT_MS = 8_000
 const RETRIES_MS = [350, 650, 1_000]
 
-/** What runs while a stage is being read: changes to its elements since the question. */
+/** A stage that is being read, with the changes to its elements since the request. */
 interface Reading {
   readonly scope: string
   readonly changes: ElementChange[]
-  /** The room sent the whole list meanwhile: the answer's is older. */
+  /** The room has sent the whole list since the request, so the answer's list is older. */
   wasReplaced: boolean
 }
 

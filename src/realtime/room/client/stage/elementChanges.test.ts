@@ -45,7 +45,8 @@ it('plays over a list only the changes that the list lacks', () => {
     { kind: 'add', element: element('t1', 'timer'), revision: 6 },
     { kind: 'add', element: element('x', 'countdown'), revision: null },
   ]
-  // The list of revision 5 was made after the removal, and somebody has put the poll back.
+  // The list has revision 5, so it already includes the removal (4). The poll in it was added
+  // again.
   expect(ids(replayChanges([poll], changes, 5))).toEqual(['p1', 't1'])
   expect(ids(replayChanges([poll], changes, null))).toEqual(['t1', 'x'])
 })

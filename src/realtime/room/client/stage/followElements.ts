@@ -27,10 +27,10 @@ export function followElements(room: Room, sync: StageSync): void {
   socket.on('meeting-state:element-added', (notice) => {
     const { _stageScope, _stageRevision, _replace, _pressId, ...fields } = notice
     const element = fields as StageElement
-    // A sound effect plays once, for those who are there.
+    // A sound effect plays once, and only for people on its stage.
     if (soundEffectKey(element) && scopeOf(notice) !== currentScope(room)) return
     change(notice, { kind: 'add', element, isReplacing: _replace === true, revision: revisionOf(notice) })
-    // One's own press stays on top until here: the broadcast that answers it ends it.
+    // This broadcast also answers the page's own press, which is shown ahead until now.
     if (_pressId) confirmPress(socket, _pressId)
   })
 

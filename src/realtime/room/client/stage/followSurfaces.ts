@@ -61,7 +61,7 @@ export function followSurfaces(room: SurfaceRoom): void {
   socket.on('meeting-state:annotation-start', (notice) =>
     draw(notice, ({ shareId, strokes }) => ({
       shareId: notice.shareId,
-      // Drawings belong to one shared picture.
+      // Strokes on another shared picture are dropped.
       strokes: [
         ...(shareId === notice.shareId ? strokes : []).filter(({ id }) => id !== notice.stroke.id),
         notice.stroke,

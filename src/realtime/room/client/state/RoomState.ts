@@ -131,11 +131,11 @@ export interface RoomState extends Kept {
   readonly snapshot: RoomSnapshot
 
   roomServiceUnavailable: boolean
-  /** An identity that the room has been refusing for too long to keep silent about it. */
+  /** Why the room refuses this page's identity, once it has done so for long enough to be shown. */
   admissionBlockedReason: string | null
   accountSignInLapsed: boolean
   roomFinishing: boolean
-  /** A list of the room's people has held this one. */
+  /** Whether a list of the room's people has already included this page's person. */
   rosterIncludesSelf: boolean
   isSnapshotLoaded: boolean
   isMeetingEnded: boolean
@@ -168,7 +168,7 @@ export interface RoomState extends Kept {
   recording: RecordingState & { recordingStateDroppedReason?: string | null }
 
   chatHistory: readonly RoomChatMessage[]
-  /** The last time the room sent its whole chat. */
+  /** The whole chat, as the room last sent it. */
   chatHistoryReplay: { messages: readonly RoomChatMessage[] } | null
   socketChatMessages: readonly RoomChatMessage[]
   pinnedMessages: readonly RoomChatMessage[]

@@ -34,8 +34,9 @@ function remember(change: AnyChange): AnyChange {
 }
 
 /**
- * What the room said, and over it the changes that are on their way there. Taking one back leaves all others, and what
- * the room said meanwhile, as they are: nothing ever jumps back.
+ * Holds what the room said, and on top of it the changes that are on their way there. Taking back
+ * one change touches neither the other changes nor what the room said meanwhile, so nothing jumps
+ * back.
  */
 export class RoomStore<State extends object> {
   #confirmed: State
@@ -94,7 +95,7 @@ export class RoomStore<State extends object> {
     if (!this.#pending.includes(entry)) return
     this.#pending = this.#pending.filter((other) => other !== entry)
     if (isDone) {
-      // Where the room has spoken since, its word holds: it may know of a later change by somebody else.
+      // A value that the room has sent since then wins: somebody else may have changed it later.
       const unheard = entry.changes.filter(([name]) => this.isUntouched(name, entry.since))
       this.#confirmed = this.#apply(this.#confirmed, unheard)
     }

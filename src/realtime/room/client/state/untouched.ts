@@ -1,6 +1,6 @@
 /**
- * The values that may still be taken over from an answer: members that have changed since the question was asked hold
- * something newer. Without `since` all may.
+ * The values of an answer that may still be applied. Members that have changed since the request
+ * hold something newer. Without `since`, all values may be applied.
  */
 export function untouched<State extends object, Values extends Partial<State>>(
   values: Values,

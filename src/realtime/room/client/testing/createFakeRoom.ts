@@ -72,8 +72,8 @@ class FakeConnection {
 }
 
 /**
- * For tests with fake timers: a room client whose server is the test. It hears everything that is sent, with the time in
- * seconds since the page was opened, and says what it likes.
+ * A room client whose server is the test, for fake timers. The test sees everything that is sent,
+ * with the time in seconds since the page was opened, and can send any event.
  */
 export function createFakeRoom(inputs: Partial<RoomInputs> = {}) {
   setMaxListeners(100)

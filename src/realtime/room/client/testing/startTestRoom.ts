@@ -18,7 +18,7 @@ type ReachablePlatform = Pick<TestPlatform, 'origin' | 'call'>
 interface PersonSettings extends Partial<RoomInputs> {
   room?: string
   token?: string
-  /** Names a browser of their own. Without it people share one, and with it the limits of a person. */
+  /** Gives the person a browser of their own. Otherwise people share one, and its limits. */
   device?: string
   /** Every packet comes twice, in both directions. */
   isDoubled?: boolean
@@ -48,7 +48,7 @@ function doublePackets(connection: Connection): Connection {
 
 let count = 0
 
-/** Somebody in a room, with a browser page of their own. They do and see what people do and see. */
+/** A person in a room, with a page of their own. The members are what people can do and see. */
 export class Person {
   readonly name: string
   readonly participantId: string
@@ -82,7 +82,7 @@ export class Person {
       {
         open: (authSource) => {
           const options = { ...socketHandshakeOptions(authSource), autoConnect: false, forceNew: true }
-          // Nobody waits for the usual pauses between two tries.
+          // Shorter pauses between attempts keep the tests fast.
           const hasty = { ...options, reconnectionDelay: 100, reconnectionDelayMax: 400 }
           const connection = io(platform().origin, hasty) as Connection
           connection.onAnyOutgoing((event) => {
@@ -117,7 +117,7 @@ export class Person {
       },
     })
     if (answer.body.admissionGrant) this.grant = answer.body.admissionGrant
-    // A place that is gone needs a new grant.
+    // The page has lost its place in the room, so it asks again without the old grant.
     else if (answer.body.code === 'ADMISSION_GRANT_REQUIRED') {
       this.grant = null
       await this.askDoor()

@@ -22,7 +22,7 @@ function changeDoor(channel: string, change: Partial<Door>): void {
   else doors.delete(channel)
 }
 
-/** Whether somebody stands at the channel's door until the last session is closed. */
+/** Whether a request waits at the channel's door because the last session is still being closed. */
 export function isRoomDoorFinishing(channel: string): boolean {
   return doors.get(channel)?.isFinishing === true
 }
@@ -99,7 +99,7 @@ export async function fetchThroughRoomDoor(
   }
 }
 
-/** The same, for a request whose wait `isRoomDoorFinishing` explains. */
+/** The same, and counts the request, so that `isRoomDoorFinishing` can tell why it waits. */
 export async function countedDoorFetch(
   url: string,
   init: RequestInit,

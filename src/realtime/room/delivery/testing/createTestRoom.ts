@@ -18,14 +18,14 @@ interface Arriving {
 
 type Reply = Record<string, unknown>
 
-/** So long the room remembers what it has done; a repeat that comes later is done again. */
+/** How long the room remembers what it has done. A later repeat is done again. */
 const MEMORY_MS = 125_000
 const WAY_MS = 40
 const LATE_MS = 4_000
 
 /**
- * For tests with fake timers: a room behind a bad network. It keeps its side of the bargain, so whatever happens
- * twice was sent wrongly.
+ * For tests with fake timers: a room behind a bad network. The room itself works correctly, so
+ * whatever happens twice was sent wrongly.
  */
 export function createTestRoom({ fates = [] as Fate[], pickFate = (): Fate => 'fine' } = {}) {
   const done: string[] = []

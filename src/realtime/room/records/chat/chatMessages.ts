@@ -49,7 +49,7 @@ function mergeDeleted(current: RoomChatMessage, incoming: RoomChatMessage): Room
   return { ...kept, ...(isOwn ? { _own: true } : {}), message: '', isDeleted: true, isPinned: false }
 }
 
-/** Two copies of one message. They may arrive in any order: text and reactions each have their own revision. */
+/** Merges two copies of a message, in any order: text and reactions have their own revisions. */
 export function mergeChatMessage(
   current: RoomChatMessage | null | undefined,
   incoming: RoomChatMessage,
@@ -101,8 +101,8 @@ export function chatHistoryFor(
 const isUnsent = (message: RoomChatMessage) => !!message._pending || message._delivery === 'failed'
 
 /**
- * The room's history in place of the shown list. Messages that the room has not accepted stay, and last, or a full
- * history would push them out.
+ * Replaces the shown list with the room's history. Messages that the room has not accepted stay at
+ * the end, where a full history cannot push them out.
  */
 export function mergeChatHistory(
   shown: readonly RoomChatMessage[],

@@ -1,7 +1,7 @@
 import { idText, isRecord, recordOf } from '@protocol/fields'
 import { putStageElement, stageElementId, type LooseStageElement } from './stageElements'
 
-/** What runs on stage right now must survive a snapshot or an echo that was made a moment earlier. */
+/** A snapshot or an echo may be older than the stage, and must not stop what plays there now. */
 
 const lower = (value: unknown) => idText(value).toLowerCase()
 

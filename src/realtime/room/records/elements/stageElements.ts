@@ -16,7 +16,7 @@ export interface LooseStageElement {
   [field: string]: unknown
 }
 
-/** What such an element carries the key of the page that presents it. */
+/** Elements of these types carry the key of the page that presents them. */
 export const PRESENTER_KEY_ELEMENT_TYPES: readonly string[] = ['presentation', 'timer', 'product_showcase']
 
 /** A stored web page may hold its address in the field of plain links. */
@@ -27,7 +27,7 @@ function withWebAddress(data: Record<string, unknown>): Record<string, unknown> 
 
 function readData(element: LooseStageElement, type: unknown): Record<string, unknown> {
   const own = { ...recordOf(element.settings), ...recordOf(element.data) }
-  // An element that came with a pack keeps the pack's settings apart; edits lie over them.
+  // An element from a pack keeps the pack's settings in `config`. Later edits override them.
   const data = own.template_id ? { ...recordOf(own.config), ...own } : own
   const soundType = element.sound_type ?? element.soundType
   if (soundType && !data.sound_type) data.sound_type = soundType

@@ -71,7 +71,7 @@ export function keepRealParticipantName<Person extends MeetingParticipant>(
 export interface LocalParticipant {
   agoraUid: string | number | null | undefined
   participantId: string | null | undefined
-  /** Until then the own record stays although the room's list lacks it. */
+  /** Until this time, this page's person stays listed even if the room's list lacks them. */
   keepUntil: number
 }
 

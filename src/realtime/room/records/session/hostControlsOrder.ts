@@ -2,7 +2,7 @@ import { numberOrNull } from '@protocol/fields'
 import type { HostControls } from '@protocol/room/records'
 import { textOrNull } from '../fields'
 
-/** How far the host controls held here have come in the order in which the server issued them. */
+/** Where a copy of the host controls stands in the order in which the server issued them. */
 export interface HostControlsOrder {
   readonly sessionId: string | null
   /** 0 while unknown. */
@@ -23,7 +23,7 @@ export type HostControlsVerdict =
   | { readonly isTaken: true; readonly order: HostControlsOrder }
   | { readonly isTaken: false; readonly because: 'older-session' | 'out-of-order' }
 
-/** The marks of a copy; the session of the message that brought it fills what it lacks. */
+/** The order of a copy. If the copy names no session, the session of its message counts. */
 export function readHostControlsOrder(
   controls: Partial<HostControls>,
   session: { sessionId?: unknown; sessionStartedAt?: unknown } = {},

@@ -24,5 +24,5 @@ export function isOtherWebinarLaunch(
   return !!ended && !!current && ended !== current
 }
 
-/** A promotion within this time after the host's invitation to speak is its answer. */
+/** A promotion this soon after the host's invitation to speak counts as its result. */
 export const PRESENTER_INVITE_WINDOW_MS = 30_000

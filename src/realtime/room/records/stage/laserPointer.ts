@@ -52,7 +52,7 @@ export const NO_LASER_POINTER: Readonly<LaserPointerState> = Object.freeze(
   normalizeLaserPointerState({ isActive: false }),
 )
 
-/** A copy of the same claim that is not newer than the held one would move the dot back. */
+/** Ignores a copy of the same claim that is not newer: it would move the dot back. */
 export function mergeLaserPointerState(
   current: LaserPointerState,
   incoming: LaserPointerState,

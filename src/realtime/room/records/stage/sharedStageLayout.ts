@@ -37,8 +37,8 @@ function normalizeSharedStageLayout(value: unknown): Readonly<Required<SharedSta
 }
 
 /**
- * The later choice wins, for the people and for a shared screen; the held record keeps its identity when nothing is
- * newer. The layout that a session opens in has no version yet.
+ * The newer choice wins, separately for the people and for a shared screen. If nothing is newer,
+ * the held record itself is returned. The layout in which a session opens has no version yet.
  */
 export function mergeSharedStageLayout(
   current: Readonly<SharedStageLayout> | null | undefined,
