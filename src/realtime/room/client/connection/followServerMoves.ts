@@ -51,7 +51,7 @@ export function followServerMoves(room: Room, joining: Joining, isDegraded: () =
   }
 
   socket.on('server:draining', ({ handoff, reason }) => {
-    // With this reason, only pages in a waiting room have to leave the server.
+    // With this reason, only pages in a waiting room move to another server.
     if (!room.isLive() || reason === 'room_unavailable') return
     if (handoff) socket.moveOnRelease({ allowed: room.isLive, attempt: move, fallback: reconnect })
     else reconnect()
