@@ -20,7 +20,7 @@ import { mergeTileMarks } from './rules/tiles/tileMarks'
 import { tilesForAudience } from './rules/tiles/tilesForAudience'
 import { StageErrorBoundary } from './tile/StageErrorBoundary'
 
-/** What the page decides. Whatever else it gives holds over what the session and the room say. */
+/** What the page decides. Other props replace what the session and the room say. */
 export interface LiveStageProps
   extends Partial<MainStageProps>, Pick<RoomSounds, 'duckedSpeakerIds' | 'originalSpeechVolume'> {
   layout: string
@@ -42,7 +42,7 @@ const selectMedia = (session: RealtimeSession) => ({
   onVisibleVideoUidsChange: session.setDesiredVideoUids,
 })
 
-/** Their screen does not arrive. Attendees are not told who is backstage: for them these people are not there. */
+/** Whether the shared screen can't arrive. Attendees' pages lack the people who are backstage. */
 function isSharerBackstage({
   screenShareState,
   greenRoomParticipants,
@@ -76,7 +76,7 @@ const selectRoom = (room: MeetingStateValue) => ({
   rename: room.emitParticipantRename,
 })
 
-/** Who came in which order; asked for while a scene is on. */
+/** The room's people by time of arrival. Only scenes need this. */
 function selectArrivals({ snapshot, activeSceneCanvasItems }: MeetingStateValue): readonly string[] {
   if (!activeSceneCanvasItems.length) return []
   return Object.values(snapshot?.participants ?? {})

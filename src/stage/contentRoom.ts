@@ -2,11 +2,11 @@ import { createLiveRecord } from '@/lib/live/Live'
 import type { Box } from './geometry/boxes'
 
 interface ContentRoom {
-  /** Something that is drawn over the stage, such as slides, is to stand beside the people. */
+  /** Content over the stage, such as slides, wants to stand beside the people. */
   isWanted: boolean
-  /** Where the stage has made room for it, in its own pixels; null: nowhere, as in a scene. */
+  /** The place for that content, in the stage's pixels. Null if there is none, as in a scene. */
   box: Box | null
-  /** How much of the stage's edges is taken, as by running prices. Tiles and slides keep clear of it. */
+  /** What bands such as running prices take of the stage's edges. Tiles and slides avoid them. */
   taken: { top?: string; bottom?: string }
   /** Where cards lie over the stage, in its own pixels. Slides and shared screens keep clear of them. */
   cards: readonly Box[]

@@ -14,7 +14,7 @@ import { playWithRetries } from '../players/playRetries'
 import { createOutputDeviceApplier } from './outputDeviceApplier'
 import { isSwitchUnsupported, onOutputsChange, reportSpeakerSwitchFailure } from './speakerOutput'
 
-/** A new route needs this long before a track can be started on it. It also keeps two restarts apart. */
+/** A new route needs this long before a track can start on it. Restarts are this far apart, too. */
 const ROUTE_SETTLE_MS = 600
 const APPLY_OUTPUT_AFTER_MS = 50
 const REPLAY_EVENTS = [
@@ -45,7 +45,7 @@ export class RemoteSound {
     isPermanentFailure: isSwitchUnsupported,
   })
   #output: SoundOutput
-  /** The route has changed, and the track has not been stopped and started since. */
+  /** The route has changed, so the track must be stopped and started again. */
   #owesRestart = false
   #stopTrying = () => {}
   #outputTimer: ReturnType<typeof setTimeout> | undefined
@@ -79,7 +79,7 @@ export class RemoteSound {
     const uid = (event as CustomEvent<AudioEventDetail | null>).detail?.uid
     if (uid !== undefined && String(uid) !== this.#uid) return
     if (event.type === NATIVE_AUDIO_ROUTE_EVENT) this.#owesRestart = true
-    // Whatever is owed comes when the page is seen again.
+    // A hidden page does nothing now: it tries again once it is visible.
     if (document.hidden) return this.#stopTrying()
     if (!this.#owesRestart) return this.#play()
     this.#stopTrying()

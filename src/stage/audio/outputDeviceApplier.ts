@@ -4,7 +4,7 @@ interface ApplierOptions<Target> {
   /** The speaker that is wanted now; empty for the system's. */
   getDeviceId: () => string
   setDeviceId: (target: Target, deviceId: string) => unknown
-  /** Told once for each device that is given up. */
+  /** Called once for each device that can't be used. */
   onError?: (error: unknown) => void
   isPermanentFailure?: (error: unknown) => boolean
   retryDelayMs?: number
@@ -13,7 +13,7 @@ interface ApplierOptions<Target> {
 /** Moves what is playing to the wanted speaker, one switch at a time and with a few retries. */
 export function createOutputDeviceApplier<Target>(options: ApplierOptions<Target>) {
   const { getDeviceId, setDeviceId, onError, isPermanentFailure, retryDelayMs = 150 } = options
-  /** What is asked for. A step that finds another wish in its place drops its result. */
+  /** The latest request. An attempt for an earlier one drops its result. */
   let wish: { target: Target; deviceId: string } | null = null
   let lastSwitch: Promise<unknown> = Promise.resolve()
   let retry: ReturnType<typeof setTimeout> | undefined
@@ -48,7 +48,7 @@ export function createOutputDeviceApplier<Target>(options: ApplierOptions<Target
   return {
     /** Does nothing when the wanted device is applied, on its way, or given up. */
     apply,
-    /** Applies anew, also a device that was given up: for when devices or routes have changed. */
+    /** Tries again after devices or routes have changed, also a device that has failed. */
     rearm(target: Target) {
       clear()
       apply(target)

@@ -9,7 +9,7 @@ interface TileSearch {
   scope?: string
 }
 
-/** The box around the tiles that lie beside the layer; null while there is none worth following. */
+/** The box around the tiles beside the layer; null if there are none, or only small ones. */
 export function useVisibleVideoTilesBounds(layer: Element | null, { selector, scope }: TileSearch) {
   const [bounds, setBounds] = useState<TilesBounds | null>(null)
   useLayoutEffect(() => {

@@ -3,7 +3,7 @@ import { isPositive } from './boxes'
 /** The shapes that a tile can take. */
 const TILE_ASPECTS = [16 / 9, 4 / 3, 1, 3 / 4, 9 / 16]
 const ASPECT_DWELL_MS = 1000
-/** A tile keeps its shape while that fits at most this much worse than the best one. */
+/** A tile keeps its shape unless another one fits better by more than this. */
 const ASPECT_BAND = 0.05
 
 /** A tile's shape, and the one that it will take if that lasts. */
@@ -40,6 +40,6 @@ export function updateAspectDwell(
   return now - state.pendingSince >= dwellMs ? settledAt(snapped) : state
 }
 
-/** When a pending shape would be taken; feed the last measurement again then. */
+/** The time at which a pending shape is taken. Pass the last measurement again then. */
 export const aspectDwellDeadline = (state: AspectDwellState, dwellMs = ASPECT_DWELL_MS) =>
   state.pending === null ? null : state.pendingSince + dwellMs

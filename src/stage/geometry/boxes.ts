@@ -15,7 +15,7 @@ export const TILE_GAP_PX = 12
 export const isPositive = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value > 0
 
-/** The largest size of that shape inside the given one; nothing for numbers that make no size. */
+/** The largest size of that shape inside the given one; zero if a number is not positive. */
 export function fitAspectBox(width: number, height: number, aspect = DEFAULT_TILE_ASPECT): Size {
   if (![width, height, aspect].every(isPositive)) return { width: 0, height: 0 }
   const fitted = Math.min(width, height * aspect)

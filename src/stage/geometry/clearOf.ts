@@ -1,6 +1,6 @@
 import { type Box, fitAspectBox, TILE_GAP_PX } from './boxes'
 
-/** Smaller than this share of its usual width a picture is of no use, and better lies partly under a card. */
+/** A card may cover the picture rather than shrink it below this share of its usual width. */
 const LEAST_SHARE = 0.5
 
 const meet = (one: Box, other: Box) =>
@@ -10,8 +10,8 @@ const meet = (one: Box, other: Box) =>
   other.y < one.y + one.height
 
 /**
- * The part of an area that shows a picture largest with no card on it; all of the area where cards leave too little.
- * Under the picture there may be controls, as high as `foot`.
+ * The part of an area where a picture is largest without a card on it, or the whole area if that is
+ * too small. `foot` is the height of controls under the picture.
  */
 export function clearOf(area: Box, cards: readonly Box[], foot = 0): Box {
   const pictureWidth = ({ width, height }: Box) => fitAspectBox(width, height - foot).width

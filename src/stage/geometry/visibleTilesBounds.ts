@@ -57,12 +57,12 @@ function measureTiles(container: Element, tiles: Element[]): TilesBounds | null 
 interface BoundsWatch {
   container: Element
   selector: string
-  /** The overlay that follows the box; what changes in it moves no tile. */
+  /** The overlay that follows the box. Its own changes need no new measuring. */
   layer: Element
   onChange: (bounds: TilesBounds | null) => void
 }
 
-/** Measures the tiles after whatever may have moved them, frame by frame until they rest; answers its end. */
+/** Measures the tiles after a change, frame by frame until they rest. Returns how to stop it. */
 export function watchVisibleTilesBounds({ container, selector, layer, onChange }: BoundsWatch): () => void {
   let tiles: Element[] = []
   let published = ''

@@ -105,16 +105,16 @@ function stageKindOf(
   return config.media && config.fullscreen ? 'MEDIA_FULLSCREEN' : 'TERMINAL'
 }
 
-/** Whom a layout puts first. A gallery keeps its order, so that nobody jumps around in it. */
+/** The person that a layout puts first. A gallery keeps its order, so that tiles don't jump. */
 function whoLeads(config: StageLayoutConfig, facts: StageFacts, cameras: readonly StageParticipant[]) {
   const host = cameras.find((tile) => isHostTile(tile, facts.host))
   if (!config.trackSpeaker) return { featuredUid: config.grid || config.sidebar ? null : host?.id }
-  // Where only one person is shown, whoever speaks goes on seeing the host.
+  // In a layout with one person, speakers see the host instead of themselves.
   const hidesSelf = config.fullscreen && host && !host.isLocal
   const speakers = [facts.activeSpeakerId, facts.lastSpeakerId]
     .map((uid) => cameras.find((tile) => carriesUid(tile, uid)))
     .filter((tile) => !(hidesSelf && tile?.isLocal))
-  // Until somebody has spoken, anybody else is better to look at than oneself.
+  // Before anybody has spoken, show somebody else rather than the viewer.
   const others = [host, ...cameras].filter((tile) => tile && !tile.isLocal)
   return { featuredUid: [...speakers, ...others].find(Boolean)?.id }
 }

@@ -19,7 +19,10 @@ interface Shown extends Pick<StageResolution, 'cameraParticipants' | 'shareParti
 
 const uidsOf = (tiles: readonly StageParticipant[]) => [...new Set(tiles.flatMap(tileUids))]
 
-/** Whose pictures the stage needs: those in view, in full size the share and whoever is large, pinned or speaking. */
+/**
+ * The videos that the stage needs. The share, and people who are large, pinned or speaking, come in
+ * full size.
+ */
 export function listVisibleVideos({ cameraParticipants, shareParticipant, inView, ...shown }: Shown) {
   const high = [
     ...(shareParticipant ? [shareParticipant] : []),
@@ -36,7 +39,7 @@ export function listVisibleVideos({ cameraParticipants, shareParticipant, inView
   return { uids, details }
 }
 
-/** Hands each new list to the media engine, a few times a second at most. Nothing is sent while there is none. */
+/** Sends new lists to the media engine, a few times a second at most. Sends nothing for null. */
 export function useVisibleVideoReport(
   videos: ReturnType<typeof listVisibleVideos> | null,
   report?: ReportVisibleVideos,

@@ -6,8 +6,9 @@ import { contentRoom, takenEdges } from '../contentRoom'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 
 /**
- * An unknown corner is the lower right. The lower left one stands above the name tag of a tile that fills the stage. Both
- * keep clear of what runs along the stage's edges for long, such as the bar of a sound.
+ * An unknown position means the lower right. In the lower left the watermark stands above the name
+ * tag of a tile that fills the stage. It keeps clear of lasting bands along the edges, such as a
+ * sound's bar.
  */
 function cornerOf(
   position: string,

@@ -35,7 +35,7 @@ export function CommentAvatar({ msg, className, textClassName, loading = 'lazy' 
       {address && address !== failedAddress ? (
         <img
           key={address}
-          // A picture from the cache can fail before anybody listens.
+          // A cached picture can fail before `onError` is attached.
           ref={(picture) => {
             if (picture?.complete && picture.naturalWidth === 0) fail()
           }}

@@ -42,7 +42,7 @@ function useReportedHeight(isShown: boolean, onHeightChange?: (height: number) =
   return card
 }
 
-/** How far it has to rise until no card lies under it, in px; null where the stage has no such place. */
+/** How many pixels the message must rise to lie over no card; null if there is no free place. */
 function liftOver(cards: readonly Box[], { offsetLeft, offsetTop, offsetWidth, offsetHeight }: HTMLElement) {
   const beneath = cards
     .filter(({ x, width }) => x < offsetLeft + offsetWidth && x + width > offsetLeft)
@@ -53,7 +53,7 @@ function liftOver(cards: readonly Box[], { offsetLeft, offsetTop, offsetWidth, o
   return top < 0 ? null : offsetTop - top
 }
 
-/** People answer cards, bid and pay on them: the message gives way. */
+/** Moves the message off the cards, on which people answer, bid and pay. */
 function useLiftOverCards(cardRef: RefObject<HTMLElement | null>, comment: unknown): void {
   const cards = useLive(contentRoom, (room) => room.cards)
   useLayoutEffect(() => {
@@ -82,7 +82,7 @@ export function FeaturedCommentOverlay({
   useLiftOverCards(card, shown)
   if (!shown) return null
   const { font, primaryColor, accentColor } = readLiveBranding(branding)
-  // The button's click arrives here too, so it needs no handler of its own.
+  // Clicks on the close button bubble up to this handler, so it has none itself.
   const dismiss = ({ target }: MouseEvent) => (target as Element).closest('a') ?? onUnfeature?.()
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-noninteractive-element-interactions -- keyboards have its button

@@ -6,7 +6,7 @@ const PUNCTUATION = /[.,;:!?'’”…\]}]/
 
 const countOf = (text: string, sign: string) => text.split(sign).length - 1
 
-/** The link without the punctuation of the sentence around it. A bracket that it opens itself is its own. */
+/** The link without the sentence's punctuation. A pair of brackets inside the link stays. */
 function withoutTrail(match: string): string {
   let unopened = countOf(match, ')') - countOf(match, '(')
   let end = match.length

@@ -15,12 +15,12 @@ interface AgoraTrackPlayerProps extends PictureOptions {
   manageLifecycle?: boolean
   /** Keeps the placeholder over the video until it has painted. */
   coverUntilPainted?: boolean
-  /** Shows the last good frame over the video, under `gateOwnerKey`. */
+  /** Covers the video with its last good frame, which is kept under `gateOwnerKey`. */
   recorderFrameGate?: boolean
   gateOwnerKey?: string
 }
 
-/** The latest player of each track. One that goes must not stop a track that another has taken over. */
+/** The latest player of each track. An older one must not stop the track when it unmounts. */
 const latestPlayers = new WeakMap<PlayableVideo, object>()
 
 /** Phones play a video in place only when it carries these attributes. */

@@ -8,7 +8,7 @@ import { playWhenReady } from './playRetries'
 
 interface BrowserVideoSurfaceProps extends PictureOptions {
   track: MediaStreamTrack | null
-  /** Freezes the picture, at its first frame at the earliest. */
+  /** Freezes the picture, but not before its first frame. */
   paused?: boolean
 }
 

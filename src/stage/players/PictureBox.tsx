@@ -13,7 +13,7 @@ import { SoftBackdrop } from './SoftBackdrop'
 export interface PictureOptions extends Omit<VideoSurfaceOptions, 'track' | 'contentType'> {
   mirror?: boolean
   softBackdrop?: boolean
-  /** The picture is the own camera's, for whoever waits until that is on screen. */
+  /** Set for the own camera: other code waits until its picture is on screen. */
   reportsLocalCameraFrames?: boolean
   onSourceAspectChange?: (aspect: number) => void
   onVideoElementChange?: (video: HTMLVideoElement | null) => void
@@ -21,7 +21,7 @@ export interface PictureOptions extends Omit<VideoSurfaceOptions, 'track' | 'con
   placeholder?: ReactNode
 }
 
-/** Measures a player's box and video, chooses the fit, and tells the player's owner what it asked to hear. */
+/** Measures a player's box and video, chooses the fit, and calls the owner's callbacks. */
 export function usePicture(track: AnyTrack | null, video: HTMLVideoElement | null, options: PictureOptions) {
   const { containerRef, mediaRef, fit, rawSourceAspectRatio } = useVideoSurfaceFit({ ...options, track })
   const { mirror = false, reportsLocalCameraFrames, surfaceKind = SURFACE_KIND.GRID } = options

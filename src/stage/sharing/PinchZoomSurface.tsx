@@ -30,7 +30,7 @@ export function PinchZoomSurface({ enabled, children }: { enabled: boolean; chil
   const lift = ({ pointerId }: PointerEvent) => fingers.current.delete(pointerId) && takeGrip()
   const gestures = {
     onPointerDown(event: PointerEvent) {
-      // The first finger is alone. Whatever else is held was lifted unseen, while a pen had the picture.
+      // `isPrimary` marks the first finger. Older ones were lifted while a pen took the events.
       if (event.isPrimary) fingers.current.clear()
       fingers.current.set(event.pointerId, pointOf(event))
       event.currentTarget.setPointerCapture(event.pointerId)

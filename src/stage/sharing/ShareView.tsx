@@ -21,7 +21,7 @@ export interface ShareViewOptions {
   screenStream?: MediaStream | null
   isSharePaused?: boolean
   sharerName?: string | null
-  /** Drawing and laser. Their box is the shared picture itself, and takes no pointer input unless they do. */
+  /** Drawing and laser, as large as the shared picture. They choose whether to take presses. */
   shareLayers?: (share: { isOwn: boolean }) => ReactNode
   /** A pen or the laser is switched on: fingers point instead of zooming. */
   isPointingOnShare?: boolean

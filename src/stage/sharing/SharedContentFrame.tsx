@@ -28,7 +28,7 @@ export function SharedContentFrame({
   })
   const label = isFullscreen ? t('Exit fullscreen') : t('Fullscreen')
   const Icon = isFullscreen ? Minimize : Maximize
-  // A phone keeps the room around the picture, to zoom into.
+  // On a phone the frame stays larger than the picture, to leave room for zooming.
   const hugsPicture = aspect && !isPhoneStage
   return (
     <div

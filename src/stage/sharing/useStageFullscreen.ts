@@ -17,7 +17,7 @@ type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape
 const page = () => document as PrefixedDocument
 const isPageFullscreen = () => !!(page().fullscreenElement ?? page().webkitFullscreenElement)
 
-/** Whether the call went through; browsers refuse these in many ways. */
+/** Whether the call succeeded. Browsers may throw, reject or answer false. */
 async function succeeds(call: () => unknown): Promise<boolean> {
   try {
     return (await call()) !== false
@@ -31,7 +31,7 @@ function requestFullscreen(container: PrefixedElement | null) {
   return !!container && !!page().webkitFullscreenEnabled && container.webkitRequestFullscreen?.()
 }
 
-/** Full screen on and off for a part of the stage, with the video's own full screen as the phone's way out. */
+/** Switches full screen for a part of the stage. Some phones can do that only for the video. */
 export function useStageFullscreen(
   containerRef: RefObject<HTMLElement | null>,
   video: PhoneVideo | null = null,

@@ -32,7 +32,7 @@ interface NameTagProps {
 export function ParticipantNameTag({ participant, isShort, onRename }: NameTagProps) {
   const t = useTranslation()
   const [isEditing, setIsEditing] = useState(false)
-  /** The editor has just closed, and the focus it had belongs to the button again. */
+  /** Set when the editor closes: the button then takes the focus back. */
   const returnsFocus = useRef(false)
   const takeFocus = (button: HTMLButtonElement | null) => {
     if (button && returnsFocus.current) button.focus()

@@ -3,13 +3,13 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 
-/** After these tries of its own the boundary waits for the button. */
+/** The boundary retries after these waits. Then it shows a button. */
 const OWN_RETRIES_MS = [2000, 5000]
 /** A failure that comes later than this is a new one, with its own tries. */
 const IS_NEW_AFTER_MS = 60_000
 
 interface BoundaryProps {
-  /** Changes with what is shown; a change ends the error. */
+  /** Names what is shown. When it changes, the error is cleared. */
   resetKey?: string
   renderFallback?: (actions: { retry: () => void }) => ReactNode
   children: ReactNode

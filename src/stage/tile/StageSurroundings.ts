@@ -50,7 +50,7 @@ export const useStageSurroundings = () => use(StageSurroundingsContext)
 const USUAL_TAG = BRAND_KIT_DEFAULTS.overlay_defaults.name_tag
 const TAG_SIZES: Readonly<Record<string, string>> = { small: '0.85em', large: '1.2em' }
 
-/** What the kit changes about name tags. An untouched one leaves them in the brand's gradient. */
+/** The name tag's colours, if the kit changes them. By default tags have the brand's gradient. */
 function tagVariables({ style, background_color, text_color, font_size }: StageBranding['nameTag']) {
   const plate = style === 'minimal' ? 'transparent' : textOf(background_color)
   return {

@@ -23,7 +23,7 @@ it('sends a clean new name, and keeps the editor open when it is refused', async
   fireEvent.submit(screen.getByRole('textbox'))
   expect(await screen.findByRole('button', { name: 'Rename Ada' })).toBe(document.activeElement)
 
-  // A small tile has no room for the button; back again, it must not interrupt who is typing elsewhere.
+  // A small tile has no button. When the button returns, it must not take the focus.
   ;(document.activeElement as HTMLElement).blur()
   rerender(<ParticipantNameTag participant={ada} />)
   rerender(<ParticipantNameTag participant={ada} onRename={onRename} />)

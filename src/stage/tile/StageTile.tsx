@@ -11,7 +11,7 @@ import { tileFrameStyle } from './tileFrameStyle'
 import { TilePicture, type TilePictureProps } from './TilePicture'
 import './tile.css'
 
-/** Changes with everything that may mend a picture that failed to draw. */
+/** Changes whenever a failed picture may work again. */
 function videoResetKey({ id, videoTrack, isCameraOn, avatar }: StageParticipant): string {
   const capture = getSdkMediaStreamTrack(videoTrack)
   const facts = [capture?.id, capture?.readyState, capture?.enabled, capture?.muted]

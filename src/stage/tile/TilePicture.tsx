@@ -19,10 +19,10 @@ function pollOutput(onTick: () => void) {
 /** The own camera. It is played from the browser's track, so that a preview elsewhere can play the same camera. */
 function OwnCamera({ tile, ...options }: PictureOptions & { tile: StageParticipant }) {
   const { localPreview, mirrorVideo, isPhoneStage } = useStageSurroundings()
-  // A published track changes its output with each effect and device, and tells nobody.
+  // A published track's output changes with effects and devices, and no event tells of it.
   const published = useSyncExternalStore(pollOutput, () => getSdkMediaStreamTrack(tile.videoTrack))
   const track = published ?? localPreview ?? null
-  // A phone's own engine turns its camera round under the same track.
+  // A phone may switch to its other camera without changing the track.
   const mirror = useSyncExternalStore(pollOutput, () => shouldMirrorCamera(track, mirrorVideo))
   const own: PictureOptions = {
     ...options,

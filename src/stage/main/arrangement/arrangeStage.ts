@@ -32,7 +32,7 @@ function cutInTwo(area: Box, firstShare: number, gap: number): [Box, Box] {
   ]
 }
 
-/** As much of the area as a picture can be cropped to without losing the person. */
+/** The largest part of the area whose shape crops a picture without losing the person. */
 const croppedIn = (area: Box) => containedIn(area, clamp(area.width / area.height, 1, WIDE))
 
 function filmstripOf(area: Box, { config, isPhoneStage }: ArrangementFacts): StripShape {

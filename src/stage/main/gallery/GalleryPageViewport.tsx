@@ -8,7 +8,7 @@ const INTERACTIVE =
 const SLIDE_IN = { duration: 240, easing: 'cubic-bezier(0.2, 0.7, 0.2, 1)' }
 const SNAP_BACK = { duration: 140, easing: 'ease-out' }
 
-/** Brings the page to rest; from `from` it moves there. */
+/** Puts the page in its place. With `from` it moves there. */
 function settle(element: HTMLElement | null, from?: string, timing?: KeyframeAnimationOptions) {
   if (!element) return
   element.style.transform = ''

@@ -5,7 +5,7 @@ const VIDEO_FILE = /\.(mp4|m4v|mov|webm|ogv)([?#]|$)/i
 
 interface SceneBackgroundProps {
   url: string | undefined
-  /** A video stands at its first picture. */
+  /** Shows only the first picture of a video. */
   isStill?: boolean
   className?: string
 }

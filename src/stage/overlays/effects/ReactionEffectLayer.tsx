@@ -7,7 +7,7 @@ import { recordedLengthMs, RecordingSafeShower } from './RecordingSafeShower'
 import './effects.css'
 
 interface ReactionEffectLayerProps {
-  /** An effect's id, "__" and what tells this firing from others. */
+  /** An effect's id, "__" and a part that is new each time, so that an effect can be repeated. */
   activeEffect: string | null
   onEffectComplete?: () => void
   isRecorderMode?: boolean

@@ -177,7 +177,7 @@ function holdStill(
   const at = index * stagger
   return {
     ...particle,
-    // One that would come in from below has to stand where it can be seen.
+    // Particles that usually enter from below get a visible place.
     top: particle.top === BELOW_THE_EDGE ? between(58, 84) : particle.top,
     move: (timeline, element) =>
       timeline

@@ -30,7 +30,7 @@ const isElementOnScreen = (element: Element): boolean =>
     return hits.length >= HITS_NEEDED
   })
 
-/** A tile that is still fading in has not settled. */
+/** Whether the video's tile has finished fading in. */
 const isSettled = (video: Element) => !video.closest('[data-tile-root]')?.getAnimations().length
 
 /** Frames of one stream that followed each other without a gap. */

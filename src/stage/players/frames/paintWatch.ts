@@ -1,14 +1,14 @@
 import type { AnyTrack } from '@/realtime/local-media/surfaces/trackTools'
 import { hasFrame, hasVisiblePicture, onEachFrame, showsTrack } from './videoFrames'
 
-/** After this a camera's picture counts even when it is dark. */
+/** After this time even a dark camera picture counts as real. */
 const COVER_PATIENCE_MS = 2500
 const COVER_PAUSED_START_MS = 1500
 export const COVER_MAX_WAIT_MS = 8000
 const COVER_CHECK_MIN_WIDTH_PX = 64
 const COVER_RECHECK_MS = 5000
 const COVER_RECHECK_FAILURES = 3
-/** Reading pixels back is dear, so all tiles together do it at most this often. */
+/** Reading pixels is slow, so all tiles together do it no more often than this. */
 const SAMPLING_GAP_MS = 150
 
 /** The tracks whose picture has been judged real. A player of such a track starts without a cover. */
@@ -39,10 +39,10 @@ export function awaitFirstPaint(watch: PaintWatch, isScreen: boolean, onPainted:
     if (!video.paused && hasFrameOf(watch) && (mayBeDark || hasVisiblePicture(video))) onPainted()
   }
   onEachFrame(video, check, signal, 200)
-  // A screen on which nothing moves sends no second frame, and a paused video presents none.
+  // A still screen sends no second frame, and a paused video none. So the timer checks them.
   const timer = setInterval(() => {
     if (isScreen) check()
-    // Without a frame there is nothing to see behind the cover, as on a slow connection.
+    // On a slow connection there may be no frame yet. Then the cover stays.
     if (video.paused && hasFrame(video) && performance.now() - startedAt > COVER_PAUSED_START_MS) onPainted()
   }, 400)
   signal.addEventListener('abort', () => clearInterval(timer))

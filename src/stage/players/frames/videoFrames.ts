@@ -69,7 +69,7 @@ export function drawFrameToCanvas(
     if (!context) return false
     let picture = source
     if (canvas.width !== size.width || canvas.height !== size.height) {
-      // Resizing wipes the canvas, so the frame must be known to draw before that.
+      // Resizing clears the canvas. Draw the frame elsewhere first, since drawing may fail.
       const scratch = Object.assign(document.createElement('canvas'), size)
       scratch.getContext('2d')?.drawImage(source, 0, 0, size.width, size.height)
       Object.assign(canvas, size)
@@ -80,7 +80,7 @@ export function drawFrameToCanvas(
   })
 }
 
-/** Calls back at each presented frame until the signal ends; a timer stands in where the browser tells of none. */
+/** Calls back at each new frame until the signal aborts. Some browsers need a timer for it. */
 export function onEachFrame(video: HTMLVideoElement, onFrame: () => void, signal: AbortSignal, pollMs = 100) {
   let seenTime = video.currentTime
   let presentedAt = -Infinity

@@ -71,7 +71,7 @@ function overlaysOf(group: unknown) {
   const overlays = recordOf(group)
   const hasNoNameTags = recordOf(overlays.name_tag).enabled === false
   return {
-    // Without the field the panel's own switch has the word.
+    // If the field is missing, the switch in the branding panel decides.
     ...(hasNoNameTags && { hideParticipantNames: true }),
     watermarkEnabled: !!(overlays.watermark_enabled ?? true),
     watermarkPosition: textOf(overlays.watermark_position ?? 'bottom-right'),
@@ -99,7 +99,7 @@ export function brandKitToLiveBranding(value?: unknown) {
   }
 }
 
-/** The part of the look that only the Studio's branding panel writes, as it reads when absent. */
+/** Defaults of the fields that only the Studio's branding panel sets. */
 const PANEL_LOOK = {
   lowerThirdShape: 'minimal',
   lowerThirdUnderline: false,
@@ -120,8 +120,8 @@ const PANEL_DEFAULTS = {
 }
 
 /**
- * What a kit brings to a room that is already running: a whole look, so that nothing of the former brand's shines
- * through. The logo keeps the size that was set for this stage, and the host's words and background stay.
+ * The changes when a running room gets another kit. They replace the whole look, so that nothing of
+ * the former brand stays. The logo's size, the host's texts and the background are kept.
  */
 export const brandingOfChosenKit = (kit: unknown, { logoSize }: Pick<LiveBranding, 'logoSize'>) => ({
   ...PANEL_LOOK,

@@ -71,7 +71,7 @@ export interface StageActivity {
   sceneActive?: boolean
 }
 
-/** The arrangement that the stage draws with: spotlights and a pin go before the layout that was asked for. */
+/** The arrangement that the stage uses. Spotlights and a pin replace the chosen layout. */
 export function resolveEffectiveLayoutConfig(
   requestedConfig: StageLayoutConfig,
   { spotlightCount, pinnedActive, shareActive, whiteboardActive, sceneActive }: StageActivity,
@@ -93,8 +93,8 @@ const OPENING_LAYOUT = 'webinar'
 const HOST_ONLY_LAYOUTS = [OPENING_LAYOUT, 'stage_host', 'live_host']
 
 /**
- * A layout that shows the host alone gives way to the gallery once others are on camera: for an audience always, for
- * those on stage until somebody has chosen it.
+ * A layout that shows only the host becomes the gallery once others are on camera. For an audience
+ * this is always so, for people on stage only until somebody has chosen the layout.
  */
 export const layoutWithOthers = (
   layoutId: string,

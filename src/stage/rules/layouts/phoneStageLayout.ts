@@ -1,7 +1,7 @@
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { STAGE_LAYOUTS, type LayoutCategory } from './layoutLibrary'
 
-/** What stands in for a layout that is too fine for a phone. Each shows everybody. */
+/** Phones use these instead of layouts with too many parts. Each shows everybody. */
 const PHONE_LAYOUTS: Record<LayoutCategory, { simple: string; screenShare?: string }> = {
   meeting: { simple: 'gallery', screenShare: 'screen_filmstrip' },
   webinar: { simple: 'panel', screenShare: 'content_host_pip' },

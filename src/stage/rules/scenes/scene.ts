@@ -52,7 +52,7 @@ export interface SceneFields {
 export interface Scene extends SceneFields {
   id: string
   layoutId: string
-  /** The webinar's scene that was taken last. */
+  /** Set for the scene that the webinar showed last. */
   is_active: boolean
   order: number
   order_index: number

@@ -51,7 +51,7 @@ export const isShareTile = (tile: TileFacts) => tile.isScreenShare === true || t
 
 export const isCameraTile = (tile: TileFacts) => !isShareTile(tile)
 
-/** The values that are there, as texts and each once. */
+/** The values as texts, without empty ones and duplicates. */
 export const distinctIds = (values: readonly unknown[]) => [...new Set(values.map(idText).filter(Boolean))]
 
 /** Every media uid that a tile carries. A share's id is no uid. */

@@ -26,7 +26,10 @@ export const showsHostLogo = (tile: TileFacts, branding: Partial<LiveBranding>, 
 const uidOf = (tile: TileFacts) => idText(tile.rawUid ?? tile.uid ?? tile.id)
 const rankOf = (tile: TileFacts) => `${normalizePermissionRole(tile.role) === 'owner' ? 0 : 1}:${uidOf(tile)}`
 
-/** Names a host when the room names none who is on stage. Uids are ordered as texts, so every screen picks the same. */
+/**
+ * Chooses a host if the room's is not on stage. Every screen must choose the same, so uids are
+ * compared as texts.
+ */
 export function resolveHostTileInfo(tiles: readonly TileFacts[], current: HostIdentity = {}): HostIdentity {
   const present = tiles.filter((tile) => !tile.isReconnecting && isCameraTile(tile))
   if (current.localIsHost || present.some((tile) => isHostTile(tile, current))) return current

@@ -16,7 +16,7 @@ export interface TileMarks {
 const keys = (kind: 'pid' | 'uid', values: readonly unknown[]) =>
   distinctIds(values).map((value) => `${kind}:${value}`)
 
-/** Answers the record that the first matching key names; of two records with one key the later holds it. */
+/** Finds the record of the first matching key. The latest record with that key counts. */
 function indexMarks(records: readonly unknown[] = []) {
   const index = new Map<string, { record: AnyRecord; position: number }>()
   records.forEach((record, position) => {
@@ -39,8 +39,8 @@ function searchKeysOf(tile: TileFacts, { localParticipantIds = [], localAgoraUid
 }
 
 /**
- * Lays raised hands, away marks, signatures and spotlights on the tiles; a tile without any stays the same object. Marks only add,
- * so always pass the session's own tiles, never an earlier result.
+ * Adds raised hands, away marks, signatures and spotlights to the tiles. Tiles without marks stay
+ * the same objects. Always pass the session's own tiles: marks of an earlier result would stay.
  */
 export function mergeTileMarks<Tile extends TileFacts>(
   participants: readonly Tile[],

@@ -83,7 +83,7 @@ function DrawingPad(props: AnnotationShareSurfaceProps) {
     event.stopPropagation()
     const strokeId = crypto.randomUUID()
     if (tool === 'text') {
-      // Or the press would take the focus from the dialog that it opens.
+      // Otherwise the press takes the focus from the dialog that it opens.
       event.preventDefault()
       return void writeNote(strokeId, at, event.currentTarget)
     }

@@ -7,7 +7,7 @@ import { pointOnPicture, type AnnotationPoint } from './strokes'
 export interface LaserReport extends AnnotationPoint {
   targetShareId: string
   visible: boolean
-  /** The first report on a share, before anything has moved. */
+  /** Set in the first report on a share, before the pointer has moved. */
   seed?: boolean
 }
 
@@ -28,7 +28,7 @@ function LaserPad({ shareId, onMove }: { shareId: string; onMove?: (report: Lase
     if (at) reporter.current?.point(at, event.type === 'pointerdown')
     else reporter.current?.hide()
   }
-  // A finger or a pen that is lifted has left, too; a mouse goes on pointing while it hovers.
+  // Lifting a finger or a pen hides the laser. A mouse keeps pointing while it hovers.
   const leave = (event: PointerEvent) => event.isPrimary && reporter.current?.hide()
   return (
     <div

@@ -7,7 +7,7 @@ import { LaserShareSurface } from './LaserShareSurface'
 import type { AnnotationTool } from './strokes'
 import { useRoomStrokes } from './useRoomStrokes'
 
-/** What this person has in hand; nothing for somebody who only watches. */
+/** The tools that this person holds. Somebody who only watches has none. */
 interface InHand {
   pen?: { tool: AnnotationTool; color: string } | null
   holdsLaser?: boolean

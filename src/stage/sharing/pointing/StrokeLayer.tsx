@@ -9,7 +9,7 @@ import './pointing.css'
 type Points = { points: AnnotationPoint[] }
 type Drawn = Pick<AnnotationStroke, 'points'>
 
-/** Browsers paint a long line much more slowly than its pieces, and all of it anew for each further point. */
+/** Browsers repaint a long line for each new point. Short pieces are much faster. */
 const POINTS_OF_PIECE = 500
 /** A full layer is painted once, however long people go on drawing. */
 const POINTS_OF_LAYER = 5_000
@@ -68,7 +68,7 @@ function VanishingLine({ points, length }: Drawn & { length: number }) {
   )
 }
 
-/** Only the toolbar's pens pass: a stranger's stroke must name no picture to load, nor pass for print on a contract. */
+/** Only the toolbar's colours: others could load a picture, or look like print on a contract. */
 const inkOf = ({ color }: AnnotationStroke) =>
   ANNOTATION_COLORS.find(({ hex }) => hex === color)?.hex ?? DEFAULT_PEN_COLOR
 

@@ -25,7 +25,7 @@ export function useRoomStrokes(shareId: string | null, onRefused?: (reason?: str
     onPoint: ({ strokeId, ...point }) => addPoint(strokeId, point),
     onStrokeEnd(strokeId, tool) {
       void end(strokeId)
-      // Every page lets it fade by itself; erasing it spares those who join later.
+      // Pages fade the stroke by themselves. Erasing it keeps it from people who join later.
       if (tool === 'vanishing') setTimeout(() => erase(strokeId), VANISH.afterMs + VANISH.fadeMs)
     },
     onErase: (strokeIds) => strokeIds.forEach((id) => void erase(id)),
