@@ -73,14 +73,14 @@ function NothingShown({ tab }: { tab: LibraryTab }) {
   )
 }
 
-/** Some rows of the grid. */
+/** Cards drawn at first, and added whenever the end of the grid comes near. */
 const CARDS_IN_REACH = { first: 24, step: 12 }
 
 interface ElementCardsProps {
   elements: readonly ElementViewItem[]
   handlers: ElementHandlers
   dense: boolean
-  /** Stands before them. */
+  /** Drawn before the elements. */
   draft: ReactNode
 }
 

@@ -82,7 +82,7 @@ interface ElementFolderChooserProps {
   busyLabel?: string
   /** Answers false to keep the dialog open. */
   onSelect: (folder: ElementFolder) => Promise<unknown>
-  /** The new folder is expected in `folders` when this has answered. */
+  /** The new folder must be in `folders` once this resolves. */
   onCreateFolder: CreateFolder
   onClose: () => void
 }

@@ -42,7 +42,7 @@ function ColorChoice({ value, onChange }: { value: string; onChange: (color: str
 interface ElementFolderDialogProps {
   /** The folder to rename; none for a new one. */
   folder?: ElementFolder | null
-  /** Takes the dialog away when it has worked. */
+  /** The caller closes the dialog once the folder is saved. */
   onSave: (fields: { name: string; color: string }) => Promise<unknown>
   onClose: () => void
 }

@@ -6,8 +6,8 @@ import { NO_CARDS } from './useCardReport'
 const ShelfContext = createContext<HTMLElement | null>(null)
 
 /**
- * Keeps one place at the foot of the stage for the host's controls of all elements, so that none covers another.
- * What is drawn in `children` learns from `--hv-control-shelf` and the stage's bottom inset how much to leave free.
+ * Keeps one place at the foot of the stage for the host's controls, so that none covers another.
+ * `--hv-control-shelf` and the stage's bottom inset tell `children` how much to leave free.
  */
 export function ControlShelf({
   level,
@@ -16,7 +16,7 @@ export function ControlShelf({
   children,
 }: {
   level: number
-  /** The shelf's own, as its owner measures it. */
+  /** The height of the shelf, as its owner measures it. */
   height: number
   measure: (shelf: HTMLElement | null) => void
   children: ReactNode

@@ -57,7 +57,7 @@ const ROOMY_WIDTH_PX = 736
 /** A phone held sideways has room for a speaker and a card side by side. With a panel open only a poll is narrow enough. */
 const ROOM_FOR_TWO_PX = 600
 
-/** Whether cards stand one under the other. Between open panels a wide window has an upright stage, too. */
+/** Whether cards stand one under the other. Open panels make even a wide window's stage upright. */
 const isUprightStage = ({ width, height }: { width: number; height: number }) =>
   width > 0 && (width < 440 || width < 0.9 * height)
 
@@ -72,7 +72,10 @@ interface ShareProps {
   children: ReactNode
 }
 
-/** The part of the stage that an element has to itself. It is not mounted anew when others come and go. */
+/**
+ * The part of the stage that an element has to itself. Both cases nest equally deep, so that the
+ * element stays mounted when others come and go.
+ */
 function Share({ place, isUpright, children }: ShareProps) {
   if (!place)
     return (
@@ -129,7 +132,10 @@ const ClassicElement = memo(function ClassicElement({
   )
 })
 
-/** The designed cards follow the tiles, unless they share the stage, or a scene or a phone held sideways has small ones. */
+/**
+ * Designed cards lie over the video tiles. They use the whole stage if they share it with other
+ * elements, or if a scene or a phone held sideways has small tiles.
+ */
 function DesignedElements({
   elements,
   stage,
@@ -218,7 +224,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
     [measureSize, reportCards],
   )
   const pager = useLive(contentRoom, (room) => room.pager)
-  // What fills the stage hides the gallery, and its page buttons with it.
+  // An element that fills the stage hides the gallery with its page buttons.
   const isGalleryHidden = staying.some(({ type }) => rendererOf(type)?.place === 'content')
   const isNarrowBesideSlides =
     !isUpright && stageSize.width < ROOMY_WIDTH_PX && staying.some(({ type }) => BESIDE_PEOPLE.includes(type))
@@ -241,7 +247,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
       style={(!isGalleryHidden && pager) || undefined}
     >
       <ControlShelf level={LEVELS.controls} height={shelf.height} measure={measureShelf}>
-        {/* A change of order would reload frames and players, so the page keeps one of its own. */}
+        {/* Sorted by kind, always: moving an element would reload its frames and players. */}
         {classic
           .toSorted((one, other) => one.element.type.localeCompare(other.element.type))
           .map((shown) => {

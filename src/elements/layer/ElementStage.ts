@@ -19,7 +19,7 @@ export interface AuctionLink {
     name: keyof AuctionRequests,
     payload: { sessionId: string },
   ) => Promise<{ ok: boolean; reason?: string; standing?: BidderView; checkoutUrl?: string }>
-  /** Calls back when this person's standing may have changed; the answer ends that. */
+  /** Calls back when this bidder's standing may have changed. Returns a function that ends this. */
   onStandingChanged: (listener: () => void) => () => void
 }
 
@@ -58,7 +58,7 @@ export interface ElementStageActions {
   /** Resolves once this person sits in the breakout room of that name; rejects when that takes too long. */
   awaitBreakout?: (roomName: string) => Promise<void>
   renewWebOverlayToken?: RoomActions['renewWebOverlayToken']
-  /** Opens the chat with the host; `close` makes room for it. */
+  /** Opens the chat with the host. Calls `close` if the element must make room for the chat. */
   messageHost?: (close: () => void) => void
   /** Opens the private chat with somebody in the room. */
   messagePerson?: (person: { id: string; name: string }) => void
@@ -73,7 +73,7 @@ export interface ElementStage {
   isTimeline?: boolean
   /** The tiles are too small to hold readable cards, which then use the whole stage. */
   hasSmallTiles?: boolean
-  /** Those without a role of their own only watch the session, as in a webinar. */
+  /** Attendees only watch the session, as in a webinar, unless they are given a role. */
   isWatched?: boolean
   /** The key that the room stamps as `_presenterKey` on what this page presents. */
   presenterKey?: string
@@ -88,13 +88,13 @@ export interface ElementStage {
 /** What the renderer of a kind is given. It is mounted anew for each element. */
 export interface ElementRendererProps extends ShownElement {
   stage: ElementStage
-  /** Takes the element off for a host, and hides it on the own screen for an attendee. Missing for the others. */
+  /** For a host it takes the element off, for an attendee it hides it here. Missing for others. */
   onClose?: () => void
   /** The element has gone and its exit plays; only for renderers with an `exitMs`. */
   isLeaving?: boolean
 }
 
-/** What the renderer of all designed elements is given. It stays mounted once there was one, for their exits. */
+/** For the renderer of all designed elements, which stays mounted to play the last one's exit. */
 export interface DesignedLayerProps {
   entries: readonly { element: StageElement; preview: boolean }[]
   stage: ElementStage

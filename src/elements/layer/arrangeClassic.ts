@@ -6,7 +6,7 @@ import type { StageView } from './ElementStage'
 const DECK_BAR_REM = 5
 export const TICKER_BAND_REM = 2.75
 
-/** The edge along which an element's band runs; nothing for elements that are none. */
+/** The edge along which a ticker's band runs; undefined for other elements. */
 function bandEdgeOf({ type, data }: StageElement): 'top' | 'bottom' | undefined {
   const style = textOf(firstField(data, 'display_style', 'displayStyle', 'style'))
   if (type !== 'crypto_ticker' || style === 'grid' || style === 'list') return undefined
@@ -23,9 +23,9 @@ export const bandsOf = (elements: readonly StageElement[]) => ({
 
 const isDeck = ({ type }: StageElement) => type === 'presentation'
 
-/** In rem, the height of what lies along the stage's foot and an element of this kind has to stand over. */
+/** In rem, what a deck's bar and a band take at the stage's foot below an element of this kind. */
 export function footUnder(kind: string, elements: readonly StageElement[], view: StageView): number {
-  // Decks end above the band, which so is the lowest of all.
+  // The band itself is the lowest: even decks end above it.
   if (elements.some((element) => element.type === kind && hasBandAtFoot(element))) return 0
   return (view === 'host' && elements.some(isDeck) ? DECK_BAR_REM : 0) + bandsOf(elements).foot
 }
@@ -52,7 +52,7 @@ const LARGE_CARDS: Record<string, number> = {
   checkout: 5,
 }
 
-/** What a contract on the stage would cover by half: these are in front of it or step back. */
+/** Cards that a contract would cover by half. They stand in front of it or are hidden. */
 export const isLargeCard = (kind: string) =>
   kind in LARGE_CARDS || kind === 'lead_capture' || kind === 'contract'
 
@@ -79,7 +79,7 @@ export interface SharedPlace {
 interface StageShape {
   hasDesignedCards: boolean
   isUpright: boolean
-  /** Slides, a document or the only speaker are to stand beside a card that has the stage to itself. */
+  /** Slides, a document or the only speaker stand at the left of a card without neighbours. */
   leavesLeftSide?: boolean
 }
 
@@ -96,7 +96,7 @@ function shareOf(kind: string, shown: readonly string[], isUpright: boolean) {
   return { before: percent(sharing.slice(0, at)), after: percent(sharing.slice(at + 1)) }
 }
 
-/** Keeps a large card off a timer: on an upright phone each of them, else one that stands at the timer's side. */
+/** Keeps a large card off a timer: on an upright phone always, else only on the timer's side. */
 function roomForTimer(kind: string, elements: readonly StageElement[], isAt: (side?: string) => boolean) {
   const element = elements.find(({ type }) => type === 'timer')
   if (!element || !(kind in LARGE_CARDS)) return { top: 0, bottom: 0 }
@@ -107,7 +107,7 @@ function roomForTimer(kind: string, elements: readonly StageElement[], isAt: (si
   return { top: edge === 'top' ? height : 0, bottom: edge === 'bottom' ? height : 0 }
 }
 
-/** Parts the stage among its large cards; null for a card that has it to itself, and for the small ones. */
+/** A large card's part of the stage; null for small cards, and for one that has all of it. */
 export function placeOf(
   kind: string,
   elements: readonly StageElement[],

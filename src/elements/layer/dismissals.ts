@@ -9,7 +9,7 @@ export const dismissElement = (id: string): void => dismissedElements.update((id
 export const restoreElement = (id: string): void =>
   dismissedElements.update((ids) => ids.filter((other) => other !== id))
 
-/** What has left the stage shows again when it returns. */
+/** Forgets closed elements that have left the stage, so that they show again when they return. */
 export function forgetDismissalsExcept(shownIds: readonly string[]): void {
   for (const id of dismissedElements.get()) if (!shownIds.includes(id)) restoreElement(id)
 }

@@ -16,6 +16,6 @@ const ANSWERED_KINDS = [
  */
 export const isAnsweredKind = (kind: string): boolean => ANSWERED_KINDS.includes(kind)
 
-/** Whether something came on stage after this element that people are to answer: a poll under another card gets no votes. */
+/** Whether a later card that people answer covers this element: a covered poll gets no votes. */
 export const isBehindAnswered = (active: readonly StageElement[], element: StageElement): boolean =>
   active.slice(active.indexOf(element) + 1).some(({ type }) => isAnsweredKind(type) || type === 'auction')

@@ -5,7 +5,7 @@ import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import { readLeadReward } from '../records/lead-form/leadReward'
 import type { AuctionLink, ElementStageActions } from './ElementStage'
 
-/** A notice may have been missed while the link was down. */
+/** Also on "connect": a notice may have been missed while the connection was down. */
 const STANDING_EVENTS = ['auction:standing-changed', 'connect'] as const
 
 export const auctionLink = ({

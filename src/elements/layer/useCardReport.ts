@@ -2,13 +2,13 @@ import { useLayoutEffect, useState } from 'react'
 import { contentRoom } from '@/stage/contentRoom'
 import type { Box } from '@/stage/geometry/boxes'
 
-/** On what carries no cards: content that fills the stage, and the shelf of the host's controls. */
+/** Marks what holds no cards: content that fills the stage, and the shelf of controls. */
 export const NO_CARDS = 'data-without-cards'
 
 /** Longer than any card takes to glide in. */
 const GLIDE_MS = 600
 
-/** Everything around a card lets presses through. */
+/** Finds the cards by their pointer events: the boxes around them let presses through. */
 function cardsIn(parent: Element): Element[] {
   return [...parent.children].flatMap((child) => {
     if (child.hasAttribute(NO_CARDS)) return []

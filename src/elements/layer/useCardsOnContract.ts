@@ -5,9 +5,9 @@ import { contentRoom } from '@/stage/contentRoom'
 import { auctionSessionIn } from '../records/auction/bidding'
 
 /**
- * A contract that is signed together takes most of the stage. Large cards that stood there before step back until it is
- * gone, and keep what was typed. In front, on this level, lies one that a host shows later, and a lot that is up: it
- * would be sold while nobody can bid.
+ * A contract that is signed together takes most of the stage. Large cards that were there before
+ * are hidden until it is gone, and keep what was typed. Cards that a host shows later stand in
+ * front of it, on `frontLevel`. So does a running auction, or nobody could bid.
  */
 export function useCardsOnContract(
   frontLevel: number,

@@ -9,10 +9,10 @@ import { bandsOf } from './arrangeClassic'
 /** What stands beside the people where there is room for both. */
 export const BESIDE_PEOPLE = ['presentation', 'image']
 const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
-/** What makes no sound gives way to a later shared screen or whiteboard, until that ends. */
+/** Silent content, hidden while a screen or whiteboard that was shared later is on. */
 const GIVES_WAY = [...BESIDE_PEOPLE, 'web_overlay']
 
-/** Inside a part of the stage, its controls and bands are already kept clear of. */
+/** For a box that keeps clear of the stage's controls and bands: what is inside needs no insets. */
 export const NO_CONTROLS: Record<string, string> = {
   [STAGE_VARIABLES.top]: '0px',
   [STAGE_VARIABLES.bottom]: '0px',
@@ -23,8 +23,8 @@ export const NO_CONTROLS: Record<string, string> = {
 }
 
 /**
- * Where slides and documents stand: beside the people where the stage has room for both, else over all of it, but
- * clear of running prices. The stage hears what it is to leave free.
+ * Where slides and documents stand: beside the people where the stage has room for both, else over
+ * all of it, but clear of running prices. Also tells the stage how much to leave free.
  */
 export function useContentRoom(
   elements: readonly StageElement[],
@@ -39,7 +39,7 @@ export function useContentRoom(
   const isWanted = elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
   const bands = bandsOf(elements)
   const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined
-  // A sound's bar is shown for as long as it plays. Other controls are of use for a moment.
+  // A sound's bar stays while it plays, so slides keep clear of it. Other controls show briefly.
   const hasSoundBar = shelfPx > 0 && elements.some(({ type }) => type === 'audio')
   const bottom =
     bands.foot > 0 || hasSoundBar

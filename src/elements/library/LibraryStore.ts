@@ -42,7 +42,7 @@ export class LibraryStore implements Live<LibraryState> {
     this.source = source
   }
 
-  /** Never rejects. When a later load overtakes it, it ends with that one. */
+  /** Never rejects. If a later load has started, this one ends together with it. */
   readonly reload = (): Promise<void> => {
     if (this.get().status === 'failed') this.#state.patch({ status: 'loading' })
     const unlessOvertaken = (take: () => void) => (this.#newestLoad === load ? take() : this.loaded())
@@ -64,7 +64,7 @@ export class LibraryStore implements Live<LibraryState> {
     return access === 'editor'
   }
 
-  /** Runs writes, and then shows what is really stored. A failure is told, and thrown on as such. */
+  /** Writes, then reads the lists again. A failure is shown, marked as reported and rethrown. */
   async write<Result>(action: LibraryAction, work: () => Promise<Result>): Promise<Result> {
     if (!this.mayChange()) throw markReported(new Error('Authentication required'))
     try {
@@ -78,12 +78,12 @@ export class LibraryStore implements Live<LibraryState> {
     }
   }
 
-  /** The same for callers that have nothing to add to a failure: it answers null. */
+  /** Like `write`, but answers null after a failure, for callers that have nothing to add. */
   attempt<Result>(action: LibraryAction, work: () => Promise<Result>): Promise<Result | null> {
     return this.write(action, work).catch(() => null)
   }
 
-  /** The fields of an element that comes into a folder: behind those that are there, whose order somebody has chosen. */
+  /** Puts an element at the end of a folder: somebody has chosen the order of the others. */
   lastIn(folderId: string) {
     const inside = this.get().elements.filter((element) => elementFolderIdOrNull(element) === folderId)
     return { folder_id: folderId, order: Math.max(-1, ...inside.map(elementOrderOf)) + 1 }

@@ -35,7 +35,7 @@ const DELETE_QUESTION = {
   icon: 'trash',
 } as const
 
-/** The record's own fields. A copy of them in `data` would say otherwise after the next move or rename. */
+/** Takes the folder out of the fields: a copy in `data` would be wrong after the next move. */
 function splitPayload({ folder_id: folder, folderId, ...fields }: AnyRecord) {
   return { folderId: idText(folder) || idText(folderId) || null, name: trimmedTextOf(fields.name), fields }
 }

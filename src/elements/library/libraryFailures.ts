@@ -50,7 +50,7 @@ const FAILURES = {
   ]),
 }
 
-/** Refusals for which the platform has better words: prices are for sellers, or the element is of no room of theirs. */
+/** The platform explains these itself: only sellers set prices, or no room of theirs has it. */
 const EXPLAINED = ['FOR_SELLERS', 'OTHER_ROOMS']
 
 /** What was being done to the library. */
@@ -82,7 +82,7 @@ export function reportElementMutationError(error: unknown, action: LibraryAction
   if (status === 401) return promptElementLibrarySignIn(false)
   logger.error(`[Element library] ${action} failed:`, error)
   const [title, general] = FAILURES[action][isForbiddenError(error) ? 'forbidden' : 'failed']
-  // Another try brings back no deleted element, solves no conflict and frees no space: the platform says what it is.
+  // Retrying won't help after a deletion, a conflict or a full storage: show the platform's text.
   const isExplained = [404, 409, 413].includes(Number(status)) || EXPLAINED.includes(textOf(code))
   const description = isExplained ? describeFailure(translate, error, general) : general
   showToast({ variant: 'destructive', title: translate(title), description: translate(description) })

@@ -12,7 +12,7 @@ const CARD_VIEWS: Record<StageView, LiveView> = {
   preview: 'static',
 }
 
-/** Hands what people do on the cards to the stage. What is done on a private preview stays there. */
+/** Passes votes, clicks and sign-ups to the stage, except those on a private preview. */
 function cardActions({ entries, stage: { actions } }: DesignedLayerProps): LiveElementActions {
   const { vote, clickCta, clickProduct, spin, submitLead } = actions
   const onLive =

@@ -28,9 +28,9 @@ export interface LiveElementStageProps {
   className?: string
   /** The room must confirm every spin before the wheel turns. */
   awaitServerSpin?: boolean
-  /** Finds the video tiles whose box the layer covers, in place of its whole parent. */
+  /** Selects the video tiles. The layer covers their box instead of its whole parent. */
   frameSelector?: string
-  /** Finds a box beside the tiles, when the layer itself does not lie beside them. */
+  /** Selects an element beside the tiles, for a layer that lies elsewhere in the page. */
   frameScope?: string
   /** Under this name the tab remembers the person's votes and sign-ups over a reload. */
   memoryKey?: string

@@ -25,7 +25,7 @@ export interface ContractSignature {
   party: ContractParty
   user_id?: string
   user_name: string
-  /** Of the signer's account, once its holder had proved it. */
+  /** The address of the signer's account, if it was proved. */
   user_email?: string
   /** False when nothing but the name says who signed. Older signatures don't tell. */
   is_address_proved?: boolean
@@ -33,7 +33,7 @@ export interface ContractSignature {
   signature_data: string
   signature_type?: SignatureMethod
   signature_source?: 'in_room_local'
-  /** The host's words over it, as its signer saw them. */
+  /** The host's label over the signature, as the signer saw it. */
   label?: string
   signed_at: string
   ip_address?: string
@@ -41,9 +41,9 @@ export interface ContractSignature {
   session_id?: string
   /** Of a shared contract: the text that the signer had on the screen. */
   reviewedContent?: string
-  /** Stands for the document that the signer had on the screen. */
+  /** A digest of the document that the signer had on the screen. */
   document_digest?: string
-  /** When the other party's signature was given that they had on the screen; empty for none. */
+  /** The time of the other party's signature that the signer saw on the screen; empty for none. */
   seen_signature?: string
 }
 
@@ -95,7 +95,7 @@ export interface ContractElement {
   host_email?: string
   /** Names one showing of a shared contract. */
   contractRunId?: string
-  /** On stage: stands for the name, the text and the file as they are shown. */
+  /** On stage: a digest of the name, the text and the file as they are shown. */
   _documentDigest?: string
   sharedSourceElementId?: string | null
   sharedContractTemplate?: boolean
@@ -103,7 +103,7 @@ export interface ContractElement {
   readOnlyTemplate?: boolean
   /** The server's word on whether this viewer is the one who signs. */
   canSign?: boolean
-  /** These two say what an update of a shared contract is, and are never stored. */
+  /** These two mark what an update of a shared contract is for. They are never stored. */
   _sendForSignature?: boolean
   _termsSave?: boolean
 }
@@ -182,13 +182,16 @@ export const signatureOfParty = (contract: { signatures?: unknown }, party: Cont
 export const signatureOfOther = (contract: { signatures?: unknown }, party: ContractParty) =>
   contractSignatureList(contract).find((entry) => entry.party !== party)
 
-/** The other party's signature, if it came while this one was being given: somebody may have typed more than a name. */
+/**
+ * The other party's signature, if this party signed without seeing it. A typed one may hold more
+ * than a name.
+ */
 export function signatureNotSeen(contract: { signatures?: unknown }, party: ContractParty) {
   const [own, other] = [signatureOfParty(contract, party), signatureOfOther(contract, party)]
   return own?.seen_signature === '' && other && timeOf(other) <= timeOf(own) ? other : undefined
 }
 
-/** What the host has written over a party's signature, if anything. The settings that say so go once anybody has signed. */
+/** The host's label over a party's signature, if any. Signing copies it from the settings. */
 export function labelOfParty(contract: ContractElement, party: ContractParty): string | undefined {
   const role = party === 'host' ? 'host' : 'guest'
   const settings = signatureSettingsOf(contract)
@@ -218,7 +221,7 @@ function isSentForSignature(contract: Contract): boolean {
 
 const isSameId = (one: unknown, other: unknown) => idText(one) !== '' && idText(one) === idText(other)
 
-/** Any guest may sign an own contract; a shared one only the guest whom it was sent to. */
+/** Any guest may sign the host's own contract; a shared one only the guest who received it. */
 export function isDesignatedSigner(contract: Contract, viewer?: Signer): boolean {
   const { canSign, sent_to_participant_id: participantId, sent_to_user_id: userId } = contract
   if (!isSharedContractElement(contract)) return true
@@ -232,7 +235,7 @@ export const canSignStageContract = (contract: Contract, viewer?: Signer): boole
   !isSharedContractElement(contract) ||
   (contract.status !== 'completed' && isSentForSignature(contract) && isDesignatedSigner(contract, viewer))
 
-/** Whether anybody can sign: not one that is for review only, or complete. */
+/** Whether the contract can still be signed: it is neither for review only nor complete. */
 export const takesSignatures = (contract: ContractElement): boolean =>
   contract.mode === 'interactive' &&
   signatureSettingsOf(contract)?.enabled !== false &&
@@ -245,7 +248,7 @@ export const canProposeChanges = (contract: Contract): boolean =>
 export const getContractRunKey = (contractId: unknown, contract?: Contract | null): string =>
   contract?.contractRunId ? `${idText(contractId)}:${contract.contractRunId}` : idText(contractId)
 
-/** The signatures and the status after one party has signed, also anew. */
+/** The signatures and the status after a party has signed, for the first time or again. */
 export function withSignature(contract: { signatures?: unknown }, signature: ContractSignature) {
   const signatures = [
     ...contractSignatureList(contract).filter(({ party }) => party !== signature.party),
@@ -254,7 +257,7 @@ export function withSignature(contract: { signatures?: unknown }, signature: Con
   return { signatures, status: haveBothSigned({ signatures }) ? ('completed' as const) : ('signed' as const) }
 }
 
-/** The contract with exactly these signatures, and with a status that they do not contradict. */
+/** Replaces the signatures, and makes the status agree with them. */
 export function withSignatureList<Data extends { signatures?: unknown; status?: unknown }>(
   contract: Data,
   signatures: ContractSignature[],
@@ -272,7 +275,7 @@ const OF_ONE_SIGNING = /^(status|sent_.*|host_email|contract_run_id|shared_sourc
 export function unsignedContract(data: AnyRecord): AnyRecord {
   const { signatures, integration, ...rest } = data
   const { provider, sync_enabled } = readContract({ integration }).integration
-  // Who has signed it would be mailed when the next one signs the copy.
+  // The former signer's address must go, or they get a mail when somebody signs the copy.
   const wasSigned = signatureOfParty(data, 'participant') !== undefined
   const isOfSigning = (key: string) => OF_ONE_SIGNING.test(key) || (wasSigned && key === 'participant_email')
   return {
@@ -284,7 +287,9 @@ export function unsignedContract(data: AnyRecord): AnyRecord {
 
 const timeOf = ({ signed_at }: ContractSignature) => Date.parse(signed_at) || 0
 
-/** Of each party the newest signature, the oldest first. Of two from the same moment the one named first stays. */
+/**
+ * The newest signature of each party, in order of time. Of two with equal times the first stays.
+ */
 export function mergeSignatures(...lists: ContractSignature[][]): ContractSignature[] {
   const newestFirst = lists.flat().toSorted((one, other) => timeOf(other) - timeOf(one))
   return CONTRACT_PARTIES.flatMap(
@@ -292,7 +297,7 @@ export function mergeSignatures(...lists: ContractSignature[][]): ContractSignat
   ).toSorted((one, other) => timeOf(one) - timeOf(other))
 }
 
-/** The signature that an update brings: one that is made anew, not one that was only read earlier. */
+/** The signature that an update adds or renews. An outdated copy of a signature doesn't count. */
 export function findNewSignature(updated: { signatures?: unknown }, held: { signatures?: unknown }) {
   return contractSignatureList(updated).find((entry) => {
     const before = signatureOfParty(held, entry.party)

@@ -121,7 +121,7 @@ export function readPoll(
   }
 }
 
-/** What each of a poll's answers is called, also where the card draws answers that are not stored. */
+/** The text of each answer, also for yes/no polls and ratings, which store none. */
 export function pollAnswerTexts({ poll_type: kind, options, rating_settings: rating }: AnyRecord): string[] {
   if (kind === 'yes_no') return ['Yes', 'No']
   if (kind !== 'rating') return listOf(options).map((option, place) => readOption(option, place).text)

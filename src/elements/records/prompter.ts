@@ -4,7 +4,7 @@ import { overDefaults } from './overDefaults'
 /** The script's text size for each code, in pixels. */
 export const PROMPTER_FONT_SIZES = { s: 18, m: 22, l: 28, xl: 36, xxl: 48 } as const
 export const PROMPTER_LINE_HEIGHTS = { tight: 1.25, normal: 1.5, relaxed: 1.85 } as const
-/** How much of the way to the speaker's pace the scroll speed goes with each measurement. */
+/** The part of the gap to the speaker's pace that the scroll speed closes per measurement. */
 export const PROMPTER_FOLLOW_FACTORS = { low: 0.15, medium: 0.3, high: 0.5 } as const
 export const PROMPTER_SPEED = { min: 10, max: 100 } as const
 

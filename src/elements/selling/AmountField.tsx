@@ -18,9 +18,9 @@ interface AmountFieldProps extends Omit<FieldProps, 'children'> {
 }
 
 /**
- * A price behind the sign of its currency. What is typed stays as it is until the field is left, or holds another amount:
- * nobody may bid more than they read. It is no number field: many browsers drop the comma of "150,50" there, and a bid is a
- * hundred times as high.
+ * A price behind the sign of its currency. The typed text stays until the field is left or gets
+ * another amount: nobody may bid more than they read. It isn't a number field, since many browsers
+ * drop the comma of "150,50" there, which makes a bid a hundred times as high.
  */
 export function AmountField({
   value,

@@ -42,7 +42,7 @@ type View =
   | { at: 'error'; error?: unknown }
   | { at: keyof typeof PANELS; orderNumber?: string }
 
-/** For an order whose money was taken; else null. */
+/** The result to show for an order whose money was taken; null for any other. */
 function viewOfPaid(order?: PublicOrder): View | null {
   if (!order) return null
   const { orderNumber, paymentStatus, paypalCaptureId } = order
@@ -57,7 +57,7 @@ const capture = (order: PayPalReturn): Promise<View> =>
     (error: unknown) => ({ at: 'error', error }),
   )
 
-/** Whoever has paid in another tab must not read that they have not been charged. */
+/** The buyer may have paid in another tab. Then the page must not say that nothing was charged. */
 const cancel = (order: PayPalReturn): Promise<View> =>
   commerceApi.cancelPayPalOrder(order).then(
     ({ data }) => viewOfPaid(data) ?? { at: 'cancel' },

@@ -9,7 +9,7 @@ function dress({ document: page, sessionStorage }: Window): void {
   page.title = translate('Opening secure checkout…')
   page.body.textContent = page.title
   page.body.style.cssText = 'margin:2rem;font:16px system-ui,sans-serif'
-  // A new tab starts with a copy of this one's, which holds the room's grant.
+  // A new tab copies this tab's session storage, which holds the room's grant.
   sessionStorage.clear()
 }
 

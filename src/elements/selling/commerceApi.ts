@@ -45,7 +45,7 @@ async function commerceRequest<Data>(method: string, path: string, body?: object
   try {
     return await requestJson<CommerceEnvelope<Data>>(`/commerce${path}`, request)
   } catch (error) {
-    // Without a JSON record it was not the API that spoke, so nothing is known of the order.
+    // An answer without a JSON record is not from the API, so the order's state is unknown.
     const isUnanswered = error instanceof ApiError && Object.keys(error.payload).length === 0 && !error.code
     if (timeoutMs && isUnanswered) throw new Error(ANSWER_LOST, { cause: error })
     const refusal = refusalIn(error)

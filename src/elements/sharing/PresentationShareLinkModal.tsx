@@ -37,7 +37,7 @@ interface SharedPresentation {
   has_password: boolean
   expires_at: string | null
   view_count: number
-  /** The deck has other pages by now: a link keeps those that it was made for. */
+  /** The deck's pages have changed since. The link still shows the earlier ones. */
   is_outdated?: boolean
 }
 
@@ -254,7 +254,7 @@ export default function PresentationShareLinkModal({
   async function revoke(shareId: string): Promise<void> {
     await client().update(shareId, { is_active: false })
     cache.setQueryData(queryKey, null)
-    // A colleague may have made a second link, which would go on working unseen.
+    // A colleague may have made a second link. It still works, so it must show here.
     void cache.invalidateQueries({ queryKey })
   }
 

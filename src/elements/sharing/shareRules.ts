@@ -6,7 +6,7 @@ import { presentationTypeFromHint } from '../records/media/presentation'
 const HOUR_MS = 3_600_000
 const PICTURE_TYPES = ['jpg', 'jpeg', 'png', 'gif', 'image']
 
-/** The decks whose uploads are stored as PDFs. */
+/** Files of these types are converted to PDF when they are uploaded. */
 const CONVERTED_DECK_TYPES = ['ppt', 'pptx', 'key']
 
 /** How long a link may last. */

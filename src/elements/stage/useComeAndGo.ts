@@ -6,12 +6,12 @@ import { createTimeline, type Look } from '@/lib/motion/timeline'
 const SPRING_S = 0.7
 const SPRING_STIFFNESS = 260
 
-/** How something comes to its normal look and leaves it again. */
+/** How something enters and leaves. `initial` and `exit` are the looks at both ends. */
 export interface ComeAndGo {
   initial: Look
   exit: Look
   seconds: number
-  /** It comes on a spring: 0 does not swing, 0.5 swings a lot. */
+  /** The entrance swings like a spring: 0 not at all, 0.5 a lot. */
   bounce?: number
 }
 
@@ -26,7 +26,9 @@ function entranceStep({ seconds, bounce }: ComeAndGo) {
   }
 }
 
-/** Plays an entrance on the element that gets the answered ref, again when the motion changes, and the exit. */
+/**
+ * Plays the entrance, again when the motion changes, and the exit, on the element with this ref.
+ */
 export function useComeAndGo(motion: ComeAndGo, isLeaving = false) {
   const ref = useRef<HTMLDivElement>(null)
   const play = useEffectEvent(() => {

@@ -31,16 +31,16 @@ export interface ElementWorkspace {
   library: ElementLibrary
   stage: Live<readonly ShownElement[]> & {
     activateElement: (element: LibraryElement, options?: { broadcast?: boolean }) => void
-    /** The same, and answers whether the element is then shown as it was asked for. */
+    /** Like `activateElement`, but answers whether the element is then shown as asked. */
     activateAndConfirm: (element: LibraryElement, options?: { broadcast?: boolean }) => Promise<boolean>
     deactivateElement: (element: LibraryElement) => Promise<unknown>
   }
   dialog: WritableLive<LibraryDialog | null>
   /** Which folders are unfolded, and which one takes new elements. It outlasts the panel. */
   view: WritableLive<{ expanded: readonly string[]; selectedId: string | null }>
-  /** The kinds of which this session offers no new ones. */
+  /** The kinds that can't be created in this session. */
   withheldKinds: Live<readonly ElementKind[]>
-  /** What was chosen when an element was last started; the next one starts from it. */
+  /** The host's last choices when creating an element. The next one starts from them. */
   creationChoices: LiveRecord<CreationChoices>
   /** What the session is about, for Wendro. */
   streamTopic: string

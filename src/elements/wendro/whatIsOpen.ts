@@ -7,14 +7,14 @@ import { lacksPrice, mayMisreadPrice, UNKNOWN_CURRENCY } from './lacksPrice'
 
 const EUROS_OR_POUNDS = /[€£]|\d ?(?:euros?|eur|pounds|gbp)\b/i
 
-/** What a host has to settle before a new element goes on stage, in English; null where nothing is open. */
+/** What a host must check before a new element goes on stage, in English; null if it is ready. */
 export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): string | null {
   if (kind === 'checkout' && lacksPrice(data, prompt)) return text('Set a price before it goes on stage.')
   if (kind === 'checkout' && mayMisreadPrice(data, prompt))
     return text('Check the price before it goes on stage.')
   if (kind === 'auction' && (EUROS_OR_POUNDS.test(prompt) || UNKNOWN_CURRENCY.test(prompt)))
     return text('Auctions run in US dollars. Check the amounts before it goes on stage.')
-  // Nobody invented may top a board, or win, before an audience.
+  // Invented names and scores must not be shown to an audience.
   if (kind === 'leaderboard' && lacksScores(prompt))
     return text('Enter the names and scores before it goes on stage.')
   if (kind === 'spin_wheel' && lacksSegments(prompt))
@@ -24,7 +24,7 @@ export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): st
   return null
 }
 
-/** A new checkout takes no cards by itself, whatever its host has connected. */
+/** A new checkout never takes cards at first, even if the host has connected a service. */
 export const PAID_DIRECTLY = text('Buyers pay you directly. Edit it to choose how else they can pay.')
 
 /** What the host hears of an element that is on stage already, in English. */

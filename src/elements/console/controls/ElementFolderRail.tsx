@@ -59,7 +59,7 @@ function RailRow({
   children: ReactNode
 }) {
   const isActive = useLive(tab.view, (view) => view.scope === scope)
-  // Nobody knows it yet while the library loads, nor when that has failed.
+  // The count is unknown while the library loads, and after loading has failed.
   const count = useLive(tab.library.store, (lists) =>
     lists.status === 'ready' ? elementsInScope(lists, scope).length : null,
   )

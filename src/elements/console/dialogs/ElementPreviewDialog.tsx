@@ -22,7 +22,7 @@ const Deck = lazyPage(async () => ({
   default: (await import('../../stage/presentation/PresentationStageRenderer')).PresentationStageRenderer,
 }))
 
-/** One element as its own renderer draws it. What is done on it changes nothing else. */
+/** One element as its own renderer draws it. Votes and clicks in the preview count nowhere else. */
 function ElementPreviewStage({
   stored,
   deckControls,

@@ -20,7 +20,7 @@ interface MoveProps {
   elements: readonly LibraryElement[]
   folders: readonly ElementFolder[]
   mode?: 'move' | 'copy'
-  /** Takes the dialog away when it has worked. */
+  /** The caller closes the dialog once the elements are moved. */
   onMove: (folderId: string) => Promise<void>
   onClose: () => void
 }

@@ -51,7 +51,7 @@ function ShippedNotice({ tab, element }: { tab: LibraryTab; element: LibraryElem
   )
 }
 
-/** The top of the tab: where elements are asked for, and what has come of that. */
+/** The top of the tab: the composer for new elements, the session log and the latest results. */
 export function DraftingPanel({ tab }: { tab: LibraryTab }) {
   const { status, folders, elements } = useLive(tab.library.store)
   const { showRecent, showTerminal } = useLive(tab.tweaks)
@@ -68,7 +68,7 @@ export function DraftingPanel({ tab }: { tab: LibraryTab }) {
   const recent = recentDrafts(elements)
   const shipped = elements.find((element) => sameElementRecord(element, lastShipped))
   const panel = useRef<HTMLDivElement>(null)
-  // A remix may be asked for far down the page.
+  // The button for a remix may be far down the page. The focus scrolls back to the composer.
   useEffect(() => tab.remixSeed.subscribe(() => panel.current?.querySelector('textarea')?.focus()), [tab])
   const startByHand = (kind: ElementKind, folder_id: string | null) =>
     kind === 'contract'

@@ -47,7 +47,7 @@ export interface LogLine {
   text: string
 }
 
-/** Said of records that the server answered without an id, by which it would have to find them. */
+/** Errors for records that came without an id. The server finds a record by its id. */
 const WITHOUT_ID = {
   delete: text('Unable to delete this element because its ID is missing.'),
   move: text('Unable to move this element because its ID is missing.'),
@@ -75,7 +75,7 @@ export class LibraryTab {
   /** The request that Wendro works on. */
   readonly generating = createLive<{ prompt: string; tone: ElementTone } | null>(null)
   readonly lastShipped = createLive<LibraryElement | null>(null)
-  /** A new record puts its request into the composer. */
+  /** Each new value puts its request into the composer. */
   readonly remixSeed = createLive<{ prompt: string; type?: ElementKind } | null>(null)
   readonly view = createLiveRecord<TabView>({
     scope: 'all',
@@ -96,7 +96,7 @@ export class LibraryTab {
     this.remixSeed.set({ prompt, ...(isElementKind(type) && { type }) })
   readonly preview = (element: LibraryElement) => this.dialog.set({ name: 'preview', element })
 
-  /** A folder that is opened also takes the next new element. */
+  /** New elements go to the folder that was opened last. */
   readonly show = (scope: string) => {
     const isFolder = !!findFolderById(this.#folders, scope)
     this.view.patch({ scope, selectedIds: new Set(), ...(isFolder && { targetFolderId: scope }) })

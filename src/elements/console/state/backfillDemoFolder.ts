@@ -8,8 +8,9 @@ import { folderOfElement, isDemoFolder } from './viewItems'
 const DEMO_FOLDER = { name: 'Demo', order: -1000 }
 
 /**
- * Makes the function that files loose elements into a folder named "Demo". That answers whether it moved any. It
- * tries each set of elements once, one run at a time, and never again after a failure.
+ * Makes a function that moves elements without a folder into one named "Demo", and answers whether
+ * it moved any. It tries each set of elements once, one run at a time, and never again after a
+ * failure.
  */
 export function createDemoFolderBackfill() {
   const attemptedKeys = new Set<string>()

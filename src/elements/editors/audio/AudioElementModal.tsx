@@ -38,7 +38,7 @@ const STEPS = [
   { id: 'playback', label: text('Playback'), description: text('Choose how it plays') },
 ]
 
-/** What the two editors call things. */
+/** The texts that differ between the editors of a sound and of a sound effect. */
 const FORMS = {
   audio: {
     icon: Music,
@@ -68,7 +68,7 @@ const categoryName = (id: string) =>
 
 type Source = ReturnType<typeof useClipSource<AudioPayload>>
 
-/** The sound effects that every host has. A name that only came with the one before goes with it. */
+/** The sound effects that every host has. One also names the element if the host has not. */
 function BuiltInEffects({ draft, source }: { draft: AudioPayload; source: Source }) {
   const t = useTranslation()
   const hasOwnName = draft.name.trim() && BUILT_IN_TRIGGER_SOUNDS.every(({ name }) => t(name) !== draft.name)

@@ -36,7 +36,7 @@ export function readCheckoutDraft(value: AnyRecord | null): CheckoutPayload {
   return value ? checkout : { ...checkout, products: [createCheckoutProduct(checkout.name, 0)] }
 }
 
-/** A list with other fields in one of its entries. */
+/** A copy of the list in which one entry has these fields changed. */
 export const patchEntry = <Entry>(entries: readonly Entry[], at: number, fields: Partial<Entry>): Entry[] =>
   entries.map((entry, place) => (place === at ? { ...entry, ...fields } : entry))
 
@@ -58,8 +58,8 @@ const SHIPPING_ADDRESS = {
 }
 
 /**
- * A draft whose buyers are asked where to, if anything is sent to them: unless they write something else, which may be the
- * address. Call it when that has changed; the host can remove the field.
+ * Adds a field for the shipping address if anything is shipped and no other text field can hold it.
+ * Call this only when shipping has changed: the host may remove the field.
  */
 export function askingWhereTo(draft: CheckoutPayload): CheckoutPayload {
   const isSent = draft.pricing.shippingEnabled || draft.products.some(({ type }) => type === 'physical')
@@ -83,8 +83,8 @@ const hasUnreadableAmount = (entries: readonly object[]): boolean =>
   entries.some((entry) => Object.values(entry).some(Number.isNaN))
 
 /**
- * What would keep buyers from paying, or from getting what they paid for, with the step that mends it. On a platform
- * without PayPal, a PayPal method without a link of its own is no way to pay, and has nothing to fill in.
+ * The first mistake that would keep buyers from paying or from getting their goods, with its step.
+ * On a platform without PayPal, a PayPal method counts only if it has a link of its own.
  */
 export function findCheckoutFault(
   draft: CheckoutPayload,
@@ -157,7 +157,7 @@ export const buildCheckoutPayload = (draft: CheckoutPayload): CheckoutPayload =>
   })),
 })
 
-/** The draft as buyers see it: what follows the catalogue says what the catalogue says now. */
+/** The draft as buyers see it: products from the catalogue show their present price and texts. */
 export const asSoldNow = (
   draft: CheckoutPayload,
   catalogue: readonly CommerceProduct[] = [],

@@ -28,7 +28,7 @@ const withDuration = <Draft extends ClipDraft>(draft: Draft, seconds: number): D
   playback: { ...draft.playback, start_at: 0, end_at: seconds || null },
 })
 
-/** A draft as it is stored: an end that is not after the start is none. */
+/** The draft as it is stored. An end that is not after the start is dropped. */
 export const withSoundTrim = <Draft extends ClipDraft>(draft: Draft): Draft => ({
   ...draft,
   playback: { ...draft.playback, ...trimOf(draft.playback) },
@@ -79,7 +79,7 @@ export function useClipSource<Draft extends ClipDraft>(
     takeFile,
     takeAddress,
     remove: (more?: Partial<Draft>) => take({ address: '', from: draft.src_type }, more),
-    /** The file's card stands under the tab that it came from. */
+    /** Whether the open tab is the one that the file came from. */
     isCardShown: !!draft.file_url && (draft.src_type === 'url') === (tab === 'url'),
     canReplace: tab === 'upload',
     typedAddress: draft.src_type === 'url' ? draft.file_url : '',

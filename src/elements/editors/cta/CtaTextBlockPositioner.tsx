@@ -23,7 +23,7 @@ interface Measures {
 
 const bound = (percent: number) => Math.min(100, Math.max(0, Math.round(percent)))
 
-/** Where a drag of so many pixels leads on one axis. It snaps to the middle. */
+/** The new position on one axis after a drag by `travel` pixels. It snaps to the middle. */
 function draggedPercent(start: number, travel: number, range: number): number {
   if (range <= 0) return start
   const percent = start + (travel / range) * 100
@@ -41,7 +41,7 @@ function measure(frame: HTMLIFrameElement | null | undefined): Measures | null {
   }
 }
 
-/** Measures in every frame: the document changes with edits, fonts, pictures and its own size, and tells of none. */
+/** Measures in every frame: no event tells of all edits, fonts, pictures and resizing. */
 function useMeasures(host: RefObject<HTMLElement | null>): Measures | null {
   const [measures, setMeasures] = useState<Measures | null>(null)
   useEffect(() => {

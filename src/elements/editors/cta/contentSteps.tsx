@@ -200,7 +200,7 @@ export function ButtonsStep({ editor: { draft, setDraft, patchGroup } }: CtaStep
   const { secondaryButton: second } = draft
   const [first] = [...draft.buttons, ...createCtaDefaults().buttons]
   if (!first) return null
-  // An older record switches off a button that has no text; one that is edited here is meant to be seen.
+  // In older records a button without a text is switched off. Editing the button switches it on.
   const setFirst = (fields: Partial<typeof first>) =>
     setDraft(withCtaButton(draft, { ...fields, enabled: true }))
   return (

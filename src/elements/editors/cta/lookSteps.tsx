@@ -47,7 +47,7 @@ const ENTRIES = [
   { value: 'bounce', label: text('Bounce') },
 ]
 
-/** The places of a display mode; the first is where it goes when nothing else is chosen. */
+/** The places of a display mode, the default first. */
 function placesOf(
   mode: string,
 ): readonly [{ value: string; label: string }, ...{ value: string; label: string }[]] {

@@ -34,7 +34,7 @@ const IMAGE_RULES: FileRules = {
 const STEPS = [{ id: 'file', label: text('File'), description: text('Name it and choose its file') }]
 const NO_FILE = { file_url: '', fileName: '', fileType: '', fileSize: 0, isPdf: false }
 
-/** The platform's word on the type holds over the file's name. */
+/** The type that the platform names counts more than the file's extension. */
 function fileFieldsOf({ url, fileName, sizeBytes, type }: PickedFile) {
   const isPdf = type ? type === PDF_TYPE : extensionOf(fileName) === 'pdf'
   return {

@@ -26,7 +26,7 @@ const FIELD_TYPES = [
 
 function FieldSettings({ field, onEdit }: { field: LeadCaptureField; onEdit: (...edit: FieldEdit) => void }) {
   const t = useTranslation()
-  // A comma that was just typed is no option yet, and must stay.
+  // The text as typed. Parsing drops a trailing comma, but the person is about to type after it.
   const [typedOptions, setTypedOptions] = useState<string | null>(null)
   return (
     <>

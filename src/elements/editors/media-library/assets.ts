@@ -37,7 +37,7 @@ export function readAsset(record: AnyRecord) {
     url: fileAddressOf(record),
     sizeBytes: sizeOf(record),
     folder: idText(firstField(record, 'folder', 'folderId', 'folder_id')),
-    /** The file of a stage element goes with that element. */
+    /** The file of a stage element is deleted only with its element. */
     isDeletable: record.source !== 'element' && !id.startsWith('element_'),
     record,
   }
@@ -45,7 +45,7 @@ export function readAsset(record: AnyRecord) {
 
 export type Asset = ReturnType<typeof readAsset>
 
-/** The record that an uploaded file is listed by. */
+/** The record that lists an uploaded file in the media library. */
 export const assetRecordOf = (file: File, url: string, folder: string | null) => ({
   name: withoutExtension(file.name),
   type: mediaKindOf(file.type) ?? 'document',

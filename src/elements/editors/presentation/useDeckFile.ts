@@ -78,7 +78,7 @@ type DeckFile = Pick<
   'fileUrl' | 'fileType' | 'sourceFileType' | 'originalFileName' | 'convertedFrom'
 >
 
-/** A deck that was made from a bare file is stored without slides. */
+/** Decks that were made directly from a file of the media library are stored without slides. */
 const lacksPages = ({ fileUrl, slides }: PresentationDraft) => !!fileUrl && slides.length === 0
 
 /** Gives a deck's draft its file, with pages and notes. The file that was chosen last wins. */

@@ -68,7 +68,7 @@ const SENSITIVITIES = [
   { value: 'high', label: text('Quickly') },
 ] as const
 
-/** The languages that have a regional tag, as speech recognition wants one; a stored tag stays choosable. */
+/** Speech recognition needs a regional tag. The stored tag is always offered. */
 function languageOptions(chosen: string) {
   const labels = new Map(
     CAPTION_LANGUAGES.flatMap(({ code_agora: tag, label }) => (tag ? [[tag, label] as const] : [])),

@@ -158,7 +158,7 @@ export function PlacementStep({ draft, patch }: StepProps) {
   return (
     <>
       <EditorSection title={t('Position on stream')}>
-        {/* The middle of the grid stays free, as that of the stage does. */}
+        {/* The middle of the grid stays free: a code never stands in the middle of the stage. */}
         <div className="grid grid-cols-3 gap-2 *:justify-center *:text-center *:nth-5:col-start-3">
           {POSITIONS.map(({ value, label }) => (
             <ElementOptionCard

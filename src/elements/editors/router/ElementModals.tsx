@@ -50,13 +50,13 @@ export interface ElementModalsProps {
   element: LibraryElement | null
   folders: readonly ElementFolder[]
   selectedBrandKitId?: string | null
-  /** Stores the editor's flat payload, and takes the editor away when that has worked. */
+  /** Stores the editor's flat payload. The caller closes the editor once that has worked. */
   onSave: (payload: AnyRecord) => Promise<unknown>
   onClose: () => void
   onCreateFolder?: CreateFolder
 }
 
-/** One save at a time, each with a folder, and no closing meanwhile. */
+/** Runs one save at a time, finds a folder for it, and keeps the editor open meanwhile. */
 function useGuardedSave(
   { element, folders, onSave, onClose, onCreateFolder }: ElementModalsProps,
   folderId: string | null,

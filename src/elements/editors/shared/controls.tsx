@@ -101,7 +101,7 @@ export function NumberField({
   const hasDecimals = (input.step ?? 1) < 1
   const take = (entry: string) => {
     setTyped(entry)
-    // "19 %" is typed as the unit beside the field reads.
+    // People type the unit too ("19 %"), since it stands beside the field.
     const number = Number(entry.replace(/[^\d.,-]/g, '').replace(',', '.')) || 0
     onChange(Math.min(input.max ?? Infinity, Math.max(input.min ?? -Infinity, number)))
   }
@@ -227,7 +227,7 @@ export function OptionCardGroup<Value extends string | number>({
   )
 }
 
-/** The browser's picker knows six digits only. */
+/** The browser's picker takes only colours of six digits. */
 function pickerColorOf(color: string): string {
   if (/^#[\da-f]{3}$/i.test(color)) return color.replace(/[\da-f]/gi, '$&$&')
   return /^#[\da-f]{6}/i.exec(color)?.[0] ?? '#000000'

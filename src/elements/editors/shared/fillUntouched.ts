@@ -1,6 +1,6 @@
 import { isRecord } from '@protocol/fields'
 
-/** `late` wherever the draft still is as it began; what the person has changed stays. */
+/** Takes `late` where the draft still equals `began`, and keeps what the person has changed. */
 export function fillUntouched<Value>(began: unknown, draft: Value, late: Value): Value {
   if (Object.is(began, draft)) return late
   if (!isRecord(began) || !isRecord(draft) || !isRecord(late)) return draft

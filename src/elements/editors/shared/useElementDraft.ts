@@ -15,8 +15,8 @@ interface DraftRules<Draft> {
 }
 
 /**
- * The state of a classic editor: one draft for as long as it is open, whatever arrives meanwhile, with its step, its
- * folder and its error. Spread `shell` on the `ElementWizardShell`.
+ * The state of a classic editor: its draft, step, folder and error. New props never replace the
+ * draft while the editor is open. Spread `shell` on the `ElementWizardShell`.
  */
 export function useElementDraft<Draft extends object>(
   {

@@ -38,7 +38,7 @@ interface ProductImagesProps {
   images: readonly ProductImage[]
   /** The product's position, from 1. */
   number: number
-  /** Changes the pictures that this product has by then: an upload may outlast its form. */
+  /** Gets a function, since an upload may end after other changes and after the form has closed. */
   onChange: (change: (images: ProductImage[]) => ProductImage[]) => void
 }
 

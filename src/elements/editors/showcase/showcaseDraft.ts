@@ -45,13 +45,13 @@ export function checkProductImage({ type, size }: Pick<File, 'type' | 'size'>): 
   return size > PRODUCT_IMAGE_MAX_BYTES ? text('Product images must be 5 MB or smaller.') : null
 }
 
-/** Pictures of which exactly one is the primary: the named one, else the one that was, else the first. */
+/** Marks one picture as primary: the one at `url`, else the present one, else the first. */
 export function withPrimary(images: readonly ProductImage[], url?: string): ProductImage[] {
   const primary = url ?? (images.find(({ isPrimary }) => isPrimary) ?? images[0])?.url
   return images.map((image) => ({ ...image, isPrimary: image.url === primary }))
 }
 
-/** Pictures with one more, unless that is there already or there is no room. */
+/** Adds a picture, unless it is there already or the list is full. */
 export const withImage = (images: ProductImage[], url: string, alt: string): ProductImage[] =>
   images.length >= SHOWCASE_IMAGE_LIMIT || images.some((image) => image.url === url)
     ? images

@@ -290,7 +290,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
   )
 }
 
-/** A search or a switch is no work. */
+/** Only typed text counts as unsaved work, not a search or a switch. */
 const isText = (target: EventTarget): boolean =>
   target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.type === 'text')
 

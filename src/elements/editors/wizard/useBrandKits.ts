@@ -7,7 +7,7 @@ export type StoredBrandKit = Partial<BrandKit> & { id: string }
 
 interface Options {
   enabled?: boolean
-  /** For a live room: a kit that was corrected in the console is taken as corrected. */
+  /** For a live room: the host may have edited a kit in the console, in another window. */
   refetchOnWindowFocus?: 'always'
 }
 

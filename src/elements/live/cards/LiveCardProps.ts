@@ -11,7 +11,7 @@ export interface LiveElementRuntime {
   myVote: number | null
   /** The address they signed up with, once it is stored. */
   leadDone: string | null
-  /** The spin to show; the layer holds here one that began on this screen. */
+  /** The spin to show. The layer's own records hold only spins that began on this screen. */
   spin: SpinPlan | null
   /** A spin that was sent to the room and is not confirmed yet. */
   pendingSpin: SpinPlan | null

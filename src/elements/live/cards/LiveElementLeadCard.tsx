@@ -15,7 +15,7 @@ import type { LiveCardProps } from './LiveCardProps'
 
 interface LeadFormProps {
   buttonText: string
-  /** An address that was mistyped. */
+  /** The address that the person sent before and now corrects; empty at first. */
   earlier: string
   send: (address: string) => Promise<void>
 }
@@ -86,7 +86,7 @@ function LeadThanks({
   const t = useTranslation()
   const line = useRef<HTMLParagraphElement>(null)
   useEffect(() => {
-    // The form has gone, and with it the focus, unless the person has moved on meanwhile.
+    // The form had the focus and is gone. Take the focus, unless the person has moved on meanwhile.
     if (takesFocus && document.activeElement === document.body) line.current?.focus({ preventScroll: true })
   }, [takesFocus])
   return (

@@ -12,7 +12,7 @@ import { OdometerText } from './parts/OdometerText'
 type PollProps = LiveCardProps<'poll'>
 
 interface OptionProps extends PollProps {
-  /** Its stored place. */
+  /** The option's index in the stored poll. */
   index: number
   text: string
   /** Null while this person may not see results. */

@@ -39,8 +39,8 @@ function glideFrom(places: Places) {
 }
 
 /**
- * When a card comes or goes, its neighbours change place and size. This lets them glide there, and holds a leaving
- * card where it was. A class, because only a class is called just before the page changes.
+ * When a card comes or goes, its neighbours change place and size. This lets them glide there, and
+ * holds a leaving card where it was. Only class components have `getSnapshotBeforeUpdate`.
  */
 export class GlidingWraps extends Component<GlidingWrapsProps> {
   override getSnapshotBeforeUpdate({ arrangement }: GlidingWrapsProps): Places | null {
@@ -51,7 +51,7 @@ export class GlidingWraps extends Component<GlidingWrapsProps> {
   }
 
   override componentDidUpdate(_props: GlidingWrapsProps, _state: unknown, places: Places | null) {
-    // Still before the next paint, but the layout is not forced into the task that drew the cards.
+    // Runs before the next paint, without forcing a layout in the task that drew the cards.
     if (places) requestAnimationFrame(() => glideFrom(places))
   }
 

@@ -46,7 +46,7 @@ interface WrapProps extends LiveItem {
   onExited: (id: string) => void
 }
 
-/** Plays entrance and exit on the element that gets `wrapRef`. An exit that the card's return overtakes ends unheard. */
+/** Plays entrance and exit. If the card returns during its exit, `onExited` isn't called. */
 function useCardMotion({ model: { id, key, design }, preview, leaving, narrow, fxRef, onExited }: WrapProps) {
   const wrapRef = useRef<HTMLDivElement>(null)
   const [isSettled, setSettled] = useState(false)

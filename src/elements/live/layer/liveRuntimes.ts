@@ -35,7 +35,7 @@ export const liveRuntimeKey = ({ id, design, pollRound }: LiveElementModel): str
 
 const sharedSpinId = (model: LiveElementModel) => model.spinState?.spinId ?? null
 
-/** Plans of this screen count only while the room holds the spin against which they were made. */
+/** Whether the room has got a new spin since this screen planned one. The plan is then void. */
 const isOvertaken = (model: LiveElementModel, runtime: LiveElementRuntime) =>
   sharedSpinId(model) !== runtime.previousSharedSpinId
 
@@ -63,7 +63,7 @@ export class LiveRuntimes {
     },
   } satisfies LiveCardActions
 
-  /** The same, for a layer on which this person may spin. */
+  /** The same actions with `onSpin`, for a person who may spin. */
   readonly actionsWithSpin = {
     ...this.actions,
     onSpin: (model, segmentCount) => this.#spin(model, segmentCount),

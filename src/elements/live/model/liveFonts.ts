@@ -22,7 +22,7 @@ const LIVE_DISPLAY_FONTS: ReadonlyMap<string, FontLook> = new Map([
 
 export interface LiveFont extends FontLook {
   name: string
-  /** Others are asked of the web-font service. */
+  /** False for fonts that come from the web-font service. */
   bundled: boolean
 }
 

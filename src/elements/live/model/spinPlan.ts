@@ -18,7 +18,7 @@ export type SpinPlan = {
   baseSpinId?: string | null
 }
 
-/** A spin as the room stores it. A number that it lacks is NaN, which no rule takes for a time or a place. */
+/** A spin as the room stores it. A missing number becomes NaN, which fails every comparison. */
 export function readSpin(stored: unknown): SpinPlan | null {
   if (!isRecord(stored)) return null
   return {
@@ -55,7 +55,7 @@ export function createSpinPlan(
   }
 }
 
-/** A spin that began on this screen is shown only while the room still holds the one that was `seen` then. */
+/** This screen's own spin shows until the room holds another one than `seen`, the one before. */
 export function resolveShownSpin(
   local: SpinPlan | null,
   shared: SpinPlan | null,

@@ -43,7 +43,7 @@ export interface AuctionPayload {
   notifications: typeof NOTIFICATIONS
 }
 
-/** The name of an auction, and of its item, to which nobody has given one. */
+/** The name of an auction or an item that the host left unnamed. */
 export const UNNAMED_AUCTION = 'Auction'
 
 /** No price or bid may be higher. */

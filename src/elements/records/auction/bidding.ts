@@ -16,14 +16,14 @@ export const auctionSessionIn = ({ _auctionSession: session }: Record<string, un
 
 type Steps = Pick<AuctionPayload, 'auction_type' | 'starting_price' | 'bid_increment' | 'increment_type'>
 
-/** What one more step adds to a price, in cents. */
+/** The bid increment at this price, in cents. */
 export const bidStepCents = (
   { bid_increment: step, increment_type: type }: Steps,
   priceCents: number,
 ): number =>
   Math.max(1, type === 'percentage' ? Math.ceil((priceCents * centsOf(step)) / 10_000) : centsOf(step))
 
-/** The lowest bid that can stand, in cents. That of a silent auction never moves, so that it gives no bid away. */
+/** The lowest valid bid, in cents. In a silent auction it never rises: that would reveal bids. */
 export const minimumBidCents = (auction: Steps, highestCents: number): number =>
   auction.auction_type === 'silent' || highestCents === 0
     ? centsOf(auction.starting_price)
@@ -35,7 +35,7 @@ export const isBuyNowOffered = (
   highestCents: number,
 ): boolean => !!price && (type === 'silent' || highestCents < centsOf(price))
 
-/** What somebody may be in an auction. */
+/** The roles that a host can give to bidders. */
 export const AUCTION_ROLES = [
   { id: 'bidder', name: text('Bidder'), description: text('Can bid and buy now'), color: '#10b981' },
   { id: 'observer', name: text('Observer'), description: text('Can only watch'), color: '#94a3b8' },

@@ -23,7 +23,7 @@ function styleGroup<Data extends object>(
   return { ...data, brand_kit_id: kit.id, [group]: { ...own, ...style(own) } }
 }
 
-/** A poll in the kit's colours and font; its options take the kit's palette in turn, without that of the card itself. */
+/** A poll in the kit's look. Its options take turns with all its colours but the background. */
 export function applyPollBrandKit<Data extends object>(poll: Data, kit: MaybeKit): Data {
   if (!kit) return poll
   const { colors = {}, fonts = {} } = kit

@@ -55,7 +55,7 @@ export const ELEMENT_RUNTIME_SLOTS = [
 /** The group of elements that lie in no known folder. */
 export const UNGROUPED_FOLDER_KEY = '__ungrouped__'
 
-/** What a stage holds beside the library's elements. */
+/** Slots of the stage that hold no element of the library. */
 export const NON_ELEMENT_ACTIVE_SLOTS: ReadonlySet<string> = new Set(['qa_question', 'stream_overlays'])
 
 const VARIANTS: Partial<Record<ElementKind, readonly string[]>> = {

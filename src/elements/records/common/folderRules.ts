@@ -23,7 +23,7 @@ export const FOLDER_COLORS = [
   '#6b7280',
 ] as const
 
-/** What is wrong with a trimmed folder name; null when it will do. */
+/** What is wrong with a trimmed folder name; null for a valid one. */
 export function folderNameFault(name: string): { text: string; vars?: { count: number } } | null {
   if (!name) return { text: text('Folder name is required') }
   if (name.length < FOLDER_NAME_MIN_LENGTH)
@@ -50,7 +50,7 @@ function orderInRun(place: number, length: number, before: number | null, after:
   return after === null ? before + place + 1 : before + ((after - before) * (place + 1)) / (length + 1)
 }
 
-/** Orders that put the writable folders into this sequence around the fixed ones; null when no numbers fit. */
+/** New orders for the writable folders, between the fixed ones; null when no numbers fit there. */
 export function planFolderReorder(folders: readonly ElementFolder[]): OrderEntry[] | null {
   const plan: OrderEntry[] = []
   let run: ElementFolder[] = []

@@ -44,7 +44,7 @@ const ELEMENT_KIND_CATALOG: Readonly<Record<ElementKind, ElementKindMeta>> = {
   crypto_ticker: { label: text('Crypto Ticker'), hue: 130, emoji: '📈', tone: 'announce' },
 }
 
-/** The catalogue's entry for a kind or one of its aliases; a neutral one, named as it came, for any other text. */
+/** The entry of a kind or an alias. Any other text gets a neutral entry with its own name. */
 export function getElementKindMeta(type: string | null | undefined): ElementKindMeta {
   const kind = resolveElementTypeAlias(type)
   return isElementKind(kind)

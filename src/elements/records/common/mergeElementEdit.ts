@@ -6,15 +6,15 @@ const otherSpellings = (key: string) => [toSnakeCase(key), toCamelCase(key)].fil
 const isSame = (value: unknown, other: unknown) =>
   value === other || JSON.stringify(value) === JSON.stringify(other)
 
-/** An entry of a list is compared with the stored one of its id, else with the one in its place. */
+/** The stored entry with the same id, else the one at the same index. */
 function storedEntryFor(entry: unknown, place: number, stored: readonly unknown[]): unknown {
   const id = isRecord(entry) ? entry.id : undefined
   return (id !== undefined && stored.find((other) => isRecord(other) && other.id === id)) || stored[place]
 }
 
 /**
- * Answers of the API spell every key twice, and an editor changes one spelling. Where the two now differ, the one
- * that still has a stored value goes, at every depth.
+ * The API answers every key in two spellings, and an editor changes only one of them. Where the two
+ * now differ, this drops the one that still has the stored value, at every depth.
  */
 function dropStaleSpellings(edited: unknown, stored: unknown): unknown {
   if (Array.isArray(edited)) {
@@ -40,7 +40,7 @@ function dropStaleSpellings(edited: unknown, stored: unknown): unknown {
 /** An editor's fields laid over an element's stored data. What the editor does not know stays. */
 export function mergeElementEdit(stored: AnyRecord, edit: AnyRecord): AnyRecord {
   const written = dropStaleSpellings(edit, stored) as AnyRecord
-  // The editor of a contract holds settings under the key where signers leave their list.
+  // Signing turns the settings in `signatures` into a list, which the editor must not overwrite.
   if (Array.isArray(stored.signatures) && stored.signatures.length > 0) delete written.signatures
   const replaced = new Set(Object.keys(written).flatMap(otherSpellings))
   return { ...Object.fromEntries(Object.entries(stored).filter(([key]) => !replaced.has(key))), ...written }

@@ -11,11 +11,11 @@ import { withDesignStartedAt } from './liveElementList'
 
 const isRuntimeSlot = (key: string) => (ELEMENT_RUNTIME_SLOTS as readonly string[]).includes(toCamelCase(key))
 
-/** An element's content without what runs in it on stage. */
+/** An element's content without its runtime, such as that of a timer. */
 export const withoutRuntime = (data: unknown): AnyRecord =>
   Object.fromEntries(Object.entries(recordOf(data)).filter(([key]) => !isRuntimeSlot(key)))
 
-/** What runs in an element on stage after an edit. A countdown that got another length goes on with the difference. */
+/** The runtime after an edit. A running countdown changes by the difference in length. */
 export function runtimeAfterEdit(shown: AnyRecord, edited: AnyRecord): AnyRecord {
   const runtime = Object.fromEntries(Object.entries(shown).filter(([key]) => isRuntimeSlot(key)))
   const [before, after] = [shown, edited].map(({ durationSeconds }) => numberOrNull(durationSeconds))
@@ -48,6 +48,6 @@ export function openOnStage(element: LibraryElement, now: number): StageElement 
   return broadcastShape(element, withDesignStartedAt({ ...withoutRuntime(element.data), ...runtime }, now))
 }
 
-/** Equal for two elements that differ at most in what is running in them. */
+/** Equal for two elements that differ at most in their runtime. */
 export const stageElementSignature = ({ type, id, data }: StageElement): string =>
   `${type}:${id || 'none'}:${JSON.stringify(withoutRuntime(data))}`

@@ -86,12 +86,12 @@ export interface CtaBrandPatch {
   background?: Partial<CtaGroups['background']>
 }
 
-/** What large letters need to be read, and a button to be seen on its card. */
+/** The least contrast ratios: of large letters, and of a button on its card. */
 const LEGIBLE = 3
 const VISIBLE = 1.8
 const INKS = ['#ffffff', '#15100c']
 
-/** The first colour that can be read all over a card, from one end of its gradient to the other; else the clearest. */
+/** The first wanted colour that is legible on the whole gradient, else the clearer of `INKS`. */
 function inkOn(ends: readonly string[], ...wanted: readonly string[]): string {
   const known = ends.flatMap((end) => normalizeHexColor(end) ?? [])
   const clarity = (ink: string) =>

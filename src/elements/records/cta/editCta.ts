@@ -19,7 +19,7 @@ export function startCta(templateId: string, translate: Words): CtaPayload {
   }
 }
 
-/** Moves a design to another template: the words are the template's, the look stays, a kit in force gives the colours. */
+/** Gives a design another template's words. Its look stays, and so do the colours of a kit. */
 export function chooseCtaTemplate(
   design: CtaPayload,
   fresh: CtaPayload,

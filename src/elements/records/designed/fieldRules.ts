@@ -53,7 +53,7 @@ export const recordRule =
     return Object.fromEntries(checked.filter(([, field]) => field !== undefined)) as Checked<Fields>
   }
 
-/** The first items of a list of records, each with its other fields kept. One item that is no record empties it. */
+/** The first records of a list, unknown fields included. Any other item makes the list empty. */
 export const listRule =
   <Fields extends Rules>(fields: Fields, most: number): FieldRule<Checked<Fields>[]> =>
   (value) =>

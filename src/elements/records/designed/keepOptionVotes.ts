@@ -25,7 +25,7 @@ export function keepOptionVotes<Option>(before: unknown, edited: readonly Option
   })
 }
 
-/** Whether an edit has made a poll's next question of it: that is another one, and so are all of its answers. */
+/** Whether an edit makes it the next question: the question and all answers are different. */
 export function isNextQuestion(before: AnyRecord, edited: AnyRecord): boolean {
   const [earlier, labels] = [before, edited].map(({ options }) =>
     listOf(options).map(labelOf).filter(Boolean),

@@ -81,7 +81,10 @@ export function readLeadCapture(data?: unknown): LeadCapturePayload {
   }
 }
 
-/** A form as its editor opens it: older spellings are taken over and the template fills gaps. Nothing gives a new one. */
+/**
+ * Reads a form for its editor, also one in older spellings. The template fills gaps. Without data
+ * the form is new.
+ */
 export function loadLeadCaptureRecord(data?: unknown): LeadCapturePayload {
   const { config, title, description, button_text, fields, ...stored } = recordOf(data)
   const [form, older] = [recordOf(stored.formConfig), recordOf(config)]

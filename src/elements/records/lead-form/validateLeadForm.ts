@@ -27,7 +27,7 @@ function fieldFault({ required, type }: LeadCaptureField, answer: unknown): stri
   return undefined
 }
 
-/** Why a booking form cannot lead to a booking. The only source is a page of the host's choice. */
+/** Why a booking form can't be used. It needs a booking page that the host links to. */
 export function bookingFault({ type, formConfig }: LeadCapturePayload): string | undefined {
   if (type !== 'calendar_booking') return undefined
   if ((formConfig.calendar_source || 'external_url') !== 'external_url')

@@ -6,7 +6,7 @@ import { clampVolume, readClipSource, trimOf, type ClipSource, type Trim } from 
 export const AUDIO_MAX_UPLOAD_MB = 50
 export const DEFAULT_AUDIO_VOLUME = 80
 
-/** People talk over what plays in the background, so those categories leave the microphones alone. */
+/** People talk over background sounds, so by default these don't lower the microphones. */
 export const AUDIO_CATEGORIES = [
   { id: 'background_music', name: text('Background Music'), defaultDucking: false },
   { id: 'music', name: text('Music'), defaultDucking: true },
@@ -32,7 +32,7 @@ export interface AudioPayload extends ClipSource {
   }
 }
 
-/** Any data as a sound, with the defaults of a new one where it says nothing. */
+/** Reads any data as a sound. Missing fields get the values of a new one. */
 export function readAudio(data: unknown, forcedSoundType?: 'trigger'): AudioPayload {
   const record = recordOf(data)
   const playback = recordOf(record.playback)

@@ -72,5 +72,5 @@ export function readClipSource(data: unknown): ClipSource {
   }
 }
 
-/** The fields that give a clip another address. Its copies follow, or they would bring a removed file back. */
+/** Changes a clip's address in every copy: a stale copy would bring a removed file back. */
 export const addressFields = (address: string) => ({ file_url: address, fileUrl: address, url: address })

@@ -39,7 +39,7 @@ export interface PresentationDraft {
 
 export const isConvertibleType = (type: string) => CONVERTIBLE_TYPES.includes(type)
 
-/** The file type that a MIME type, an extension or a file name stands for; empty when it is none of a deck's. */
+/** The file type in a MIME type, an extension or a file name; empty for what no deck can be. */
 export function presentationTypeFromHint(value: unknown): string {
   const hint = textOf(value).trim().toLowerCase()
   if (hint.includes('pdf')) return 'pdf'
@@ -118,7 +118,7 @@ export function buildPdfSlides(address: string, originalName: string, output: un
   }))
 }
 
-/** Any data as a deck to edit. What a stored element no longer says about its file is worked out again. */
+/** Reads any data as a deck to edit. Missing facts about its file are worked out again. */
 export function readPresentation(data: unknown): PresentationDraft {
   const record = recordOf(data)
   const fileUrl = firstText(record, 'fileUrl', 'file_url')
@@ -157,7 +157,7 @@ export interface Deck {
   /** Empty for a deck of images. */
   pdfUrl: string
   images: readonly string[]
-  /** How many slides the record names; a PDF knows better once it is open. */
+  /** The number of slides in the record. Once a PDF is open, its own number counts. */
   slideCount: number
   transition: string
 }

@@ -40,7 +40,7 @@ export function storedVideoVolume(video: unknown): number {
   return isUnset ? DEFAULT_VIDEO_VOLUME : clampVolume(volume)
 }
 
-/** Any data as a video, with the defaults of a new one where it says nothing. */
+/** Reads any data as a video. Missing fields get the values of a new one. */
 export function readVideo(data: unknown): VideoPayload {
   const record = recordOf(data)
   const playback = recordOf(record.playback)
@@ -71,9 +71,9 @@ export const isLoopingVideo = (video: VideoPayload) => video.playback.loop || is
 export interface VideoRuntime extends PlaybackRuntime {
   /** A jump that every copy makes at once, however small. */
   seek?: boolean
-  /** Marks what somebody pressed, as opposed to a report of how it plays. */
+  /** Set when somebody pressed a control; missing in reports of how the video plays. */
   playbackActionId?: string
-  /** A generation of the slot; the copy that plays for the room answers each new one once. */
+  /** The slot's generation. The page that plays for the room answers each new one once. */
   runtimeSeq?: number
 }
 

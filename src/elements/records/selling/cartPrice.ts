@@ -25,7 +25,7 @@ export type PricedCart =
 
 export const INVALID_DISCOUNT_CODE = text('Invalid discount code')
 
-/** Rounds half a minor unit up; fifteen digits drop the error of the multiplication first. */
+/** Rounds half a minor unit up. Fifteen digits drop the floating-point error first. */
 const percentOf = (minor: number, percent: number) =>
   Math.round(Number(((minor * percent) / 100).toPrecision(15)))
 
@@ -92,7 +92,7 @@ export const quoteOf = (
 ): CheckoutQuote => ({
   ...priceLinesOf(price),
   currency: price.currency,
-  // As it is charged: a host may have typed 1250.5 yen, and two of them are 2502.
+  // Rounded as it is charged: for 1250.5 yen the buyer pays 1251, and 2502 for two.
   items: lines.map(({ id, price: each }) => ({
     id,
     price: toMajorUnits(toMinorUnits(each, price.currency), price.currency),

@@ -15,7 +15,7 @@ import type { CommerceProduct, RecurringInterval } from './commerce'
 
 export interface CheckoutProduct {
   id: string
-  /** The product of the catalogue that the line was filled from; its price and download then hold. */
+  /** The catalogue's product that filled the line. Its price and download replace the line's. */
   productId?: string
   name: string
   description: string

@@ -107,7 +107,7 @@ export interface CommerceOrder extends Partial<PriceLines> {
   answers?: readonly { label: string; value: string }[]
   createdAt?: string
   paidAt?: string
-  /** It has a payment page, and its buyer may have paid the seller in another way. */
+  /** The buyer may still pay the seller directly instead of on the payment page. */
   canBePaidDirectly?: boolean
   stripeCheckoutSessionId?: string
   stripePaymentIntentId?: string
@@ -126,7 +126,7 @@ export interface CommerceOrder extends Partial<PriceLines> {
 
 export interface CommerceAnalytics {
   totalRevenue: number
-  /** What `totalRevenue` adds up, unconverted. */
+  /** `totalRevenue` adds these up without converting them. */
   revenueByCurrency?: Readonly<Record<string, number>>
   totalOrders: number
   totalPaidOrders: number
@@ -198,7 +198,7 @@ export interface PublicOrder {
   customer_name: string
   customer_email: string
   items: readonly OrderedItem[]
-  /** These three only once it is paid: the checkout on a guest's stage lacks them. */
+  /** The next three come only once the order is paid. The element on a guest's stage lacks them. */
   downloadUrl?: string
   redirectUrl?: string
   automations?: Pick<CheckoutAutomationConfig, 'actions' | 'onboardingMessage'>

@@ -134,7 +134,7 @@ export function normalizeTimerPayload(input?: unknown, currentFolder?: unknown):
 export function buildTimerSaveConfig({ timer_type: type, config: draft }: TimerDraft): TimerConfig {
   const { durationMinutes, durationSecondsInput, targetDate, targetTime, ...config } = draft
   const target = new Date(`${targetDate}T${targetTime}`).getTime() / 1000
-  // A target that was left alone keeps its seconds, and its side of a change of summer time.
+  // The fields hold no seconds and no time zone. So an unchanged target keeps its stored value.
   const before = splitTarget(config.targetTimestamp)
   const isUntouched = before.targetDate === targetDate && before.targetTime === targetTime
   return {

@@ -96,7 +96,7 @@ function timerTotalSeconds(timer: TimerPayload, run: StageTimerRuntime, value: n
   return run.serverStartTime === undefined ? value : (timer.targetTimestamp ?? 0) - run.serverStartTime
 }
 
-/** How pressing the time that is left looks; null when the timer has no urgency colours. */
+/** The urgency of the time that is left; null when the timer has no urgency colours. */
 export function timerUrgency(timer: TimerPayload, run: StageTimerRuntime, value: number) {
   if (!timer.urgencyColors || timer.timer_type === 'countup') return null
   const total = timerTotalSeconds(timer, run, value)
@@ -106,7 +106,7 @@ export function timerUrgency(timer: TimerPayload, run: StageTimerRuntime, value:
   return { level: 'safe', color: null } as const
 }
 
-/** Whether this screen saw the countdown reach zero, unlike one that came when it was over. */
+/** Whether the countdown reached zero on this screen. A page that opened later did not see it. */
 export const shouldFireTimerCompletion = (previousValue: number | null, currentValue: number): boolean =>
   previousValue !== null && previousValue > 0 && currentValue <= 0
 

@@ -67,7 +67,7 @@ export interface SpinWheelModel {
   eligibility: WheelEligibility
   display: WheelDisplay
   branding: WheelBranding
-  /** Whether these are built in, and not the host's own. */
+  /** True for built-in texts and segments, false for the host's own. */
   usesDefaultTitle: boolean
   usesDefaultSubtitle: boolean
   usesDefaultSegments: boolean

@@ -2,7 +2,7 @@ import { isRecord, numberOf, textOf } from '@protocol/fields'
 import { clamp } from '@/lib/numbers'
 import type { SpinWheelModel, SpinWheelSegment } from './spinWheel'
 
-/** A spin that is no further along than this counts as just begun, and one with no more left as over. */
+/** A spin counts as just begun this long after its start, and as over this long before its end. */
 const SPIN_SYNC_SLACK_MS = 400
 /** The travel of the longest spin. */
 const MAX_CATCH_UP_TRAVEL_DEG = 2520
@@ -20,7 +20,7 @@ export interface WheelSpinState {
   durationSeconds: number
   /** By the server's clock. */
   startedAt: number
-  /** The spin before. The room drops a spin that does not follow the one it holds. */
+  /** The id of the spin before. The room refuses a spin that doesn't follow the one it holds. */
   baseSpinId: string | null
   segmentsSig: string
   phase: 'spinning'

@@ -2,11 +2,11 @@ import type { AuctionBidResult, AuctionRequests, BidderView } from '@protocol/ro
 import { createLive } from '@/lib/live/Live'
 import type { AuctionLink } from '../../layer/ElementStage'
 
-/** A burst of bids asks for the standing once. */
+/** After several quick bids the standing is asked for only once. */
 const REFRESH_AFTER_MS = 250
 const RETRY_AFTER_MS = 3_000
 
-/** One person's dealings with one run of an auction: their standing in it, and what they ask of the room. */
+/** One person in one run of an auction: their standing, and their requests to the room. */
 export class AuctionBidding {
   /** Null until the room has answered. */
   readonly standing = createLive<BidderView | null>(null)
@@ -45,7 +45,7 @@ export class AuctionBidding {
     return { ok: reply?.ok === true, reason: reply?.reason, checkoutUrl: reply?.checkoutUrl }
   }
 
-  /** Takes the answer to a bid into the standing; without a clear one the room is asked. */
+  /** Adds an accepted bid to the standing. After any other answer the room is asked again. */
   noteBid({ accepted, amount = 0 }: AuctionBidResult): void {
     const standing = this.standing.get()
     if (!accepted || !standing) return this.#refreshIn(REFRESH_AFTER_MS)

@@ -98,7 +98,7 @@ function HostControls({
     if (!(await desk.ask('auction:end', {})).ok) throw new Error(text('The auction could not be ended.'))
   }
   const { run, isBusy, error } = useAction(isActive ? endAuction : startAuction, { showsErrorInPlace: true })
-  // Its time may run out as the host ends it.
+  // The time may run out just as the host presses "End": the button then starts a new run.
   const press = useReadPress(isBusy ? 'wait' : isActive ? 'end' : 'start')
   if (!session)
     return <p className="text-center text-sm text-muted-foreground">{t('Go live to start the auction.')}</p>
@@ -134,7 +134,7 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
   const t = useTranslation()
   const [purchaseFault, setPurchaseFault] = useState('')
   const { bid } = stage.actions
-  // Who only helps to run the room is told of no bidders, and bids like all others.
+  // Only the host gets the list of bidders. People who help to run the room bid like all others.
   const isHost = stage.view === 'host' && (!standing || standing.bidders !== undefined)
   const own = describeStanding(t, facts, standing)
   const footer = (
@@ -147,7 +147,7 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
           role="status"
           className={cn(
             'flex items-center justify-center gap-2 text-center text-sm font-medium wrap-anywhere',
-            // A refused bid says enough, and price and time need the room.
+            // When a bid is refused, the alert replaces this line: price and time need the room.
             'sideways:has-[+form_[role=alert]]:hidden',
             own.isGood ? 'text-success' : 'text-muted-foreground',
           )}
@@ -175,7 +175,7 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
         <p className="px-4 text-xs text-muted-foreground">{t('Bidding also closes if the session ends.')}</p>
       )}
       {standing?.winnerName && (
-        // On a phone held sideways only the first thing is in view, and a winner has to see that they owe.
+        // A phone held sideways shows only the first part, and a winner has to see the payment.
         <div className="[@media(max-height:479px)]:-order-[10000]">
           <AuctionPaymentStatusPanel
             {...{ desk, standing, isHost }}

@@ -58,7 +58,7 @@ function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: A
         stage.view === 'preview' ? 'self-center justify-self-center' : !isFolded && '@xl:self-center',
       )}
     >
-      {/* Under an open keyboard, a phone on its side has room for the bid alone. */}
+      {/* With its keyboard open, a phone held sideways has room only for the bid. */}
       <header
         className={cn(
           'flex items-center gap-2 pt-3 pr-2 pl-4',

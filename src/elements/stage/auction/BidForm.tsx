@@ -21,7 +21,7 @@ import { type AuctionFacts, isLeading } from './auctionFacts'
 import { formatAuctionMoney, formatBidError, isRefused } from './auctionWords'
 
 const SUCCESS_MS = 2_000
-/** Nobody reads a new price and presses sooner. */
+/** A press that comes sooner after a change of price was meant for the old price. */
 const READING_MS = 400
 
 interface BidFormProps {
@@ -58,13 +58,13 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
   const leads = isLeading(facts, standing)
   const shownRefusal = refusal && (isRefused(refusal) || !leads) ? refusal : null
 
-  /** What the page can tell without asking; the room decides again. */
+  /** Refuses what the page itself knows to be invalid. The room checks each bid again. */
   function checkBid(): AuctionBidResult | null {
     const eligibility = checkBidEligibility(bidder, standing?.own.total_bids ?? 0, amount)
     if (!eligibility.allowed) return { accepted: false, ...eligibility }
     if (centsOf(amount) < centsOf(minimum)) return { accepted: false, reason: 'minimum', amount: minimum }
     if (leads) return { accepted: false, reason: 'already_leading' }
-    // The price rose under their finger: they meant the last one.
+    // The price rose just before the press, so the person meant to bid the old one.
     const isUnread = typed === null && centsOf(readMinimum) < centsOf(minimum)
     return isUnread ? { accepted: false, reason: 'outbid', amount: minimum } : null
   }
@@ -108,7 +108,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
     <form
       noValidate
       className="flex flex-col gap-2.5"
-      // By then, the field of a sealed auction holds a higher bid.
+      // A held Enter key would bid again: the field of a sealed auction then holds a higher bid.
       onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
       onSubmit={(event) => {
         event.preventDefault()
@@ -130,7 +130,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
           className="min-w-32"
           aria-busy={isBusy}
           aria-disabled={isBusy}
-          // By the second half of a double click, the field of a sealed auction holds a higher bid.
+          // A double click would bid twice: the field of a sealed auction then holds a higher bid.
           onClick={(event) => event.detail > 1 && event.preventDefault()}
         >
           {placed ? <Check aria-hidden /> : <Gavel aria-hidden />}

@@ -28,6 +28,6 @@ export function auctionFacts({ name, data }: StageElement) {
 
 export type AuctionFacts = ReturnType<typeof auctionFacts>
 
-/** The room never names the leader: it is whoever made the bid that stands. */
+/** The room never names the leader. This person leads if their own bid is the highest. */
 export const isLeading = ({ isSealed, highestCents }: AuctionFacts, standing: BidderView | null) =>
   !isSealed && highestCents > 0 && centsOf(standing?.own.highest_bid ?? 0) === highestCents

@@ -83,7 +83,7 @@ export function AuctionCountdown({ facts: { isActive, session } }: { facts: Auct
   )
 }
 
-/** Price, time, bids and bidders. A silent auction keeps all but its time sealed until it ends. */
+/** Price, time, bids and bidders. A silent auction shows only the time until it ends. */
 export function AuctionFigures({
   facts,
   showsBidders = true,
@@ -100,7 +100,7 @@ export function AuctionFigures({
   ]
   const caption = 'text-xs text-muted-foreground'
   return (
-    // On a phone held sideways only one thing is in view over the bid, and that is what it has to beat.
+    // A phone held sideways shows only one part above the bid: the price to beat.
     <div className="rounded-xl border bg-card tabular-nums [@media(max-height:479px)]:order-first">
       <dl className="flex items-end justify-between gap-4 px-4 py-3">
         <div className="min-w-0">

@@ -30,10 +30,10 @@ const REFUSALS = new Map([
   ['invalid', text('This amount is too high.')],
 ])
 
-/** Whether the room has said no. A bid without an answer may still come through once the line is back. */
+/** Whether the room refused the bid. A bid without an answer may still be accepted later. */
 export const isRefused = ({ reason = '' }: AuctionBidResult): boolean => REFUSALS.has(reason)
 
-/** Why a bid does not stand. Without a reason from the room nobody knows whether it does. */
+/** Why a bid failed. If the room gave no reason, the bid may still have been accepted. */
 export const formatBidError = (t: Translate, { reason = '', amount = 0 }: AuctionBidResult): string =>
   t(REFUSALS.get(reason) ?? text('Failed to place bid. Please try again.'), {
     amount: formatAuctionMoney(amount),

@@ -5,7 +5,7 @@ import { toast } from '@/lib/toasts/toast'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { type AuctionFacts, isLeading } from './auctionFacts'
 
-/** Tells a bidder what the host has chosen to tell. Only for a folded card: an open one says it all itself. */
+/** While the card is folded, shows the notices that the host has switched on. */
 export function useAuctionNotices(facts: AuctionFacts, standing: BidderView | null, isFolded: boolean) {
   const { notifyOnOutbid, notifyBeforeEnd, notifyBeforeEndTime, notifyOnWin, notifyOnLose } =
     facts.auction.notifications

@@ -29,7 +29,7 @@ export interface SharedAudioInputs {
   onDuckingChange?: (isDucking: boolean) => void
 }
 
-/** This copy as its bar shows it. */
+/** What the bar shows of this page's copy. */
 export interface AudioView {
   isPlaying: boolean
   currentTime: number
@@ -47,9 +47,9 @@ export class SharedAudio {
   readonly view
   #inputs: SharedAudioInputs
   #media: HTMLAudioElement | null = null
-  /** The room's mute, apart from the gate that silences notification sounds on this page. */
+  /** The room's mute. Notification sounds can also be muted on this page alone. */
   #isMutedForRoom = false
-  /** Whether the room plays, as far as this copy knows; undefined until anybody has said. */
+  /** Whether the sound plays for the room; undefined until the room has said so. */
   #isPlayingForRoom: boolean | undefined
   #hasEnded = false
   #attempt = 0
@@ -73,7 +73,7 @@ export class SharedAudio {
     })
   }
 
-  /** Loads the sound into a media element and plays it there. The answer lets the element go. */
+  /** Loads the sound into a media element and plays it. Returns the function that detaches it. */
   attach(media: HTMLAudioElement): () => void {
     const life = new AbortController()
     const { audio, runtime } = this.#inputs
@@ -185,7 +185,7 @@ export class SharedAudio {
       const { end_at } = this.#inputs.audio.playback
       if (end_at !== null && media.currentTime >= end_at) return this.#reachEnd()
       this.view.patch({ currentTime: media.currentTime })
-      // A jump also moves the time, while the element still waits for data: that is no pause to tell the room of.
+      // After a jump this also fires while the element waits for data. That is not a pause.
       return media.paused ? undefined : this.#reportPosition()
     })
   }
@@ -203,11 +203,11 @@ export class SharedAudio {
     if (isPlaying === false) this.#stop()
     if (volume !== undefined) this.#setVolume(volume)
     if (isMuted !== undefined) this.#applyMute(isMuted)
-    // A report that was on its way when somebody else paused has set all others playing again.
+    // An outdated report may have restarted all others after the pause, so tell them again.
     if (isPlaying === false && wasPlaying) this.#reportState()
   }
 
-  /** A wait that runs already goes on: begun anew with each report, it would never reach its time limit. */
+  /** Keeps a wait that has begun. If each report restarted it, it would never reach its limit. */
   #startWhenBuffered(): void {
     if (!this.#media || this.#cancelStart) return
     let isWaiting = true

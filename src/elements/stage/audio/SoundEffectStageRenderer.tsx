@@ -17,7 +17,7 @@ import { firstText } from '../../records/media/files'
 import { clampVolume } from '../../records/media/playback'
 import { playOnChosenSpeaker } from '../playback/playOnChosenSpeaker'
 
-/** Pages that loaded the sound a moment later than the host's still hear its end. */
+/** The effect stays this much longer, for pages that loaded the sound later than the host's. */
 const LATE_PAGES_MS = 800
 
 /** Plays a sound once, unseen. It reports its end once, also when the sound cannot be played. */
@@ -67,7 +67,7 @@ export function SoundEffectStageRenderer({
   return <audio ref={ref} aria-hidden tabIndex={-1} preload="auto" data-diag="sound-effect" />
 }
 
-/** A sound effect on a stage. The page that plays for the room takes it off at its end; a preview only names it. */
+/** A sound effect on a stage, removed at its end. A preview only shows its name. */
 export default function SoundEffectRenderer({ element, isStaged, stage }: ElementRendererProps) {
   const t = useTranslation()
   const [hasEnded, setHasEnded] = useState(false)

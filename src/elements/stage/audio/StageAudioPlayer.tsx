@@ -32,7 +32,7 @@ export interface StageAudioPlayerProps extends Omit<SharedAudioInputs, 'audio' |
   embedded?: boolean
   /** Plays, and shows nothing: for a recording. */
   isUnseen?: boolean
-  /** The host's stop button; `onAudioEnd` without it. */
+  /** The host's stop button calls this, or else `onAudioEnd`. */
   onStop?: () => void
   controlRef?: Ref<PlayerControl>
 }
@@ -106,8 +106,9 @@ interface PlaceProps {
 }
 
 /**
- * A host's bar stands among the controls at the stage's foot, for which the tiles make room. A guest's word stands low in
- * the stage's dock, clear of a video's or a deck's bar. Without a dock both are low in the box or the window.
+ * A host's bar stands among the controls at the stage's foot, for which the tiles make room. Guests
+ * see a notice low in the stage's dock, clear of the bar of a video or a deck. Without a dock both
+ * are low in the box or the window.
  */
 function OverlayPlace({ embedded, isHost, children }: PlaceProps) {
   const dock = useStageDockTarget('audio')
@@ -149,7 +150,7 @@ function PlayingAudio({ audio, ...props }: StageAudioPlayerProps & { audio: Audi
   )
 }
 
-/** Plays a room's sound in step with everybody else. Hosts get a bar, the others a word that it plays. */
+/** Plays a room's sound in step with everybody else. Hosts get a bar, guests a notice. */
 export function StageAudioPlayer(props: StageAudioPlayerProps) {
   if (!props.audio) return null
   const audio = readAudio(props.audio)

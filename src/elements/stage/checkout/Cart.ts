@@ -11,7 +11,7 @@ import { commerceApi } from '../../selling/commerceApi'
 /** What is on sale. */
 export interface CheckoutOffer {
   checkout: CheckoutPayload
-  /** In a room the server prices the cart. A preview has none of this and adds up by itself. */
+  /** In a room the server computes the prices. A preview has no `sale` and adds them up itself. */
   sale?: { elementId: string; eventId: string }
 }
 
@@ -143,7 +143,7 @@ export class Cart {
       throw new Error(text('Products in different currencies cannot be bought together.'))
     const priced = priceCart(offer.checkout, { lines: this.lines, discountCode, shippingOptionId })
     if (priced.ok) return quoteOf(this.lines, priced)
-    // Told as the server would tell it.
+    // The same form as a refusal of the server.
     const payload = { details: { text: priced.message, vars: priced.vars } }
     throw Object.assign(new Error(priced.message), { code: 'DISCOUNT_REFUSED', payload })
   }

@@ -96,12 +96,12 @@ export class Checkout {
     this.#memory = memory
     const kept = memory?.recall()
     if (!kept) return
-    // Nobody knows whether the payment page is still open.
+    // After a reload the page can't tell whether the payment page is still open.
     const handOff = { url: kept.started.checkoutUrl ?? '', opened: true, tab: null }
     this.state.patch({ step: 'confirmation', handOff, order: this.#place(kept) })
   }
 
-  /** The panel is shown, until the answer is called. */
+  /** Call it when the panel opens, and the returned function when it closes. */
   open(room: CheckoutRoom): () => void {
     this.#room = room
     this.#isOpen = true
@@ -110,7 +110,7 @@ export class Checkout {
     return () => void (this.#isOpen = false)
   }
 
-  /** The ways to pay that the host offers, less those by which nobody can pay at the moment, if others are left. */
+  /** The host's ways to pay, without those that can't work now. If none can, all are offered. */
   get methods(): CheckoutPaymentMethod[] {
     const { offer, quote } = this.cart.state.get()
     const offered = offer.checkout.paymentMethods.filter(({ enabled }) => enabled)
@@ -130,11 +130,12 @@ export class Checkout {
   goTo(step: 'cart' | 'details'): void {
     const { order, handOff } = this.state.get()
     order?.stopFollowing()
-    // Who pays the host directly orders once more. On a payment page they may have paid, and must not do so twice.
+    // A buyer who pays the host directly may order again. After a payment page the key stays: they
+    // may have paid there, and must not pay twice.
     if (order?.isRecorded && !handOff) this.#keys = createRequestKeys('order')
     this.#memory?.forget()
     this.state.patch({ step, error: null, order: null, handOff: null })
-    // What was refused or bought meanwhile may be gone.
+    // Products may have sold out meanwhile.
     if (step === 'cart') void this.cart.askForQuote()
   }
 
@@ -172,7 +173,7 @@ export class Checkout {
     order?.follow()
   }
 
-  /** The buyer has followed a link to the payment page. Whether it is still open, only they know. */
+  /** For a link to the payment page. The page can't tell whether such a tab is still open. */
   openedByLink(): void {
     const { handOff, order } = this.state.get()
     if (handOff) this.state.patch({ handOff: { ...handOff, opened: true } })
@@ -224,7 +225,7 @@ export class Checkout {
     this.#confirm(data, forget)
   }
 
-  /** The buyer pays at a link of the host. The order is recorded on the side, and its failure stops nothing. */
+  /** The buyer pays at a link of the host. Recording the order may fail without stopping them. */
   async #payByHostsLink(url: string, tab: Window | null): Promise<void> {
     this.#handOff(tab, url)
     const { request } = this.#request('paypal')
@@ -287,7 +288,7 @@ export class Checkout {
 
   #afterPayment(paid: PublicOrder, sessionId: string): void {
     const { automationEnabled, automationConfig, confirmation } = this.cart.state.get().offer.checkout
-    // The first word may have been lost with the room's connection.
+    // The first message may have been lost with the room's connection.
     this.#room.bindOrder?.(paid.orderId)
     if (!this.#isOpen) toastPaidOrder(paid)
     const automations = automationEnabled ? { ...automationConfig, ...paid.automations } : null

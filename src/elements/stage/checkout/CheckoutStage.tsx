@@ -17,7 +17,7 @@ function checkoutFor(offer: CheckoutOffer, { person }: ElementStage): Checkout {
   if (!offer.sale || !person) return new Checkout(offer)
   const key = `${person.participantId} ${offer.sale.eventId} ${offer.sale.elementId}`
   const { name, email } = person
-  // At a shared computer, the next person finds nobody else's order.
+  // The name is in the key, or the next person at a shared computer would see this order.
   const open = () => new Checkout(offer, { name, email }, openOrderMemory(`${key} ${name}`))
   const checkout = checkouts.get(key) ?? open()
   checkouts.set(key, checkout)
@@ -44,7 +44,7 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
   return <CheckoutPanel checkout={checkout} onClose={onClose} />
 }
 
-/** A guest's cross leaves a button behind: the offer still stands, and a paid order's downloads are in the panel. */
+/** When a guest closes the panel, a button stays: it also holds the downloads of a paid order. */
 function GuestCheckout(props: ElementRendererProps) {
   const t = useTranslation()
   const [isOpen, setOpen] = useState(true)
@@ -62,7 +62,7 @@ function GuestCheckout(props: ElementRendererProps) {
   )
 }
 
-/** A checkout on stage. Who only watches a room, and so cannot order in it, sees none. */
+/** A checkout on stage. People who only watch a room can't order in it and don't see it. */
 export default function CheckoutStage(props: ElementRendererProps) {
   const { view, actions } = props.stage
   if (view !== 'preview' && !actions.bindOrder) return null

@@ -11,7 +11,7 @@ export interface DownloadLink {
 export const downloadsOfItems = (items: readonly OrderedItem[]): DownloadLink[] =>
   items.flatMap(({ name, type, download_url: url }) => (type === 'digital' && url ? [{ name, url }] : []))
 
-/** Those files, and the one that the checkout gives to every buyer; that one has no name. */
+/** The files of the items, and the file without a name that the checkout gives to every buyer. */
 export const downloadsOfOrder = ({ items, downloadUrl }: PublicOrder): DownloadLink[] => [
   ...downloadsOfItems(items),
   ...(downloadUrl ? [{ name: '', url: downloadUrl }] : []),

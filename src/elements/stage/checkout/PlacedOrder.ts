@@ -28,8 +28,8 @@ export const handOffTo = (tab: Window | null, url: string): HandOff => ({
 })
 
 /**
- * "held" is paid, but PayPal has yet to clear it. "refused" and "unconfirmed" are orders that the server did not record,
- * or did not say so.
+ * "held" is paid, but PayPal has yet to clear it. "refused": the server did not record the order.
+ * "unconfirmed": it may have done so, but has not answered.
  */
 export type OrderProgress =
   | { at: 'pending'; isShopClosed?: boolean }
@@ -47,7 +47,7 @@ interface Watcher {
   /** Whether the panel is open. */
   isWatched: () => boolean
   handOff: () => HandOff | null
-  /** Called once, with the order when it was paid. */
+  /** Called once, with the order if it was paid, else with null. */
   onEnd: (paid: PublicOrder | null) => void
 }
 
@@ -67,7 +67,7 @@ function progressOf(order: PublicOrder): OrderProgress {
   return paypalCaptureId ? { at: 'held' } : { at: 'pending', isShopClosed }
 }
 
-/** An order that a buyer has placed. Only the server's word makes it paid. */
+/** An order that a buyer has placed. It counts as paid only when the server says so. */
 export class PlacedOrder {
   readonly state = createLiveRecord({
     progress: { at: 'pending' } as OrderProgress,
@@ -85,7 +85,7 @@ export class PlacedOrder {
   constructor(
     { orderId, orderNumber, sessionId, paypalOrderId }: Omit<StartedOrder, 'total'>,
     watcher?: Watcher,
-    /** Set where it was paid before this page was loaded. */
+    /** The order, if it was paid before this page was loaded. */
     paid?: PublicOrder,
   ) {
     this.id = orderId
@@ -110,7 +110,7 @@ export class PlacedOrder {
     return this.#watcher?.bill
   }
 
-  /** Opens the host's next page, which nobody is sent to twice: neither by a panel that comes back nor after a reload. */
+  /** Opens the host's next page once, even if the panel opens again or the page reloads. */
   leadOn(open: () => void): void {
     if (!this.#hasLedOn) open()
     this.#hasLedOn = true
@@ -131,9 +131,9 @@ export class PlacedOrder {
   }
 
   /**
-   * Asks about the payment, from now on, while the panel is open or the buyer was sent to a payment page. That page
-   * also reads as closed once it has moved on to the return page, which may still be taking the money. What is paid may
-   * be refunded later.
+   * Polls for the payment while the panel is open or the buyer was sent to a payment page. The
+   * payment page also counts as closed once it has moved on to the return page, which may still be
+   * taking the money. Paid orders are polled too, for refunds.
    */
   follow(): void {
     const watcher = this.#watcher

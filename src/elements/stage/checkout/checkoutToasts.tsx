@@ -4,7 +4,7 @@ import type { PublicOrder } from '../../records/selling/commerce'
 import { DownloadLinks, downloadsOfOrder } from './DownloadLinks'
 import type { HandOff } from './PlacedOrder'
 
-/** One notice for a buyer whose panel has closed: the paid order takes the place of the pending one. */
+/** Both notices have the same id, so that the paid order's replaces the pending one's. */
 const ID = 'checkout'
 
 /** Where the buyer pays, and that nothing is confirmed yet. */
@@ -29,7 +29,7 @@ export function toastHandOff(handOff: HandOff): void {
   toast.info(translate('Secure checkout ready'), { id: ID, duration: Infinity, description })
 }
 
-/** It stays as long as it holds something that the buyer needs. */
+/** The notice stays if it holds downloads. */
 export function toastPaidOrder(order: PublicOrder): void {
   const links = downloadsOfOrder(order)
   toast.success(translate('Your order has been confirmed.'), {

@@ -70,7 +70,7 @@ function CtaFrame({ cta, mode, ref }: { cta: AnyRecord; mode: string; ref?: Ref<
   )
 }
 
-/** The height that the document in the frame reports. Its messages have no origin, so the sender is compared. */
+/** The height that the framed document reports. Its messages have no origin: compare the sender. */
 function useReportedHeight() {
   const frameRef = useRef<HTMLIFrameElement>(null)
   const [height, setHeight] = useState(FIRST_HEIGHT_PX)
@@ -121,7 +121,7 @@ function CtaCenteredFrame({
   )
 }
 
-/** By the stage's edge that it lies at: its place among its neighbours, its hairline and its distances. */
+/** By the stage's edge: the panel's place among its neighbours, its border and its margins. */
 const EDGES = {
   left: { className: 'order-first self-stretch border-r', marginTop: STAGE_TOP, marginBottom: STAGE_BOTTOM },
   right: { className: 'order-last self-stretch border-l', marginTop: STAGE_TOP, marginBottom: STAGE_BOTTOM },

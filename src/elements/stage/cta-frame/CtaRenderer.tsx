@@ -10,7 +10,7 @@ export default function CtaRenderer({ element, isLeaving, onClose }: ElementRend
     <div
       className={cn('absolute inset-0 flex overflow-hidden', data.displayMode === 'horizontal' && 'flex-col')}
     >
-      {/* Stands for the stage, before or after which a panel or band takes its place. */}
+      {/* The rest of the stage. A side panel or band stands before or after it. */}
       <div className="flex-1" />
       <CtaIframeOverlay
         cta={{ ...data, id: element.id, name: element.name }}

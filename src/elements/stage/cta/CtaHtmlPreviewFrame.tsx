@@ -27,7 +27,7 @@ export function CtaHtmlPreviewFrame({ cta, displayMode = 'centered', className }
       sandbox="allow-same-origin allow-popups allow-popups-to-escape-sandbox"
       // A frame whose colour scheme differs from that of its document is not transparent.
       className={cn('block size-full border-0 scheme-normal', className)}
-      // Some browsers replace the first, blank document a moment after the frame appears.
+      // Some browsers replace the first blank document a moment later, so fill it again.
       onLoad={fill}
     />
   )

@@ -10,10 +10,10 @@ import { escapeHtml } from '@/lib/safety/escapeHtml'
 import { safeLink } from '@/lib/safety/safeLink'
 import { ctaStyles } from './ctaStyles'
 
-/** A frame inherits the page's content policy, under which only a file of the build may run. */
+/** A frame inherits the page's content security policy, which allows only scripts of the build. */
 const SIZE_REPORTER = '<script src="/frames/cta-size.js"></script>'
 
-/** On stage, what a record does not say is not shown. */
+/** The defaults on stage are empty: what a record lacks is not shown. */
 const NOTHING_SAID: CtaPayload = { ...createCtaDefaults('blank'), buttons: [] }
 
 const wrap = (tag: string, className: string, html: string) =>
@@ -25,7 +25,7 @@ function picture(className: string, address: string): string {
   return source ? `<img class="${className}" src="${escapeHtml(source)}" alt="">` : ''
 }
 
-/** Where a button leads: a web page, with or without its scheme, a mail address or a phone number. Null for nowhere. */
+/** The target of a button: a web page, a mail address or a phone number; null for others. */
 export const ctaButtonLink = (url: string): string | null =>
   safeLink(/^[\w-]+\.\w/.test(url.trim()) ? `https://${url.trim()}` : url, { contact: true })
 

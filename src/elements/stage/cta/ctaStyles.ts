@@ -27,7 +27,7 @@ const DIRECTION = /^(?:-?\d{1,3}deg|to(?: (?:top|bottom|left|right)){1,2})$/
 const pictureSide = ({ image }: CtaPayload) =>
   image.url ? ((PICTURE_SIDES.get(image.size) ?? 130) * clamp(image.scale, 25, 200)) / 100 : 0
 
-/** About the width and height in which the design fits at its own sizes. */
+/** The approximate width and height that the design needs at its own font sizes. */
 function naturalSize(cta: CtaPayload, mode: CtaDisplayMode): [number, number] {
   const columnWidth = { horizontal: 420, vertical: 230, centered: 470 }[mode]
   const heightOf = ({ text, size }: CtaTextStyle) =>
@@ -120,7 +120,7 @@ a:focus-visible{outline:2px solid #fff;outline-offset:2px}
 [data-cta-free-area]{flex:1;align-self:stretch;display:grid;min-width:0}
 .card [data-cta-free-text]{grid-area:2/2;width:auto;border-radius:1em}`
 
-/** A band on a phone keeps what can be read there: its words in one row, price and buttons in a second. */
+/** On a phone a band shows only its words in one row, and price and buttons in a second. */
 const narrowBand = ({ eventDetails }: CtaPayload) => `@media (max-width:560px) and (min-height:110px){
 :root{--px:min(1px,100vw/480,100vh/${eventDetails.enabled ? 166 : 136})}
 .card{padding-block:0}

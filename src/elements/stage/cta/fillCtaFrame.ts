@@ -22,7 +22,7 @@ function copyAnimation(built: HTMLElement, body: HTMLElement) {
     else body.removeAttribute(name)
   }
   if (!isNamed || !isNew) return
-  // Reading the layout in between starts the animation anew. Under reduced motion the style sheet names none.
+  // Reading the layout in between restarts the animation. With reduced motion there is none.
   body.style.animation = 'none'
   body.getBoundingClientRect()
   body.style.animation = ''

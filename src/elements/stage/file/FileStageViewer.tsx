@@ -28,7 +28,7 @@ function Picture({ address, name }: FileProps) {
   )
 }
 
-/** Everybody leafs through a document by themselves. It is drawn by the page: phones and recorders have no PDF view. */
+/** Each person turns their own pages. Drawn here, since phones and recorders can't show PDFs. */
 function PdfDocument({ address, name, isBare }: FileProps & { isBare: boolean }) {
   const t = useTranslation()
   const [page, setPage] = useState(1)

@@ -41,7 +41,7 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
     setReward(earned)
     if (form.submitBehavior.downloadTrigger) openLinkInNewWindow(safeLink(earned.downloadUrl))
   }
-  // Only the cross of a host takes the form from the room: a stray click or a timer must not.
+  // Only a host's close button removes the form from the room, never a stray click or a timer.
   const hide = () => (stage.view === 'attendee' ? dismissElement(element.id) : setReward(null))
 
   const theme = themeOf(form)

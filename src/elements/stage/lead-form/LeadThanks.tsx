@@ -38,7 +38,7 @@ export function LeadThanks({ form, reward, onClose }: LeadThanksProps) {
     if (redirectUrl && !redirect)
       logger.warn('Lead capture redirect URL is invalid; skipping redirect:', redirectUrl)
     if (!redirect) return undefined
-    // Never in place of the live page.
+    // In a new window: the live page must stay open.
     const open = () => setRedirection(openLinkInNewWindow(redirect) ? 'opened' : 'blocked')
     const timer = setTimeout(open, count * 1_000)
     return () => clearTimeout(timer)

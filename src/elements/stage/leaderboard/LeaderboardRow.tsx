@@ -11,7 +11,7 @@ const MEDALS = [
   { name: 'silver', Icon: Medal },
   { name: 'bronze', Icon: Award },
 ]
-/** Rows further down are out of sight, and need not wait longer. */
+/** Rows below this one are out of sight and appear without more delay. */
 const LAST_DELAYED_PLACE = 20
 
 function Avatar({ name, avatar }: LeaderboardEntry) {

@@ -13,7 +13,7 @@ export default function LeaderboardStage({ element: { data }, stage, onClose }: 
   const t = useTranslation()
   const dock = useStageDockTarget('leaderboard')
   const [standing, setStanding] = useState<LeaderboardState>()
-  // The Viewer gets its elements anew with every push; only other content is worth another read.
+  // The Viewer gets new objects with every push. Read the rows again only if the content changed.
   const record = JSON.stringify(data)
   useEffect(() => followLeaderboard(JSON.parse(record), setStanding), [record])
   const whyEmpty = standing?.error ? t(standing.error) : t('No entries yet')

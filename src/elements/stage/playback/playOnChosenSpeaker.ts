@@ -3,7 +3,7 @@ import { canChooseSpeaker, chosenSpeaker, sinkIdOf } from '@/realtime/local-medi
 import { createOutputDeviceApplier } from '@/stage/audio/outputDeviceApplier'
 import { onOutputsChange } from '@/stage/audio/speakerOutput'
 
-/** Lets the sound of a file out where the person hears the meeting, until the signal aborts. */
+/** Plays the sound of a file on the speaker of the meeting, until the signal aborts. */
 export function playOnChosenSpeaker(media: HTMLMediaElement, signal: AbortSignal): void {
   if (!canChooseSpeaker()) return
   const applier = createOutputDeviceApplier<HTMLMediaElement>({

@@ -4,7 +4,7 @@ interface Mutable {
   setMuted: (isMuted: boolean) => void
 }
 
-/** The player, silent on this page while the meeting's sound is off. What the room hears of it stays as it is. */
+/** Mutes the player on this page while the meeting's sound is off. The room's mute stays. */
 export function silencedWithMeeting<Player extends Mutable>(player: Player, signal: AbortSignal): Player {
   let isMuted = false
   const apply = () => player.setMuted(isMuted || isMeetingSoundOff.get())

@@ -29,7 +29,7 @@ export interface DrawnOption {
   share: number
 }
 
-/** A colour goes into a style; an address there would make every viewer's page fetch it. */
+/** Lets only colours into a style: an address there would be fetched by every viewer's page. */
 const colorOf = (value: unknown, fallback = '') =>
   /^(?:#[\da-f]{3,8}|[a-z]+|(?:rgb|hsl)a?\([\d\s.,%/]+\))$/i.test(textOf(value)) ? textOf(value) : fallback
 

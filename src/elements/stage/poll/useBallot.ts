@@ -10,7 +10,7 @@ interface BallotFacts {
   hasVoted: boolean
 }
 
-/** What a viewer has chosen in a poll, and how far their vote has come. */
+/** What a viewer has chosen in a poll, and whether their vote is sent and counted. */
 export function useBallot({ send, isMultiple, hasVoted }: BallotFacts) {
   const [phase, setPhase] = useState<Phase>({ at: hasVoted ? 'voted' : 'open' })
   const [chosen, setChosen] = useState<number[]>([])

@@ -24,7 +24,7 @@ import { PresentationControlBar, PresentationPageBar, type PresenterGroup } from
 import { usePresentationFullscreen } from './usePresentationFullscreen'
 import { useSlideZoom } from './useSlideZoom'
 
-/** So long a page that the presenter has turned to waits for the room to show it too. */
+/** How long the presenter keeps a page that they turned to before the room confirms it. */
 const OWN_PAGE_HOLD_MS = 2000
 const PREVIEW_GROUPS: readonly PresenterGroup[] = ['nav', 'zoom', 'fullscreen']
 
@@ -35,7 +35,7 @@ export interface PresentationStageRendererProps {
   presentationState?: unknown
   /** This page presents the deck. */
   isHost?: boolean
-  /** No room knows the deck yet. */
+  /** Only the host sees the deck: the room doesn't have it yet. */
   isStaged?: boolean
   /** The slide alone, for a recording. */
   isBare?: boolean
@@ -47,7 +47,7 @@ export interface PresentationStageRendererProps {
   onTakeOver?: (page: number) => void
 }
 
-/** The page to show. The presenter's own turns show at once, and quick ones add up before the room has answered. */
+/** The page to show. The presenter sees each new page at once, before the room has answered. */
 function useDeckPage(
   deck: Deck,
   { presentationState, onPageChange, onLastSlide }: PresentationStageRendererProps,
@@ -121,7 +121,7 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
     focusOrigin.restore()
     onEnd?.()
   }
-  // Escape first takes back what this person did to their own view.
+  // Escape first resets the person's own zoom and full screen. Only then it ends the deck.
   const leave = isHost ? end : undefined
   const onEscape = (zoom.isZoomed && zoom.reset) || (isFullscreen && toggleFullscreen) || leave
 

@@ -13,14 +13,14 @@ export function presenterBarBeside(width: number, height: number, barHeight: num
   return beside > below * 1.25
 }
 
-/** Where the speaker notes stand; only where a slide would be a stamp beside them do they take its place. */
+/** Where the speaker notes stand. They replace the slide only if it would be tiny beside them. */
 export type NotesLayout = 'beside' | 'below' | 'replace'
 
 export function chooseNotesLayout(width: number, height: number, isBarBeside: boolean): NotesLayout {
   const innerWidth = width - STAGE_MARGIN_PX - (isBarBeside ? SIDE_COLUMN_WIDTH_PX : 0)
   const innerHeight = height - STAGE_MARGIN_PX - (isBarBeside ? 0 : BAR_HEIGHT_PX)
   const heightOfNotes = Math.max(NOTES_PX.leastHeight, innerHeight * 0.4)
-  // The slide's width in either place.
+  // The width of the slide with the notes beside it, and with the notes below.
   const beside = Math.min(innerWidth - NOTES_PX.width - NOTES_PX.gap, innerHeight * SLIDE_ASPECT)
   const below = Math.min(innerWidth, (innerHeight - heightOfNotes - NOTES_PX.gap) * SLIDE_ASPECT)
   if (Math.max(beside, below) < LEAST_SLIDE_WIDTH_PX) return 'replace'

@@ -3,7 +3,7 @@ import type { KeyboardEvent, PointerEvent } from 'react'
 const FIELDS = 'input, textarea, select, [role="textbox"], [role="combobox"], [role="slider"]'
 const BUTTONS = 'button, a[href], [role="button"]'
 
-/** Whether a key belongs to its target. Without a key it is a pointer's press, which buttons take too. */
+/** Whether the target itself uses this key. Without a key: whether it uses a pointer's press. */
 function isTypingTarget(target: EventTarget | null, key?: string): boolean {
   if (!(target instanceof Element)) return false
   if ((target as HTMLElement).isContentEditable || target.closest(FIELDS)) return true
@@ -30,7 +30,7 @@ export interface DeckKeys {
   pageCount: number
   bar: Element | null
   goTo: (page: number) => void
-  /** Missing where Escape is somebody else's, as in a dialog. */
+  /** Missing where Escape does something else, as in a dialog. */
   onEscape?: () => void
 }
 
@@ -57,7 +57,7 @@ export function handlePresentationKeys(event: KeyboardEvent<HTMLElement>, deck: 
   if (target === undefined) return
   event.preventDefault()
   deck.goTo(target)
-  // A step button that is about to be disabled would take the focus with it.
+  // The pressed button may be disabled now and lose the focus, so the deck takes it.
   const step = (event.target as Element).closest('[data-page-step]')?.getAttribute('data-page-step')
   if ((step === 'previous' && target <= 1) || (step === 'next' && target >= pageCount))
     event.currentTarget.focus({ preventScroll: true })

@@ -7,7 +7,7 @@ import { toast } from '@/lib/toasts/toast'
 
 const FULLSCREEN_STAGES = '[data-studio-caption-stage], [data-presentation-preview-stage]'
 
-/** Takes an element full screen, says so when that fails, and leaves again when the wish has passed meanwhile. */
+/** Takes an element full screen and reports a failure. Leaves again once `wanted` aborts. */
 async function requestPresentationFullscreen(element: Element, wanted: AbortSignal): Promise<void> {
   const outcome = await requestElementFullscreen({ doc: document, element })
   const leave = () => void (getFullscreenElement(document) === element && exitFullscreen(document))

@@ -6,7 +6,7 @@ import { BarButton } from '../playback/barControls'
 import type { Prompting } from './Prompting'
 
 const SPEED_STEP = 5
-/** A rate this far from the target is worth a word. */
+/** From this difference to the target rate on, the bar shows a hint. */
 const OFF_PACE = 0.15
 
 const VOICE_NOTES = {

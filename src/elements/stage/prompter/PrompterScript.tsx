@@ -10,14 +10,14 @@ import {
 } from '../../records/prompter'
 import type { Prompting } from './Prompting'
 
-/** A tab that was hidden goes on where it was. */
+/** Limits a frame's step, so that a tab that was hidden goes on where it was. */
 const LONGEST_FRAME_MS = 250
 
 /** Scrolls so that the words pass at the reader's rate, whatever the size of text and window. Answers how to stop. */
 function scrollScript(box: HTMLElement, words: number, prompting: Prompting): () => void {
   const isAtEnd = (top: number) => top >= box.scrollHeight - box.clientHeight - 1
   if (isAtEnd(box.scrollTop)) box.scrollTop = 0
-  // The browser keeps whole pixels, and a frame's step is less than one.
+  // `scrollTop` is rounded to whole pixels, but a frame scrolls by less than one.
   let top = box.scrollTop
   let before = performance.now()
   let frame = requestAnimationFrame(function step() {

@@ -13,7 +13,7 @@ type PrompterRun = { at: 'paused' | 'armed' | 'scrolling' } | { at: 'counting'; 
 const withinSpeeds = (speed: number) =>
   Math.min(PROMPTER_SPEED.max, Math.max(PROMPTER_SPEED.min, Math.round(speed)))
 
-/** Whether a script runs, and how fast: as its reader sets it, or as they speak. */
+/** Whether a script runs, and how fast: at the set speed, or at the speaker's pace. */
 export class Prompting {
   readonly voice = new VoicePacer()
   readonly state
@@ -42,7 +42,7 @@ export class Prompting {
   readonly changeSpeed = (by: number): void =>
     this.state.patch({ speed: withinSpeeds(this.state.get().speed + by) })
 
-  /** Switched on while the script stands, it lets the first word start it. */
+  /** Switches following the speaker's voice. If the script is paused, the first word starts it. */
   readonly toggleVoice = (): void => {
     const { followsVoice, run } = this.state.get()
     this.state.patch({ followsVoice: !followsVoice })

@@ -4,7 +4,7 @@ import { countWords } from '../../records/prompter'
 /** The pauses before listening again after one failure, after two, and so on. */
 const RESTART_PAUSES_MS = [600, 2000, 5000, 10_000]
 const REFUSALS = ['not-allowed', 'service-not-allowed']
-/** A speaker who pauses. Browsers end the listening then, and nothing is wrong. */
+/** Browsers stop listening when the speaker pauses. This is not a failure. */
 const SILENCE = 'no-speech'
 const WPM = { least: 70, most: 260 }
 const SHORTEST_MINUTES = 0.02
@@ -43,11 +43,11 @@ function createRecognizer(): Recognizer | null {
 
 interface Listening {
   recognizer: Recognizer
-  /** When words last came; at first, when listening began. */
+  /** The time of the last word; before the first one, the time when listening began. */
   lastSpeechAt: number
   lastWordCount: number
   smoothedWpm: number
-  /** Since the last word. */
+  /** Counted since the last word. */
   failures: number
   restart?: ReturnType<typeof setTimeout>
 }
@@ -98,7 +98,7 @@ export class VoicePacer {
     try {
       listening.recognizer.stop()
     } catch {
-      // It had ended already.
+      // The recogniser had ended already.
     }
   }
 

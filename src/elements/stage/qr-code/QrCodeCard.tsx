@@ -48,7 +48,7 @@ function QrCodeCard({ qrCode, className, fitToFrame = false }: QrCodeCardProps) 
   const logo = bytes <= CAPACITY.H && safeLink(logoUrl)
   const { side, fitted, share } = SIZES[size]
   const isGlass = frameStyle === 'glass'
-  // Nobody can scan the screen of the phone on which they watch.
+  // Also a link to press: nobody can scan the phone on which they watch.
   const link = fitToFrame ? '' : safeLink(url)
   const Face = link ? 'a' : 'div'
   return (

@@ -33,7 +33,7 @@ export function showcaseWidthLimit(
   return isGrid ? SIZE_WIDTHS[size] * gridColumns * 0.75 : SIZE_WIDTHS[size]
 }
 
-/** What lies behind the panel; null where the stage shows, and takes presses. */
+/** The background behind the panel. With null the stage stays visible and takes presses. */
 export function showcaseBackdrop(
   { placement, backdrop }: ShowcaseLayout,
   branding: ShowcaseBranding,

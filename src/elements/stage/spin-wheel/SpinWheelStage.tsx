@@ -18,7 +18,7 @@ import './spinWheel.css'
 
 type Wheel = ReturnType<typeof useSpinWheel>
 
-/** Where the card sits. In a preview it hangs from the top, which is always in view. */
+/** Where the card stands. In a preview only the top is always in view. */
 function spinWheelAlignment(position: WheelDisplay['position'], isEmbedded: boolean): string {
   if (position === 'side_panel') return 'self-start justify-self-end'
   if (isEmbedded) return 'self-start justify-self-center'

@@ -29,7 +29,7 @@ export function useSpinWheel({ element, isStaged, stage }: ElementRendererProps)
   const pending = useRef<{ spin: WheelSpinState; sentAt: number }>(null)
 
   function share(spin: WheelSpinState) {
-    // Until the room has answered, a press repeats the first draw: a slow line must not give a second chance.
+    // Until the room answers, another press sends the same spin: a slow line gives no second draw.
     const open = pending.current?.spin.baseSpinId === spin.baseSpinId ? pending.current : null
     if (open && performance.now() - open.sentAt < RESEND_AFTER_MS) return
     pending.current = {
@@ -69,7 +69,7 @@ export function useSpinWheel({ element, isStaged, stage }: ElementRendererProps)
     wheel,
     segments,
     isAnnounced,
-    /** Guests' pages hold no codes: the room tells them the winner's. */
+    /** Guests' pages don't have the codes. The room sends the winner's code in `_wonCode`. */
     code: wheel.display.showWinnerCode ? shown.winner?.code || textOf(element.data._wonCode) : '',
     spin: operates && segments.length >= 2 ? startSpin : undefined,
     approve: operates && shown.winner && !isAnnounced ? approve : undefined,

@@ -19,7 +19,7 @@ const SHAPES: Record<TalkingPointStyle, string> = {
   ribbon: 'max-h-40 justify-center self-end px-[1.1em] py-[0.7em] font-semibold @xl:text-2xl',
 }
 
-/** Whether the banner's time is up; `onGone` follows once it has left. Another message starts the time anew. */
+/** Whether the banner's time is up. Calls `onGone` after its exit. A new message starts it anew. */
 function useAutoHide(message: string, afterMs: number, onGone?: () => void): boolean {
   const [isLeaving, setLeaving] = useState(false)
   const gone = useEffectEvent(() => onGone?.())
@@ -37,7 +37,7 @@ function useAutoHide(message: string, afterMs: number, onGone?: () => void): boo
 interface TalkingPointBannerProps {
   talkingPoint: unknown
   onAutoHide?: () => void
-  /** It was taken off, and plays its exit. */
+  /** The banner was taken off the stage and plays its exit. */
   isLeaving?: boolean
   /** The room's brand, for a record without colours of its own. */
   branding?: unknown

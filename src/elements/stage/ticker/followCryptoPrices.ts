@@ -16,7 +16,7 @@ export interface PricedCoin extends TickerCoin {
   expiresAt: number
 }
 
-/** One question to the price service. `untilNextMs` is the time until its next prices, if it says so. */
+/** One request for prices. `untilNextMs` says when there are new ones, if the server knows. */
 async function fetchCryptoPrices(ids: readonly string[], everySeconds: number, signal?: AbortSignal) {
   const coins = ids.map((id) => encodeURIComponent(id.trim().toLowerCase())).join(',')
   const path = `/public/crypto-prices?coins=${coins}&every=${everySeconds}${hasVirtualClock() ? '&names=wait' : ''}`
@@ -52,8 +52,8 @@ function usableCoins(
 }
 
 /**
- * Keeps prices current until the signal aborts: asks at the server's slots, backs off while that fails, and drops
- * a price once it is half an hour old.
+ * Keeps prices current until the signal aborts. Asks when the server has new ones, backs off after
+ * failures, and drops a price once it is half an hour old.
  */
 export function followCryptoPrices(
   ids: readonly string[],
@@ -63,7 +63,7 @@ export function followCryptoPrices(
 ): void {
   let coins: readonly PricedCoin[] = []
   let failures = 0
-  /** When fresh prices are due. A page that comes back after that does not sit out a back-off. */
+  /** When new prices are due. A page that becomes visible after that asks without a back-off. */
   let dueAt = 0
   let phase: { at: 'asking'; catchUp: boolean } | { at: 'waiting'; until: number } = {
     at: 'waiting',

@@ -42,7 +42,7 @@ function BandRun({ ticker, coins }: Pick<TickerViewProps, 'ticker' | 'coins'>) {
       {ticker.show_24h_change && <TickerChangeBadge change={coin.change24h} />}
     </li>
   ))
-  // The second list stands where the first began when a run ends, so the band has no seam.
+  // Two equal lists: at the end of a run the second one is where the first began.
   return (
     <div className="min-w-0 flex-1 [scrollbar-width:none] overflow-hidden motion-reduce:overflow-x-auto">
       <div

@@ -10,7 +10,7 @@ import { getServerNow, subscribeServerClock } from '@/realtime/room/socket/serve
 /** The server's time in seconds, by which every screen reads a timer. */
 export const serverSeconds = (): number => getServerNow() / 1000
 
-/** Lands a tick safely behind the change of the second. */
+/** Makes sure that a tick comes after the second has changed. */
 const TICK_MARGIN_MS = 4
 
 function msToNextSecond({ timer_type: type }: TimerPayload, value: number): number {
@@ -46,7 +46,7 @@ export function useTimerValue(timer: TimerPayload, run: StageTimerRuntime): numb
   return value
 }
 
-/** Calls `onEnd` once for each run of a countdown; `crossed` is false on a screen that came when it was over. */
+/** Calls `onEnd` once per countdown. `crossed` is false if the page opened after its end. */
 export function useTimerCompletion(
   timer: TimerPayload,
   run: StageTimerRuntime,

@@ -18,7 +18,7 @@ import {
 import { OwnReports } from '../playback/OwnReports'
 import { pickAudibleVolume, type PlayerReport, type VideoPlayer } from './players/VideoPlayer'
 
-/** How often the copy that plays for the room says where it is. */
+/** How often the authority reports its position to the room. */
 const REPORT_EVERY_MS = 500
 /** A jump shorter than this would only make the picture stutter. */
 const SMALLEST_JUMP_SECONDS = 0.05
@@ -35,7 +35,7 @@ export interface SharedVideoInputs {
 
 type Playback = Required<Pick<VideoRuntime, 'isPlaying' | 'currentTime' | 'volume' | 'isMuted'>>
 
-/** This copy as its controls show it. */
+/** What the controls show of this page's copy. */
 interface VideoView extends Playback {
   duration: number
   isLoaded: boolean
@@ -43,7 +43,7 @@ interface VideoView extends Playback {
   error: string | null
   /** The browser did not let it start. */
   isAutoplayRefused: boolean
-  /** Who decides whether it is heard here: the room, this person, or a browser that wants a gesture first. */
+  /** Who sets the sound of this copy: the room, this person, or a browser that needs a gesture. */
   sound: 'shared' | 'own' | 'refused'
 }
 
@@ -61,8 +61,9 @@ export function openingPlayback(video: VideoPayload): Playback {
 }
 
 /**
- * One page's copy of a video that a room watches together. The authority tells where it is; every copy follows what
- * the others tell, and whoever may control it sends presses. Each update is complete, for those who come late.
+ * One page's copy of a video that a room watches together. One page is the authority and reports
+ * the position. All copies follow the others' updates, and people with control send presses. Each
+ * update is complete, for those who join late.
  */
 export class SharedVideo {
   readonly view
@@ -90,7 +91,7 @@ export class SharedVideo {
     })
   }
 
-  /** Takes the player that draws this copy. The answer lets it go. */
+  /** Sets the player that draws this copy. Returns the function that detaches it. */
   attach(player: VideoPlayer): () => void {
     this.#player = player
     return () => {
@@ -106,7 +107,7 @@ export class SharedVideo {
     if (inputs.runtime && !isSameContent(before, inputs.runtime)) this.#follow(inputs.runtime, before)
   }
 
-  /** Takes what the player says about itself. */
+  /** Takes a report of the player. */
   readonly hear = (report: PlayerReport): void => {
     const { ended, sample, autoplayBlocked, lastAudibleVolume: _, ...news } = report
     if (autoplayBlocked) return this.#answerRefusal()
@@ -116,7 +117,7 @@ export class SharedVideo {
     const { end_at } = this.#inputs.video.playback
     if (ended || (end_at !== null && (news.currentTime ?? 0) >= end_at)) return this.#reachEnd()
     if (!this.#inputs.isBroadcastAuthority) return undefined
-    // Only a change of the player's state changes the room's: a jump or a wait for data is no pause.
+    // Only a real change of state goes to the room: a jump or a wait for data is not a pause.
     const hasChanged = !sample && news.isPlaying !== undefined && news.isPlaying !== this.#shared.isPlaying
     if (hasChanged) return this.#publish({ isPlaying: news.isPlaying })
     return sample && this.#shared.isPlaying ? this.#reportSoon() : undefined
@@ -127,7 +128,7 @@ export class SharedVideo {
     this.#press({ isPlaying: true, ...restart })
   }
 
-  /** Everybody stops at the same picture. */
+  /** With a seek, so that everybody stops at the same picture. */
   readonly pause = (): void => this.#press({ isPlaying: false, seek: true })
 
   readonly seekTo = (seconds: number): void => {
@@ -149,7 +150,7 @@ export class SharedVideo {
     this.#press(isMuted ? { isMuted: false, volume: pickAudibleVolume(volume, 0) } : { isMuted: true })
   }
 
-  /** Mutes or unmutes this copy alone. It takes the room's sound again once it agrees with it. */
+  /** Mutes or unmutes only this copy. Once it equals the room's mute, it follows the room again. */
   readonly toggleOwnSound = (): void => {
     const isMuted = !this.view.get().isMuted
     this.view.patch({ sound: isMuted === this.#shared.isMuted ? 'shared' : 'own' })
@@ -184,7 +185,7 @@ export class SharedVideo {
     if (isPlaying !== undefined && seq === undefined) this.#intent = null
     this.#shared = this.#over(this.#shared, runtime)
     this.#apply({ hasJumped: runtime.currentTime !== undefined && (isDiscreteSeek(runtime) || !before) })
-    // The authority has the last word: one of its reports may have crossed this press on the way.
+    // The authority answers, since one of its reports may have crossed this press on the way.
     const needsAnswer = !!playbackActionId || runtime.runtimeSeq !== before?.runtimeSeq
     if (needsAnswer && this.#inputs.isBroadcastAuthority) {
       this.#cancelReport()
@@ -211,7 +212,7 @@ export class SharedVideo {
     if (!isPlaying) player.pause()
   }
 
-  /** In a loop, the end is next to the start. */
+  /** The distance in seconds. In a loop the end is next to the start. */
   #driftFrom(position: number): number {
     const { video } = this.#inputs
     const drift = Math.abs(this.#position() - position)
@@ -257,7 +258,7 @@ export class SharedVideo {
     onVideoEnd?.()
   }
 
-  /** Browsers let a muted video start: somebody who cannot press play gets that, and a button for the sound. */
+  /** Browsers let a muted video start. People without a play button get that, and can unmute. */
   #answerRefusal(): void {
     const { isAutoplayRefused, sound } = this.view.get()
     if (!this.#shared.isPlaying || isAutoplayRefused) return

@@ -10,7 +10,7 @@ const MUTE_LABELS = {
   unmute: [text('Unmute video|playback'), 'Unmute video'],
 } as const
 
-/** For a key that carries a hint for translators after "|": where no text exists for it, the plain words. */
+/** Some keys carry a hint for translators after "|". Without a translation the plain words show. */
 function translateWithFallback(t: Translate, key: string, fallback: string): string {
   const translated = t(key)
   return translated === key ? fallback : translated

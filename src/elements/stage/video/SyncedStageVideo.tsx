@@ -35,14 +35,14 @@ export interface SyncedStageVideoProps extends Omit<SharedVideoInputs, 'video' |
   playbackState?: unknown
   /** This person may mute and unmute their own copy. */
   allowLocalAudio?: boolean
-  /** A recording's timeline moves the picture; nothing is played or followed. */
+  /** A recording's timeline sets the position. The video neither plays nor follows the room. */
   isTimelineRender?: boolean
   /** The host's stop button; without it there is none. */
   onStop?: () => void
   controlRef?: Ref<PlayerControl>
 }
 
-/** Tells the bar's place of a small video in a lower corner, which it keeps clear of. */
+/** For a small video in a lower corner, so that the bar keeps clear of it. */
 function cornerOf({ display_mode, pip_settings: { position, size } }: VideoPayload) {
   if (display_mode !== 'pip' || !position.startsWith('bottom')) return null
   return { 'data-beside': position, style: { '--pip-width': `${size}%` } as CSSProperties }
@@ -86,7 +86,7 @@ function VideoStatus({ shared }: { shared: SharedVideo }) {
         <MediaFailurePanel message={t(error)} />
       </div>
     )
-  // It comes late, so that the moment which every jump takes shows no spinner.
+  // The spinner appears late, since each jump waits for a moment.
   return (
     isWaiting && (
       <div className="absolute inset-0 grid animate-fade-in place-items-center [animation-delay:0.5s]">

@@ -76,7 +76,7 @@ function EmbeddedSurface({ video, title, shared }: SurfaceProps & { shared: Shar
     onState: shared.hear,
   })
   useEffect(() => shared.attach(player), [shared, player])
-  // Presses must not reach the service's player: it would leave the room's state.
+  // Presses must not reach the service's player: it would play something else than the room.
   if (provider === 'youtube') return <div ref={host} className="pointer-events-none size-full" />
   return (
     <iframe
@@ -97,7 +97,7 @@ export function VideoSurface(props: SurfaceProps & { shared: SharedVideo }) {
   return isEmbedded ? <EmbeddedSurface {...props} /> : <FileSurface {...props} />
 }
 
-/** A picture that stands still until the renderer of a recording, which finds it by its marks, moves it. */
+/** A still picture. The renderer of a recording finds it by its attributes and moves it. */
 export function TimelineSurface({ video, title, elementId }: SurfaceProps & { elementId?: string }) {
   const embedSrc = buildVideoEmbedUrl(video.file_url, { muted: true, controls: false, jsApi: true })
   if (embedSrc)

@@ -20,7 +20,7 @@ export interface EmbeddedPageState {
   /** Null while there is nothing to frame. A new `key` makes a new frame. */
   frame: { key: number; source: string; isProxied: boolean } | null
   load: PageLoad
-  /** Nobody asked for this load, so the host is not told of it. */
+  /** This load was automatic, so the host gets no notice of its result. */
   isAutomatic: boolean
 }
 
@@ -86,7 +86,7 @@ export class EmbeddedPage {
     this.close()
     const { signal } = (this.#checking = new AbortController())
     const { check, load, frame } = this.#state.get()
-    // A slow page stays on screen during the new check; one that failed does not come back before it.
+    // The page stays on screen during the new check, unless it has failed.
     const hadFailed = !!check?.error || load.at === 'failed'
     this.#state.patch({ check: null, frame: hadFailed ? null : frame, load: { at: 'loading' }, isAutomatic })
     if (this.#facts.isPreview) after(PREVIEW_DELAY_MS, signal, () => void this.#check(signal))
@@ -102,7 +102,7 @@ export class EmbeddedPage {
     const { check: shown, isAutomatic } = this.#state.get()
     this.#lastCheck = check
     this.#state.patch({ check })
-    // A check that only confirms what is on screen leaves the frame alone.
+    // If the check confirms how the page is shown, its frame stays.
     if (shown?.strategy !== check.strategy) void this.#load(isAutomatic)
     if (check.retryAt === undefined || isPreview) return
     after(check.retryAt - realNow(), signal, () =>

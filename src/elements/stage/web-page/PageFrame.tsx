@@ -46,7 +46,7 @@ function useEmbeddedPage({ element, stage, url, config }: PageFrameProps): Embed
   return page
 }
 
-/** The frame of one web page, with what is said while it loads or fails. Give it a new key for another page. */
+/** The frame of one web page, with its notices. Give it a new key for another page. */
 export function PageFrame(props: PageFrameProps) {
   const t = useTranslation()
   const { stage, url, config, isInteractive } = props
@@ -57,7 +57,7 @@ export function PageFrame(props: PageFrameProps) {
 
   useEffect(() => {
     if (!frame?.isProxied) return undefined
-    // The proxied page has no origin, so its messages are told by the window they come from.
+    // The proxied page has no origin, so its messages are recognised by their window.
     const hear = ({ source, origin, data }: MessageEvent) => {
       if (source && source === iframe.current?.contentWindow && origin === 'null') page.hear(data)
     }
@@ -80,7 +80,8 @@ export function PageFrame(props: PageFrameProps) {
           allow={EMBEDDED_PLAYER_FEATURES}
           sandbox={frame.isProxied ? PROXIED_SANDBOX : DIRECT_SANDBOX}
           scrolling={config.behavior.allow_scroll ? 'auto' : 'no'}
-          // A proxied page comes from our origin, and would else read this page's address with all its tokens.
+          // A proxied page comes from our origin. Otherwise it could read this page's address,
+          // which contains tokens.
           referrerPolicy="strict-origin"
           inert={isBlocked || !isInteractive}
           className={cn(

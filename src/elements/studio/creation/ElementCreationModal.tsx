@@ -36,7 +36,7 @@ function useTargetFolder(defaultFolderId: string | null) {
   return { folders, folderId: folderKey(folder), choose }
 }
 
-/** Describing an element in words, or picking its kind. */
+/** Here the host describes an element in words, or picks its kind. */
 function ComposerDialog({
   onClose,
   ...props
@@ -123,7 +123,7 @@ export function ElementCreationModal({
   const { folders, folderId, choose } = useTargetFolder(defaultFolderId)
   const { brandKit } = useChosenBrandKit()
   const [kind, setKind] = useState<ElementKind | null>(null)
-  /** What the composer held when an editor took its place. */
+  /** The composer's request when an editor replaced it. */
   const [unsent, setUnsent] = useState<WendroSeed | null>(null)
 
   async function save(draft: LibraryElement, payload: AnyRecord): Promise<void> {

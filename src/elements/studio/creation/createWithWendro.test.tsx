@@ -47,7 +47,7 @@ test('an element that arrives after its dialog was closed goes on stage, and the
     }),
   )
   expect(workspace.dialog.get()).not.toBeNull()
-  // The room has no place for the next one.
+  // The stage is full, so the next element is only saved.
   await generate()
   const told = vi.mocked(showToast).mock.calls.map(([{ description }]) => description)
   expect(told).toEqual(['Added to the meeting and saved.', 'Saved to your elements.'])

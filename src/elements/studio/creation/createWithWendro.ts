@@ -19,7 +19,7 @@ export const POLLS_OFF = text(
 const refuse = (title: string, description: string) =>
   showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
 
-/** Agreements are made in the contract library. Where that cannot open, the host is told the way. */
+/** Contracts are made in the contract library. If it can't open here, a notice says where it is. */
 export function sendToContracts({ openContracts, dialog }: ElementWorkspace): void {
   if (openContracts?.()) dialog.set(null)
   else
@@ -49,9 +49,9 @@ interface WendroOrder extends WendroChoice {
 }
 
 /**
- * Has Wendro make an element, stores it and puts it on stage; answers whether that worked. It goes on when the
- * dialog is closed meanwhile, and then leaves alone whatever has been opened since. Where something is
- * open, such as a checkout's price, the editor comes first.
+ * Has Wendro make an element, stores it and puts it on stage; answers whether that worked. If the
+ * dialog closes meanwhile, it goes on and leaves other dialogs alone. If something is missing, such
+ * as a price, the element opens in its editor first.
  */
 export async function createWithWendro(
   workspace: ElementWorkspace,

@@ -27,7 +27,7 @@ export interface OverlayTemplate {
 
 const HIDDEN_OVERLAY_PACK_ID = '6944329e1ef8660a2ea29c46'
 
-/** A pack as its host reads it. Those of the platform are in the catalogs; any other keeps its own words. */
+/** A pack in the host's language. Only the platform's own packs are translated. */
 export const localizePack = (pack: OverlayPack, t: Translate): OverlayPack => ({
   ...pack,
   name: pack.name && t(pack.name),
@@ -42,7 +42,7 @@ export const fetchOverlayPacks = async (): Promise<OverlayPack[]> =>
     ({ id, status }) => status !== 'archived' && id !== HIDDEN_OVERLAY_PACK_ID,
   )
 
-/** Whether a pack answers a search within a category, or within "all". */
+/** Whether a pack matches a search in a category, or in "all". */
 export const isPackFound = (
   { name = '', description = '', category }: OverlayPack,
   search: string,
@@ -58,7 +58,10 @@ export async function markPackInstalled(packId: string, isInstalled: boolean) {
   return authApi.updateMe({ installed_overlay_packs: after })
 }
 
-/** Copies a pack into a room as one new folder, in the host's language; answers the new profile. What a failure leaves stays there. */
+/**
+ * Copies a pack into a new folder of a room and answers the new profile. After a failure the copied
+ * part stays.
+ */
 export async function installOverlayPack(
   pack: OverlayPack,
   roomId: string | undefined,

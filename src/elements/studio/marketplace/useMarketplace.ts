@@ -54,7 +54,7 @@ export function useMarketplace(store: LibraryStore) {
     } catch (error) {
       reportFailedInstall(error)
     }
-    // Also after a failure: half a pack must be seen, or it is installed twice.
+    // Also after a failure: the host must see a half installed pack, or they install it twice.
     await store.reload()
   })
 

@@ -87,7 +87,7 @@ function MoveToMenu({ element, disabled }: { element: LibraryElement; disabled: 
   )
 }
 
-/** Shows an element on the host's own stage. It covers none of its type that everybody sees. */
+/** Shows an element only on the host's own stage. It never covers a live one of its type. */
 async function previewOnStage({ stage }: ElementWorkspace, element: LibraryElement): Promise<void> {
   const isShown = await stage.activateAndConfirm(element, { broadcast: false })
   if (!isShown && isElementKind(element.type))

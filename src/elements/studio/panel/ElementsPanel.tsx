@@ -134,7 +134,7 @@ export function ElementsPanel({
     stage,
   } = useElementWorkspace()
   const container = useRef<HTMLDivElement>(null)
-  // Colleagues and the console change the library too. What a host has just corrected in its tab goes on stage.
+  // Colleagues and the console change the library too. The host may return from an edit there.
   useEffect(() => {
     const listening = new AbortController()
     const readAgain = () => void (document.hidden || store.reload())

@@ -18,7 +18,7 @@ interface InYourRoomListProps extends RoomButtonProps {
 
 const ROW_CLASSES = 'flex items-center gap-2 rounded-xl border bg-card pl-3'
 
-/** What the room shows that is none of the host's elements, each with a way to take it away. */
+/** Other things that the room shows: its button, and live elements that the library lacks. */
 export function InYourRoomList({ roomButton, onRemoveRoomButton, strays, onTakeOff }: InYourRoomListProps) {
   const t = useTranslation()
   const button = onRemoveRoomButton && customButtonStyle(roomButton)

@@ -14,9 +14,9 @@ import { SIGN_IN_HINT } from './readOnlyWords'
 
 interface RowMenuProps {
   label: string
-  /** Why the row cannot be changed by somebody who is signed in; none when it can. */
+  /** Why a signed-in person can't change the row; undefined if they can. */
   refusal?: string
-  /** `afterClosing` runs an action once the menu has let go of the focus. */
+  /** `afterClosing` runs an action once the menu has closed and returned the focus. */
   children: (afterClosing: (action: () => void) => () => void) => ReactNode
 }
 

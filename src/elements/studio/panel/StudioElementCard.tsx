@@ -123,7 +123,7 @@ export function StudioElementCard({ element, dragHandleProps, isDragging }: Stud
   const [isRenaming, setRenaming] = useState(false)
   const { type } = element
   const isActive = isStaged !== undefined
-  // A prompter is for those who run the room; there is nothing more public that it could become.
+  // A prompter is only ever shown to hosts, so it is never marked as a preview.
   const isPreviewOnly = !!isStaged && type !== 'prompter'
   const isEditable = access === 'editor' && canEditElementInFolder(element, folders)
   const isShared = isSharedElement(element, folders)

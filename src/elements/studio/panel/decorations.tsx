@@ -44,7 +44,7 @@ export function ClickRippleLayer({ containerRef }: { containerRef: RefObject<HTM
   useEffect(() => {
     const [container, layer] = [containerRef.current, layerRef.current]
     const ripple = ({ clientX, clientY, detail }: MouseEvent) => {
-      // A key press has no place, and with reduced motion the layer is not shown.
+      // Skips key presses, which have no position, and a layer that is hidden for reduced motion.
       if (detail === 0 || !layer?.offsetParent) return
       const { left, top } = layer.getBoundingClientRect()
       for (let count = 0; count < 5; count += 1) throwSymbol(layer, clientX - left, clientY - top)

@@ -3,7 +3,7 @@ import type { LibrarySource } from '../../library/LibraryStore'
 
 export const SIGN_IN_HINT = text('Sign in to create and change elements.')
 
-/** Why somebody makes no elements here. */
+/** Why this person can't make elements here. */
 export const whyReadOnly = (access: LibrarySource['access']): string =>
   access === 'guest' ? SIGN_IN_HINT : text('Only the room’s owner and their team can change its elements.')
 

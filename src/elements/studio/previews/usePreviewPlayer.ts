@@ -7,7 +7,7 @@ export interface PreviewSound {
   isMuted: boolean
 }
 
-/** Plays a file for the host alone. All that it reports comes from the player's own events; spread `media` on it. */
+/** Plays a file for the host alone. Spread `media` on the player: its events set the state. */
 export function usePreviewPlayer<Media extends HTMLMediaElement>(
   address: string,
   { volume, isMuted }: PreviewSound,

@@ -38,7 +38,7 @@ const WENDRO_COIN_IDS: ReadonlyMap<string, string> = new Map(
   ]),
 )
 
-/** Words about the ticker itself, which name no coin. */
+/** Words that a request for a ticker may hold besides its coins. */
 const TICKER_WORDS =
   /\b(?:crypto\w*|ticker|prices?|coins?|live|scrolling|grid|cards?|show|bottom|top|screen|please|the|an?|as|at|in|on|of|for|with)\b/gi
 
@@ -53,7 +53,7 @@ function coinsIn(item: string): string[] {
 const coinsNamedIn = (request: string) =>
   splitWendroList(withoutCommand(request)).flatMap(coinsIn).filter(Boolean)
 
-/** Whether a ticker was asked for words that name no coin, as for news of the host's own. */
+/** Whether the request names something, but no coin, such as news of the host's own. */
 export function lacksCoins(request: string): boolean {
   const [known, named] = [new Set(WENDRO_COIN_IDS.values()), coinsNamedIn(request)]
   return named.length > 0 && !named.some((coin) => known.has(coin))

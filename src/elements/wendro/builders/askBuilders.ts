@@ -18,7 +18,7 @@ function contactKindOf({ type }: AnyRecord) {
   return type === 'email' ? 'email' : null
 }
 
-/** Fields with a key of their own each. The first of e-mail and of phone get the keys by which leads are stored. */
+/** Gives each field its own key. The first e-mail and phone fields get the keys that leads need. */
 function withUniqueKeys(fields: readonly AnyRecord[]) {
   const contacts = fields.map(contactKindOf)
   const used = new Set<string | null>(contacts)

@@ -32,7 +32,7 @@ interface BuildOptions {
   context?: WendroContext
 }
 
-/** What a model wrote for a kind, made whole: what is usable stays, all else takes the default of the kind's record. */
+/** Completes what a model wrote for a kind: unusable parts get the defaults of its record. */
 export function buildWendroModelData(
   kind: WendroContentType,
   data: AnyRecord,
@@ -73,8 +73,9 @@ function buildWendroPrompter(script: string) {
 }
 
 /**
- * Builds any kind from the request alone. Its link is the picked file's, else `sourceLink`, else the first in the
- * text; an empty `sourceLink` says that the text's links are not the element's.
+ * Builds any kind from the request alone. The link is the picked file's, else `sourceLink`, else
+ * the first one in the text. An empty `sourceLink` means that no link in the text is meant for the
+ * element.
  */
 export function buildWendroElementDirect(
   type: ElementKind,

@@ -6,7 +6,7 @@ export const LONGEST_NAME = 40
 const KEPT_OF_A_LONG_NAME = 37
 const KIND_WORDS =
   /\b(?:cta|poll|timer|countdown|contract|checkout|auction|browser|qr|qrcode|video|audio|slides?)\b:?/gi
-/** "of 5 minutes" for "timer of 5 minutes". */
+/** The word that stays when the kind is cut out: "of 5 minutes" from "timer of 5 minutes". */
 const LEFT_OF_THE_KIND = /^\s*(?:of|for|with)\s+/i
 
 function shorten(name: string): string {

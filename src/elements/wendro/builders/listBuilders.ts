@@ -19,7 +19,7 @@ const titleOf = (name: string) => name.replace(/(?::| (?:For|With|Between|Among|
 
 const NAME_AND_SCORE = /^(.+?)[\s:=-]+(\d+)(?: ?(?:points?|pts))?$/i
 
-/** The request's names with their scores, best first; none unless each has one. */
+/** The request's names with their scores, best first. Empty if any score is missing. */
 function scoredEntries(items: readonly string[]) {
   const entries = items.flatMap((item) => {
     const [, name, score] = NAME_AND_SCORE.exec(item) ?? []
@@ -43,7 +43,7 @@ const boardItemsOf = (request: string) =>
     item.replace(/^@/, ''),
   )
 
-/** Whether samples stand in for the scores of a board, and for its names where the request has none. */
+/** Whether a board would show samples, because the request has no scores. */
 export const lacksScores = (request: string): boolean => scoredEntries(boardItemsOf(request)).length === 0
 
 /** A board of the people that the request names. */
@@ -97,10 +97,10 @@ const wheelItemsOf = (request: string) =>
     .filter(Boolean)
     .slice(0, MOST_SEGMENTS)
 
-/** Whether samples stand in for what is on a wheel. */
+/** Whether the wheel would show samples, because the request names no segments. */
 export const lacksSegments = (request: string): boolean => wheelItemsOf(request).length <= 1
 
-/** A wheel of the request's items: of rewards where it speaks of such and not of people, else of entries. */
+/** A wheel of the request's items: rewards if it speaks of prizes, not of people, else entries. */
 export function buildWendroSpinWheel(request: string, name: string, kit: unknown): SpinWheelPayload {
   const items = wheelItemsOf(request)
   const isNameList = items.length > 1 && items.every(isName)

@@ -130,7 +130,7 @@ export function buildWendroMedia(kind: MediaKind, link: string, file: unknown, r
     throw wendroInputError(
       text('Choose a source link that matches this media type, or choose an account file.'),
     )
-  // The address of an embedded video ends in "watch" or in a number.
+  // The address of an embedded video holds no name: it ends in "watch" or a number.
   const name = assetFileName(file) || (parseEmbeddedVideoUrl(link) ? unnamed : nameFromUrl(link, unnamed))
   return { name, data: build({ name, link, file, request }) }
 }

@@ -30,8 +30,8 @@ export function buildWendroCheckout(data: AnyRecord, name = 'Checkout', request 
 }
 
 /**
- * A price in the request, or without one in the item's description, is worth more than `starting_price`. Bidders read
- * an estimated value only where somebody has estimated one.
+ * The price is the one in the request, else in the item's description, else `starting_price`. An
+ * estimated value is only shown if somebody has estimated one.
  */
 export function buildWendroAuction(data: AnyRecord, name = 'Auction', request = '') {
   const item = recordOf(data.item)

@@ -15,16 +15,16 @@ const TIMER_WORDS =
   /(?<!\p{L})(?:timer|count ?down|temporizador|cron[óô]metro|cuenta (?:atr[áa]s|regresiva)|contagem regressiva)(?!\p{L}):?/giu
 const PURPOSE =
   /(?:\b(?:timer|count ?down|minutes?|mins?|seconds?|secs?|hours?)|:\d\d) (?:for (?:the |an? |our )?|((?:to|until|till) ))(.+)$/i
-/** What is left of an order once its timer is taken out. */
+/** The leftover end of a request whose timer was cut out: ", and start a". */
 const ORDER_END = /[,.]? (?:please )?(?:put|add|show|start|set|run)(?: up| on)? (?:an?|the)$/i
 
-/** When the host's clock next shows the moment that a request names, in seconds since the epoch. */
+/** The next moment that a request names, by the host's clock, in seconds since the epoch. */
 function targetOf(request: string): number | null {
   const moment = findMoment(request)
   return moment && parseNamedLengths(moment.rest) === 0 ? moment.at.getTime() / 1000 : null
 }
 
-/** What stands over the digits: "Q&A" for "5 minute countdown for Q&A", and the plain word where only a length is named. */
+/** The text over the digits: "Q&A" for "5 minute countdown for Q&A", else a plain word. */
 function timerLabelOf(request: string): string {
   const [, until = '', purpose = ''] = PURPOSE.exec(request) ?? []
   const words =

@@ -61,7 +61,7 @@ export const WENDRO_TYPES: readonly ElementKind[] = WENDRO_INTENTS.flatMap(
   (intent) => WENDRO_CATEGORIES[intent].types,
 )
 
-/** The kinds whose content the model writes. It only chooses the others; they are built from the request. */
+/** The model writes the content of these kinds. All others are built from the request itself. */
 export const WENDRO_CONTENT_TYPES = [
   'cta',
   'talking_point',

@@ -32,7 +32,7 @@ function KitName({ kit }: { kit?: StoredBrandKit }) {
   )
 }
 
-/** The kit whose colours new elements get. An account without kits has no choice to make. */
+/** Chooses the kit that colours new elements. Hidden for accounts without kits. */
 export function WendroBrandKitChooser({
   brandKits,
   selectedBrandKitId,

@@ -28,7 +28,7 @@ interface WendroComposerHandle {
 export interface WendroComposerProps
   extends WendroDraftOptions, WendroFolderChooserProps, WendroBrandKitChooserProps {
   ref?: Ref<WendroComposerHandle>
-  /** Opens the editor of a kind. A screen that takes the composer away meanwhile can seed it with `unsent` later. */
+  /** Opens the editor of a kind. If that replaces the composer, `unsent` can be its next seed. */
   onNewType: (kind: ElementKind, folderId: string | null, unsent: WendroSeed) => void
   /** Which kinds can be made here; all by default. */
   isOffered?: (kind: ElementKind) => boolean
@@ -64,7 +64,7 @@ function Hints({ draft, isOffered }: { draft: WendroDraft; isOffered: (kind: Ele
     <div className="flex flex-col gap-2 px-3">
       {kinds && <KindChips kinds={kinds} chosen={entry?.type ?? null} onChange={draft.chooseKind} />}
       {examples.length > 0 && (
-        // They keep their room, so that nothing jumps at the first letter; a press would replace what was typed.
+        // Hidden, since a press would replace typed words. The space stays, or things would jump.
         <div className={isTyped ? 'invisible max-sm:hidden' : undefined}>
           <Examples examples={examples} onPick={draft.write} />
         </div>

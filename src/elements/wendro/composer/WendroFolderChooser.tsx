@@ -17,7 +17,7 @@ import type { ElementFolder } from '../../records/common/elementRecord'
 
 export interface WendroFolderChooserProps {
   folders: readonly ElementFolder[]
-  /** False until they are loaded: nobody knows then whether there are any. */
+  /** False while the folders load: an empty list then doesn't mean that there are none. */
   areFoldersLoaded?: boolean
   selectedFolderId?: string | null
   selectedFolderName?: string | null

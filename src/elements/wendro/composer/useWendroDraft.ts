@@ -15,7 +15,7 @@ export interface WendroSeed {
 }
 
 export interface WendroDraftOptions {
-  /** Makes and saves the element, and tells of failures itself. True empties the box. */
+  /** Makes and saves the element, and shows failures itself. The answer true empties the box. */
   onGenerate: (request: string, intent: WendroIntent | null, choice: WendroChoice) => Promise<boolean>
   generating: boolean
   tone: WendroIntent | null
@@ -71,7 +71,7 @@ export function useWendroDraft({ onGenerate, generating, tone, setTone, remixSee
       focus()
     },
     chooseKind(this: void, type: ElementKind | null) {
-      // Without the kind, its category stays.
+      // If the kind is removed, its category stays chosen.
       if (!type) setTone(getWendroIntentForType(draft.type))
       patch({ type, file: null })
       focus()

@@ -8,7 +8,7 @@ const BENIGN_SPEECH_ERRORS = new Set(['no-speech', 'aborted'])
 export interface DictationOptions {
   SpeechRecognition?: SpeechRecognizerClass | null
   lang?: string
-  /** How long words may still arrive after a stopped recogniser has ended. */
+  /** How long to wait for the last words after a recogniser has ended. */
   restartGraceMs?: number
   onStarting?: () => void
   onStart?: () => void

@@ -2,7 +2,7 @@ const READY_CHIME = { hertz: 880, seconds: 0.12, peakGain: 0.05 }
 const ATTACK_SECONDS = 0.015
 const TAIL_SECONDS = 0.02
 
-/** A context that is resumed at once: made within a press, it may sound later. Null where there is none. */
+/** Call it within a press, or the browser won't let the context play later. Null without audio. */
 export function openChimeContext(): AudioContext | null {
   try {
     const context = new AudioContext()

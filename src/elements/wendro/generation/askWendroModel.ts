@@ -35,13 +35,13 @@ function sampleOf(script: string): string {
     : script
 }
 
-/** The link that the model named. Where it said nothing, a kind that is all about a link takes the only one. */
+/** The link that the model chose. If it chose none, codes and web pages take the only link. */
 function sourceLinkOf(index: unknown, kind: ElementKind, links: readonly string[]): string {
   if (Number.isInteger(index)) return links[Number(index)] ?? ''
   return (kind === 'qr_code' || kind === 'web_overlay') && links.length === 1 ? (links[0] ?? '') : ''
 }
 
-/** Lets the model choose one of the candidates, and write its content where that is the model's to write. */
+/** Lets the model choose one of the candidates, and write its content if the kind needs that. */
 export async function askWendroModel(
   { prompt = '', intent = null, type, context = {} }: WendroRequest,
   candidates: readonly ElementKind[],

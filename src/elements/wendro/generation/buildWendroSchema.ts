@@ -43,7 +43,7 @@ const LEAD_CAPTURE_DATA = {
   required: ['formConfig'],
 }
 
-/** The shape of the model's answer. Only a lead form's data is prescribed; builders mend all other data. */
+/** The form of the model's answer. It is strict only for lead forms: builders repair other data. */
 export function buildWendroSchema(
   candidates: readonly ElementKind[],
   links: readonly string[],

@@ -47,7 +47,7 @@ function kindOfBareLink(link: string): ElementKind {
   throw wendroInputError(text('Choose Image, Video, Audio, Sound effect, or Presentation for this link.'))
 }
 
-/** Says what the element is, and is no word to read aloud. */
+/** The label at the start of a script, which must not be read aloud. */
 const SCRIPT_LABEL = /^\s*(?:(?:tele)?prompter|script|gui[oó]n|roteiro)\s*:\s*/i
 
 async function draftElement(request: WendroRequest): Promise<WendroElementDraft> {
@@ -82,8 +82,8 @@ async function draftElement(request: WendroRequest): Promise<WendroElementDraft>
 }
 
 /**
- * Turns a host's request into one element. The model is asked at most once, and only when the kind or the content
- * is open. Rejects with a `wendroInputError`, or with an abort as it came.
+ * Turns a host's request into one element. Asks the model at most once, and only if the kind or the
+ * content is open. Rejects with a `wendroInputError`, or with the original abort error.
  */
 export async function generateWendroElement(request: WendroRequest): Promise<WendroElementDraft> {
   return finishWithBrandKit(await draftElement(request), request.context?.brandKit)

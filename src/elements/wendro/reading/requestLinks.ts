@@ -4,7 +4,7 @@ import { titleCaseWords } from './requestWords'
 /** Links with and without a scheme. A host name is bounded, or one long word would take quadratic time. */
 export const WENDRO_LINK_PATTERN = /https?:\/\/\S+|www\.\S+|[a-z\d.-]{1,253}\.[a-z]{2,}\S*/gi
 
-/** Takes off the marks that end a sentence. A bracket that the link itself has opened stays. */
+/** Removes punctuation after a link. A bracket that closes one inside the link stays. */
 const withoutSentenceEnd = (link: string) =>
   link.replace(/[),.;!\]"']{1,20}$/, (marks, at: number) =>
     marks.startsWith(')') && /\([^()]*$/.test(link.slice(0, at)) ? ')' : '',

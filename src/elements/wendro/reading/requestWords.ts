@@ -32,7 +32,7 @@ const COMMAND =
 /** A request without the order that opens it: "5 minute timer" for "Please set a 5 minute timer". */
 export const withoutCommand = (request: string): string => request.replace(COMMAND, '')
 
-/** What makes more of the number before it: "2k", "2 thousand", "2 mil". */
+/** Words that multiply the number before them: "2k", "2 thousand", "2 mil". */
 const SCALES: Record<string, number> = {
   k: 1000,
   thousand: 1000,
@@ -69,8 +69,8 @@ export const withPlainAmounts = (request: string): string =>
     })
 
 /**
- * A number as people write amounts, "1,299.50" or "1.299,50", as the source of a pattern. What stands in the midst of
- * another number, or of a word, is none: half a price would sell the thing for it.
+ * The pattern of an amount: "1,299.50" or "1.299,50". A part of another number or word doesn't
+ * match: half a price would sell the product for it.
  */
 export const AMOUNT = String.raw`(?<!\d[ .,'’]?)(?:\d{1,3}(?:[,.]\d{3})+(?!\d)|\d+)(?:[,.]\d{1,2}(?!\d))?(?![.,]?\d)(?!(?!usd|eur|gbp)[a-z])`
 

@@ -36,7 +36,7 @@ const SPELLED = new Map(
   ),
 )
 const NUMBER = `(?:${[...SPELLED.keys()].join('|')})`
-/** What is counted in words: lengths, hours of the day and money. Elsewhere "one" may be anything. */
+/** Only numbers before these words become digits. Elsewhere "one" may mean anything. */
 const COUNTED =
   "(?:hours?|horas?|min|sec|seg|dollars?|d[oó]lares|bucks|euros?|pounds?|reais|o['’]clock|[ap]\\.?m\\b)"
 const SPOKEN = new RegExp(

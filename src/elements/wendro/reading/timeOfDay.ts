@@ -28,7 +28,7 @@ const TOMORROW = 'tomorrow|mañana|amanhã'
 const MONTH = `(${MONTHS.join('|')})`
 const word = (source: string) => String.raw`(?<![\p{L}\d])(?:${source})(?![\p{L}\d])`
 
-/** Words that lead to a moment: "18:00" alone may as well be a length. */
+/** Words before a time of day. Without them "18:00" may also be a length. */
 const LEADS =
   /(?:^|[\s,])(?:to|until|till?|by|at|before|on|ends?|starts?|hasta|antes de|até|para|às|al|a las?)(?: (?:the|our|next|this|el|la|las|los|as))?[\s,]*$/i
 
@@ -92,7 +92,7 @@ const readBareHour = (hour: number): Clock | null =>
 interface Day {
   /** Sets the date to the next such day. */
   move: (date: Date) => void
-  /** How long after a moment that has passed it comes again. */
+  /** Moves a moment that has passed to its next occurrence. */
   again: (date: Date) => void
 }
 
@@ -117,8 +117,8 @@ function readDay(match: RegExpExecArray): Day {
 }
 
 /**
- * The next moment that a request names by the host's clock, such as "Friday 18:00", "tomorrow at 6 pm" or "March 3",
- * and the request without it; null when it names none.
+ * The next moment that a request names by the host's clock, such as "Friday 18:00" or "March 3",
+ * and the rest of the request. Null when it names none.
  */
 export function findMoment(request: string, now = new Date()): { at: Date; rest: string } | null {
   const words = withSpokenClock(request)

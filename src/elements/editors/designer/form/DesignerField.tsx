@@ -170,7 +170,7 @@ interface DesignerFieldProps {
   field: DesignerFieldSpec
   content: AnyRecord
   error?: FieldError
-  /** A save was refused: errors show also where nothing was typed. */
+  /** Set after a refused save: errors then show also in fields that were never touched. */
   showError: boolean
   onChange: (key: string, value: unknown) => void
 }

@@ -40,7 +40,7 @@ const BLANK_LISTS = {
 export const blankDesignerContent = (type: LiveElementType): AnyRecord =>
   LIVE_ELEMENT_CONTENT_SCHEMAS[type](BLANK_LISTS)
 
-/** Stored content with lists that are too short filled up. */
+/** Stored content, with blank entries added to lists that are too short. */
 function openedContent(model: LiveElementModel): AnyRecord {
   if (model.key === 'product' && model.content.products.length === 0) return blankDesignerContent(model.type)
   if (model.key === 'poll' && model.content.options.length < 2) {
@@ -69,7 +69,7 @@ export function initialDesignerState(type: LiveElementType, element?: object | n
   }
 }
 
-/** A design with one override set, or with nothing taken away. */
+/** The design with one override set. An empty value removes the override. */
 export function withOverride(
   { overrides, ...design }: DraftDesign,
   role: keyof LiveElementOverrides,
@@ -99,7 +99,7 @@ interface ContrastPair {
   label: string
   colors: [LiveColorRole, LiveColorRole]
   least: number
-  /** It is judged while one of these is overridden. */
+  /** The pair is checked only while the host overrides one of these colours. */
   causes: LiveColorRole[]
 }
 
@@ -125,7 +125,7 @@ const CONTRAST_PAIRS: readonly ContrastPair[] = [
   },
 ]
 
-/** The labels of what the host's own colours make hard to read. */
+/** The labels of texts and buttons that the host's own colours make hard to read. */
 export function lowContrastLabels({ design: { preset, overrides = {} }, kit }: DraftCard): string[] {
   const palette = liveElementPalette(kit, preset, overrides)
   // In the spotlight style the brand colour is the background.

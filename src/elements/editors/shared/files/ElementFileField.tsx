@@ -168,11 +168,11 @@ function AddressField({ placeholder, help, initial = '', check }: AddressSource)
 interface LibraryOpenerProps {
   kind: AssetKind
   onPick?: (file: PickedFile) => void
-  /** Draws the button that opens it. */
+  /** Draws the button that opens the media library. */
   children: (open: () => void) => ReactNode
 }
 
-/** A button with the media library behind it. */
+/** A button that opens the media library. */
 export function LibraryOpener({ kind, onPick, children }: LibraryOpenerProps) {
   const [isOpen, setOpen] = useState(false)
   return (

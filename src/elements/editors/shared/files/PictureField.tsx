@@ -25,7 +25,7 @@ interface PictureFieldProps {
   placeholder?: string
   value: string
   onChange: (address: string) => void
-  /** For a field whose `onChange` still counts after it has gone. */
+  /** An upload goes on after the field has unmounted, and still calls `onChange`. */
   goesOnUnseen?: boolean
   /** Another sentence for an upload that fails. */
   failed?: string

@@ -31,7 +31,7 @@ export interface FileRules {
   maxMb: number
   /** Another sentence for a file over the limit, with a `size` placeholder. */
   tooLarge?: string
-  /** What is said of any other file. */
+  /** The error for a file of any other type. */
   unsupported: (file: File) => string | { text: string; vars?: Record<string, string | number> }
   /** Another sentence for an upload whose answer names no file. */
   noAddress?: string

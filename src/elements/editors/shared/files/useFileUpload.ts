@@ -9,7 +9,7 @@ import { fileFault, withoutExtension, type FileRules, type PickedFile } from './
 
 const PROGRESS = { first: 8, last: 92, everyMs: 250 }
 
-/** An upload tells nothing of its way, so the bar slows down towards a mark that it never passes. */
+/** The browser reports no progress of the upload, so the bar slows down towards `PROGRESS.last`. */
 const nextProgress = (now: number) =>
   Math.min(PROGRESS.last, now + Math.max(1, Math.round((PROGRESS.last - now) / 8)))
 
@@ -46,7 +46,7 @@ interface FileUploadOptions {
   onUploaded: (picked: PickedFile, file: File) => void | Promise<void>
   /** Called with null when an upload starts. */
   onError: (message: RawErrorMessage) => void
-  /** The upload goes on when its caller goes, and still says what came of it. */
+  /** The upload goes on after its component has unmounted, and still reports its result. */
   goesOnUnseen?: boolean
 }
 

@@ -7,14 +7,14 @@ export const SAMPLE_ADDRESS = 'name@example.com'
 /** Optional lines are drawn only when they hold more than white space. */
 export const hasText = (value: string | null | undefined): boolean => Boolean(value?.trim())
 
-/** What is left as a running clock. A second that has begun counts whole. */
+/** The time that is left as a clock, rounded up to whole seconds. */
 export const formatCountdown = (ms: number): string => formatElapsedClock(Math.ceil(ms / 1000))
 
-/** What is left of a countdown. Before the element is live it stands still. */
+/** The time that is left of a countdown. It starts once the element is live. */
 export const countdownLeftMs = (minutes: number, startedAt: number | undefined, now: number): number =>
   Math.max(0, minutes * 60_000 - Math.max(0, now - (startedAt ?? now)))
 
-/** "$49", "€49.50". What is no currency code counts as US dollars. */
+/** "$49", "€49.50". Anything but a currency code counts as US dollars. */
 export function formatPrice(amount: unknown, currency: string): string {
   const value = numberOf(amount)
   const decimals = Number.isInteger(value) ? 0 : 2

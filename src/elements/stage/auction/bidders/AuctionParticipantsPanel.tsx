@@ -54,7 +54,7 @@ export function AuctionParticipantsPanel({ desk, participants, ownId, onSendMess
   const [role, setRole] = useState('all')
   const [status, setStatus] = useState('all')
   const [assigning, setAssigning] = useState<AuctionParticipant | null>(null)
-  // People have come and gone since the room last told of a bid.
+  // The list may be old: the room sends it after a bid, not when people come and go.
   useEffect(() => void desk.refresh(), [desk])
   const change = useAction(async ({ user_id: userId }: AuctionParticipant, terms: Partial<BidderTerms>) => {
     const { ok } = await desk.ask('auction:set-bidder', { userId, terms })

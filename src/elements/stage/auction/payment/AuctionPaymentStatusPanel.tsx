@@ -33,7 +33,7 @@ const REFUND_QUESTION = {
   icon: 'warning',
 } as const
 
-/** What was paid to the host directly, only the host can pay back. */
+/** If the winner paid the host directly, only the host can return the money. */
 const describeRefund = ({ payment_method_type: method }: AuctionPayment) =>
   method === 'manual'
     ? text('Studio records this refund. Return the money to the buyer yourself, the way they paid.')

@@ -2,7 +2,7 @@ import type { WonLot } from '@protocol/room/auctions'
 import { createLive } from '@/lib/live/Live'
 import type { AuctionFacts } from '../auctionFacts'
 
-/** The lots that this person has won here and has yet to pay, newest last. Each may leave the stage before that. */
+/** What this person won here and has not paid yet, newest last, also after it left the stage. */
 export const wonLots = createLive<readonly WonLot[]>([])
 
 export const wonLotOf = ({ session, auction: { item }, price }: AuctionFacts): WonLot => ({

@@ -210,7 +210,7 @@ function Onboarding({
   )
 }
 
-/** Not every order comes with files, nor every checkout with a receipt. */
+/** Mentions the receipt only if one was mailed, and downloads only if there are any. */
 function describeOrder({ order, actions }: PostPurchaseRun, results: readonly ActionResult[]): string {
   const isMailed = order.getsReceipt || results.some(({ ok }, at) => ok && actions[at]?.type === 'send_email')
   if (!isMailed || !order.customer_email) return text('Your order has been confirmed.')

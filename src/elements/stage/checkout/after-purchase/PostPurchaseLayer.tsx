@@ -8,7 +8,7 @@ const PostPurchaseAutomations = lazyExtra(() => import('./PostPurchaseAutomation
 /** Shows what follows a purchase. Until there is one it loads nothing. */
 export function PostPurchaseLayer() {
   const run = useLive(shownRun)
-  // What was open must not come back in the next room.
+  // Open panels must not come back in the next room.
   useEffect(() => () => shownRun.set(null), [])
   return run && <PostPurchaseAutomations key={run.order.orderId} run={run} />
 }

@@ -16,7 +16,7 @@ import {
 import { shownRun } from './shownRun'
 
 interface RunState extends PostPurchasePanels {
-  /** Of the actions that have finished, in their order. */
+  /** The results of the actions that have finished, in their order. */
   results: readonly ActionResult[]
   showsOnboarding: boolean
 }

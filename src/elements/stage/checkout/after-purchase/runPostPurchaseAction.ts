@@ -64,7 +64,7 @@ async function attempt(work: () => Promise<unknown>, logged: string, failed: str
     return DONE
   } catch (error) {
     const { code, message } = recordOf(error)
-    // These say in words for the host why it can't be done.
+    // The messages of these errors tell the host why it can't be done.
     if (code === 'STUDIO_MAIL_CAPTURED' || code === 'NOT_POSSIBLE_HERE') return notDone(textOf(message))
     logger.error(logged, error)
     return notDone(failed)

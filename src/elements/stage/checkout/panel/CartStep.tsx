@@ -146,7 +146,7 @@ function Shipping({ cart }: { cart: Cart }) {
   )
 }
 
-/** What is bought, and what it comes to. */
+/** The products in the cart, and their total. */
 export function CartStep({ checkout }: { checkout: Checkout }) {
   const t = useTranslation()
   const { cart } = checkout
@@ -170,7 +170,7 @@ export function CartStep({ checkout }: { checkout: Checkout }) {
           className={cn(
             'transition-opacity',
             quoting === 'asking' && 'opacity-50',
-            // On a low stage a subtotal that is the total too gives its line to what is bought.
+            // A low stage hides a subtotal that equals the total, to show more of the products.
             pricing.subtotalEnabled &&
               quote.subtotal === quote.total &&
               '[@container(height<24rem)]:*:first:hidden',
@@ -186,7 +186,7 @@ export function CartStep({ checkout }: { checkout: Checkout }) {
     <Step footer={footer}>
       <ul className="flex flex-col gap-4">
         {cart.offered.map((line) => (
-          // A line may go as long as another stays.
+          // The last line can't be removed from the cart.
           <CartLine
             key={line.id}
             line={line}

@@ -29,7 +29,7 @@ export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClo
           'pointer-events-auto flex max-h-full w-full flex-col overflow-hidden rounded-2xl border bg-background text-foreground shadow-float motion-safe:animate-rise @xl:max-w-100',
         )}
       >
-        {/* On a phone held sideways there is room for little beside what is bought. */}
+        {/* On a phone held sideways the products need almost all of the height. */}
         <header className="flex items-center gap-3 p-4 pb-3 [@container(height<24rem)]:py-1">
           {logo ? (
             <img

@@ -81,7 +81,7 @@ function lookOf(progress: OrderProgress, isDirect: boolean, { heading, message }
   return UNPAID[isDirect ? 'direct' : 'pending']
 }
 
-/** The host's next page opens beside the event, never in its place. Browsers may block that, so it is a link too. */
+/** Opens the host's next page beside the event. Browsers may block that, so it is a link too. */
 function Redirect({
   order,
   address,
@@ -131,7 +131,7 @@ function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
     )
   }
   if (progress.at === 'pending' || progress.at === 'held') {
-    // Whoever has paid must not be led to pay again. Where the payment page may be closed, only the buyer knows.
+    // Offer to pay again only if the payment page may be closed: a buyer must not pay twice.
     const isPageGone = isAbandoned || (handOff && (!handOff.opened || !handOff.tab))
     const hasNotPaid = progress.at === 'pending' && isPageGone
     return (

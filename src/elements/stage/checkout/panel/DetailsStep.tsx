@@ -102,7 +102,7 @@ export function DetailsStep({ checkout }: { checkout: Checkout }) {
           className="flex-1 px-3"
           aria-busy={isProcessing}
           disabled={isProcessing || !offer.sale}
-          // This button takes the place of the one that leads here: the second half of a double press is no order.
+          // The button before stood in the same place, so a double click there must not order here.
           onClick={(event) => event.detail > 1 && event.preventDefault()}
         >
           {isProcessing && <Spinner />}

@@ -8,7 +8,7 @@ import type { Checkout } from '../Checkout'
 import { describeHandOff } from '../checkoutToasts'
 import type { HandOff } from '../PlacedOrder'
 
-/** A step: its body scrolls, its footer stays, unless a phone's keyboard leaves room for only one of them. */
+/** The body scrolls. The footer stays, unless a phone's keyboard needs its room. */
 export function Step({ footer, children }: { footer: ReactNode; children: ReactNode }) {
   return (
     <>
@@ -22,7 +22,7 @@ export function Step({ footer, children }: { footer: ReactNode; children: ReactN
   )
 }
 
-/** What went wrong; nothing when nothing did. */
+/** Shows an error; nothing without one. */
 export function Failure({ error, action }: { error: RawErrorMessage; action?: ReactNode }) {
   const t = useTranslation()
   if (!error) return null
@@ -40,7 +40,7 @@ interface HandOffNoticeProps {
   isAbandoned?: boolean
 }
 
-/** Says where the buyer pays, and leads there again. */
+/** Says where the buyer pays, with a button that opens the payment page again. */
 export function HandOffNotice({ checkout, handOff, isAbandoned }: HandOffNoticeProps) {
   const t = useTranslation()
   const { where, action } = describeHandOff(handOff)

@@ -18,7 +18,7 @@ interface NotesInputs {
   elementId: string
   page: number
   isPresenter: boolean
-  /** The data of a deck that no room knows yet; its notes are read from there. */
+  /** The data of a staged deck. The room has no notes of it, so they are read from here. */
   stagedDeck?: unknown
 }
 

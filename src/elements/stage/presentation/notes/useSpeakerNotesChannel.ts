@@ -99,7 +99,7 @@ export function useSpeakerNotesChannel(inputs: {
     status: current ? answered : waiting,
     notes: current?.notes?.pages[inputs.page - 1] ?? '',
     notesStatus: current?.notes?.notesStatus ?? 'read',
-    /** Null until the room has said. */
+    /** Null until the room has answered. */
     notesOpen: isEligible && (open?.key === openKey ? open.value : null),
     setNotesOpen(value: boolean) {
       if (!isEligible || !deck.isConnected) return

@@ -129,7 +129,7 @@ export function OverflowToolbar(props: OverflowToolbarProps) {
   const shownKey = (key: string) =>
     key === 'end' && hasCompactEnd && (compactEnd || isMenuOpen) ? 'endCompact' : key
 
-  // A button that had the focus may have been folded away; the keyboard must not lose its place.
+  // The focused button may have moved into the menu. Then another button takes the focus.
   const arrangement = `${beside} ${slots.map(shownKey).join()}`
   useLayoutEffect(() => {
     if (lastFocused.current?.isConnected !== false || document.activeElement !== document.body) return

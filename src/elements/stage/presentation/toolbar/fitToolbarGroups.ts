@@ -17,7 +17,7 @@ export type ToolbarFits = (keys: readonly string[], withMore: boolean) => boolea
 
 const fullKey = (key: string) => (key === 'endCompact' ? 'end' : key)
 
-/** What may be added for a group. "end" never stands right beside "nav", where it would be hit by mistake. */
+/** Next to "nav", "end" could be hit by mistake. So it only comes with a group between them. */
 function candidatesFor(key: string, { order, priority, hasCompactEnd }: ToolbarShape): string[][] {
   if (key !== 'end') return [[key]]
   const [nav, end] = [order.indexOf('nav'), order.indexOf('end')]
@@ -53,7 +53,7 @@ export function fitToolbarGroups({ fits, ...shape }: ToolbarShape & { fits: Tool
   return { keys: kept.map(fullKey), compactEnd: kept.includes('endCompact') }
 }
 
-/** The keys with "more": last, or before the end group, which a column keeps last. */
+/** Adds "more" at the end. In a column it goes before the end group, which stays last. */
 export function insertMoreSlot(keys: readonly string[], beforeEnd: boolean): string[] {
   const end = beforeEnd ? keys.findIndex((key) => fullKey(key) === 'end') : -1
   return end < 0 ? [...keys, 'more'] : keys.toSpliced(end, 0, 'more')

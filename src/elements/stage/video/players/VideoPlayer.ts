@@ -1,6 +1,6 @@
 /** What a player tells about itself. A report carries only what has changed. */
 export interface PlayerReport {
-  /** It takes commands from now on. */
+  /** The player now takes commands. */
   isLoaded?: boolean
   /** 0 to 100. */
   volume?: number

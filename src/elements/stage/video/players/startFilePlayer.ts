@@ -4,7 +4,7 @@ import type { ReportPlayer, VideoPlayer } from './VideoPlayer'
 
 const VIDEO_LOAD_RETRY_LIMIT = 2
 const VIDEO_RELOAD_TIMEOUT_MS = 10_000
-/** Playing this far past the place of a failure proves that it is over. */
+/** A file that plays this far beyond the failed position has recovered. */
 const RECOVERED_AFTER_SECONDS = 0.05
 const LOAD_FAILED = text('Failed to load video')
 

@@ -59,7 +59,7 @@ export function startVimeoPlayer(
   let hasEnded = false
   const post = (method: string, value?: unknown) =>
     frame.contentWindow?.postMessage(JSON.stringify({ method, value }), VIMEO_PLAYER_ORIGIN)
-  // The frame may have said "ready" before anybody listened; an answer tells the same.
+  // The frame's "ready" may have come before this listener. Any answer also means that it is ready.
   const ask = () => post('getDuration')
   const asking = setInterval(ask, ASK_EVERY_MS)
 

@@ -21,7 +21,7 @@ interface EmbeddedPlayerOptions {
   onState?: ReportPlayer
 }
 
-/** The sound of an embedded player, which cannot be asked for it. */
+/** The volume as this page last set it: an embedded player doesn't tell its own. */
 interface EmbeddedPlayerAudio {
   volume: number
   isMuted: boolean

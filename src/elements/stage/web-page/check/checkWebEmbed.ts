@@ -23,11 +23,11 @@ export interface EmbedCheckResult {
   strategy: 'direct' | 'proxy'
   /** The server has confirmed that the page can be framed this way. */
   verified: boolean
-  /** When to check again; without an error the frame stays as it is meanwhile. */
+  /** When to check again. If there is no error, the frame stays until then. */
   retryAt?: number
 }
 
-/** Nothing speaks against the page, so it is framed as it is. */
+/** The result without a check: the page is framed directly. */
 export const UNCHECKED: EmbedCheckResult = {
   error: null,
   canRetry: true,
@@ -69,7 +69,7 @@ function readAnswer(answer: AnyRecord, isPreview: boolean): EmbedCheckResult {
   return { ...result, strategy: needsProxy ? 'proxy' : 'direct', verified: !isPreview }
 }
 
-/** Asks with the session where there is one. On stage a refusal is tried once more with a fresh token of the room. */
+/** Asks with the person's session, if any. On stage a refusal is retried with a new room token. */
 async function askServer(
   { url, isPreview, roomToken }: EmbedCheckRequest,
   signal: AbortSignal,
@@ -86,7 +86,7 @@ async function askServer(
   return first.status === 401 && !isPreview ? ask(null) : first
 }
 
-/** Checks a page; never fails. `before` is the last result for the same page, which "too many requests" keeps. */
+/** Never rejects. After "too many requests" it answers `before`, the last result for the page. */
 export async function checkWebEmbed(request: EmbedCheckRequest, before = UNCHECKED, signal?: AbortSignal) {
   const { isPreview } = request
   const unknown = isPreview ? genericFailure(true) : UNCHECKED

@@ -12,7 +12,7 @@ export interface EmbedVerdict {
   vars?: Record<string, number>
 }
 
-/** Sites answer so to a server that they take for a robot; a person's browser may still get the page. */
+/** Sites also answer a suspected robot like this. A person's browser may still get the page. */
 const DOUBTFUL_STATUSES = new Set([401, 403, 429, 503])
 const SHOWN_TYPE = /^(?:(?:text|image|audio|video)\/.*|application\/(?:pdf|json|xml|xhtml\+xml)|)$/
 const FRAMING_TEXTS = {
@@ -44,7 +44,7 @@ function contentFault({ status, finalUrl, contentType, contentDisposition }: Any
   return isFile ? text('This URL returns a file that cannot be displayed.') : null
 }
 
-/** Judges the server's check of a page. A preview names every doubt; the live stage tries the page in spite of one. */
+/** Judges the server's check. A preview reports every doubt; the live stage tries it anyway. */
 export function embedVerdict(
   answer: AnyRecord,
   origins: readonly string[],

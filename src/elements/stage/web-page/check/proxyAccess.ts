@@ -39,7 +39,7 @@ export class RoomProxyToken {
   #held: string | null = null
   #askRoom: () => Promise<string | null> | undefined = () => undefined
 
-  /** Takes the token of the element, and the way to a new one. */
+  /** Stores the element's token, and the function that asks the room for a new one. */
   hold(shared: string | null, askRoom: () => Promise<string | null> | undefined) {
     this.#held = shared
     this.#askRoom = askRoom
@@ -51,7 +51,7 @@ export class RoomProxyToken {
     return (this.#held = token)
   }
 
-  /** After a refusal: the next request asks for fresh tokens. */
+  /** Call it after a refusal. The next request then gets new tokens. */
   drop() {
     this.#held = null
     cached = null
@@ -62,7 +62,7 @@ export class RoomProxyToken {
 const buildWebProxyUrl = (url: string, mode: string, pt: string): string =>
   `${API_BASE_URL}/proxy/page?${new URLSearchParams({ url, mode, pt })}`
 
-/** The frame address of a page that goes through the proxy; fails when there is no token to be had. */
+/** The frame address of a page that goes through the proxy. Rejects without a token. */
 export async function resolveProxiedFrameSrc(pageUrl: string, mode: string, roomToken: RoomProxyToken) {
   const ownToken = getAuthToken() ? await fetchProxyToken() : null
   return buildWebProxyUrl(pageUrl, mode, ownToken ?? (await roomToken.get()))
