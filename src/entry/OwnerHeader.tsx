@@ -22,7 +22,7 @@ function Logo({ ownerBrand, isNamed }: { ownerBrand: OwnerBrand | null; isNamed:
   )
 }
 
-/** Whose room it is: the head of the screens on the way in. */
+/** The host's logo and name, at the top of the screens that lead into a room. */
 export function OwnerHeader({
   ownerBrand,
   children,

@@ -19,14 +19,14 @@ interface EventCheckProps {
 }
 
 /**
- * Asks whether an event can be joined, and says why not until it can. A check that fails opens as well, for the room's
- * own door still applies.
+ * Asks whether the event can be joined. Until it can, the screen says why not. If the check fails,
+ * the gate opens: the room's own door still decides.
  */
 export default function EventCheck({ eventId, managersMayReopen, onOpen }: EventCheckProps) {
   const check = useQuery({
     ...eventStateQuery(eventId),
     refetchInterval: ({ state }) => !state.error && EVENT_LIFECYCLE_RECHECK_MS,
-    // Pages in the background ask nothing: whoever comes back to see whether it has begun learns it at once.
+    // A hidden page doesn't poll. It checks as soon as the person comes back to it.
     refetchOnWindowFocus: true,
   })
   const event = check.data ?? null

@@ -6,7 +6,7 @@ import { lazyPage } from '@/lib/lazy/lazyPage'
 import { EndedWebinarContext } from './endedWebinar'
 import type { Opening } from './EventCheck'
 
-/** Only links to an event need it; they ask for its files before the application runs. */
+/** Only links to an event need this file, and they preload it before the application runs. */
 const EventCheck = lazyPage(() => import('./EventCheck'))
 
 export interface EventJoinLifecycleGateProps {
@@ -16,8 +16,8 @@ export interface EventJoinLifecycleGateProps {
 }
 
 /**
- * Keeps a live page shut while the event in its address cannot be joined. Once open it stays open: nobody loses a running
- * meeting because of its record.
+ * Keeps a live page shut while the event in its address cannot be joined. The gate never shuts
+ * again: a later change of the event's record must not end a running meeting.
  */
 export function EventJoinLifecycleGate({ children, managersMayReopen = false }: EventJoinLifecycleGateProps) {
   const t = useTranslation()

@@ -15,7 +15,7 @@ import { endedWebinarIdOf } from './endedWebinarIdOf'
 
 export interface EventStatusScreenProps {
   event: EventLike
-  /** The id that the event was asked for by. */
+  /** The event's id in the page's address. */
   eventId: string
   isLoading?: boolean
 }
@@ -26,11 +26,12 @@ export function EventStatusScreen({ event, eventId, isLoading = false }: EventSt
   const title = idText(fieldsOf(event).title)
   const replayPath = keepOwnLink(buildPostEventReplayPath(endedWebinarIdOf(event, eventId)))
   const state = event ? computeEventPageState(event) : null
-  // People who wait leave the tab, and must find it again. An event that is not public has no title for them.
+  // People who wait look at other tabs, and find this one by its title. Private events have none.
   useTabTitle(title || (state && !isLoading ? t(state.label) : NEUTRAL_TAB_TITLE))
   const shareToken = state?.can_watch_replay ? firstText(fieldsOf(event), 'replay_share_token') : ''
 
-  // A replay that is open to everybody is one press away; all other ways to one begin on its own page.
+  // A replay that is open to everybody gets a button here. All others have a page that checks
+  // access.
   if (replayPath && !shareToken) {
     return (
       <>

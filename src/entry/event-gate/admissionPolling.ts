@@ -1,4 +1,4 @@
-/** How often pages of an attendee ask to be let in, and whether they still are. */
+/** How often an attendee's page asks to be let in and, once it is in, whether it still may stay. */
 
 const ADMISSION_PENDING_POLL_MS = 5_000
 const ADMISSION_MIN_POLL_MS = 10_000
@@ -11,13 +11,16 @@ const isPositive = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value > 0
 
 export interface AdmissionRetry {
-  /** What the server's `Retry-After` says; one that is out of all proportion is not followed. */
+  /** The server's `Retry-After`. Values above the longest retry delay are ignored. */
   retryAfterMs?: number | null
   /** Counts from 0. */
   attempt?: number
 }
 
-/** How long to wait before asking again after a refusal or a failure. A whole audience never asks at the same moment. */
+/**
+ * How long to wait before asking again after a refusal or a failure. The delay is random, so that a
+ * whole audience never asks at the same moment.
+ */
 export function admissionRetryDelay(
   { retryAfterMs, attempt = 0 }: AdmissionRetry = {},
   random = Math.random,

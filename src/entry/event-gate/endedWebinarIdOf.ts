@@ -3,8 +3,8 @@ import { computeEventPageState } from '@/public/model/event-state/computeEventPa
 import { fieldsOf, type EventLike } from '@/public/model/eventFields'
 
 /**
- * The webinar that is over when a live page is opened for it, empty for every other event. Its hosts may open the room
- * again; everybody else goes on to its replay.
+ * The event's id if it has ended, else empty. Its hosts may open the room again; everybody else is
+ * led to the replay.
  */
 export function endedWebinarIdOf(event: EventLike, eventId: string): string {
   if (!event || !computeEventPageState(event).is_ended) return ''

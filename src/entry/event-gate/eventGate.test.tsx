@@ -61,7 +61,7 @@ describe('the gate of a live page', () => {
     status = 'cancelled'
     await wait(60_000)
     expect([isOpen(), sent.length]).toEqual([true, 2])
-    // Another event is another matter.
+    // An open gate shuts when the address names another event.
     fakeApi({ 'GET /auth/webinar/w2/public': () => ({ status }) })
     await act(() => go('/Viewer?webinar_id=w2'))
     await wait()

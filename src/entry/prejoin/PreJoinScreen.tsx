@@ -36,7 +36,7 @@ const BackgroundButton = lazyPage(() => import('./screen/BackgroundButton'))
 /** Some systems need a moment to free the microphone before the session can open it. */
 const HAND_OVER_PAUSE_MS = 500
 
-/** The open preview, whose switches start where settings and room want them. */
+/** Opens the preview. Until the person moves a switch, it follows the settings and the room. */
 function usePreview(user: User | null, initialMicOn: boolean): PrejoinPreview {
   const wanted = useLive(studioSettings, ({ cameraOffOnJoin, muteOnJoin }) => ({
     camera: !cameraOffOnJoin,
@@ -47,7 +47,7 @@ function usePreview(user: User | null, initialMicOn: boolean): PrejoinPreview {
     preview.setDefault('camera', wanted.camera)
     preview.setDefault('microphone', wanted.microphone)
   }, [preview, wanted])
-  // The picture does not wait for the profile: the record of the last visit names the same devices.
+  // The camera opens before the profile has loaded: the stored user names the same devices.
   const open = useEffectEvent(() => preview.open(user ?? getStoredUser()))
   useEffect(() => open(), [])
   return preview

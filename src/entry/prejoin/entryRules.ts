@@ -4,7 +4,7 @@ import { text } from '@/lib/language/translate'
 /** What the way into a room knows so far; a missing fact counts as false. */
 interface EntryFacts {
   isRecorderMode?: boolean
-  /** The address marks a guest. */
+  /** The address has the parameter for guests. */
   isGuestParam?: boolean
   authChecked?: boolean
   currentUser?: object | null
@@ -31,7 +31,10 @@ export function initialMicOnForEntry(facts: {
 export const isAndroidUserAgent = (browser?: { userAgent?: unknown } | null): boolean =>
   /android/i.test(textOf(browser?.userAgent))
 
-/** For Android after the entry: an open microphone moves the volume buttons from media to calls. */
+/**
+ * Shown on Android after the entry: an open microphone makes the volume buttons change the volume
+ * of calls instead of media.
+ */
 export const ANDROID_VOLUME_HINT = {
   title: text("Can't hear the meeting?"),
   description: text(

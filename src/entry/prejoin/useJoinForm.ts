@@ -8,7 +8,10 @@ import { useOwnRooms } from './rooms/useOwnRooms'
 
 export type DeviceChoice = Pick<PrejoinChoice, 'devices' | 'isCameraOn' | 'isMicOn' | 'micTouched'>
 
-/** Who joins which room. The press is taken once; `onJoin` follows when the devices have been handed over. */
+/**
+ * The name, the room and the Join button. Only the first press counts; `onJoin` follows when the
+ * preview has handed over the devices.
+ */
 export function useJoinForm(props: PreJoinScreenProps) {
   const { roomName, initialName, showRoomIdInput = false, mustPickRoom = false } = props
   const { user } = useAuth()
@@ -25,7 +28,7 @@ export function useJoinForm(props: PreJoinScreenProps) {
   const canJoin = shownName !== '' && (roomId !== '' || !(showRoomIdInput || mustPickRoom))
 
   const preload = useEffectEvent(() => {
-    // Whoever only watches may never need it.
+    // People who only watch may never need the media engine.
     if (!props.isViewerOnly) preloadMediaEngine()
     props
       .preload?.()

@@ -5,7 +5,7 @@ import { cn } from '@/lib/look/classNames'
 import { useAuth } from '@/lib/session/AuthProvider'
 
 function comeBackSignedIn(path: string, isSignedIn: boolean) {
-  // With the mark of a guest in the address they would come back as one.
+  // With these parameters the person would come back as a guest.
   const address = new URL(path, window.location.origin)
   for (const mark of ['guest', 'guestIntent']) address.searchParams.delete(mark)
   const returnTo = address.pathname + address.search + address.hash
@@ -14,11 +14,14 @@ function comeBackSignedIn(path: string, isSignedIn: boolean) {
 
 interface SignInPromptProps {
   className?: string
-  /** Where they come back to, if not to this page. */
+  /** The page to come back to; this page if it is missing. */
   returnTo?: string
 }
 
-/** Offers a guest to come back signed in. Links for guests make one of a signed-in host, too, who would wait for herself. */
+/**
+ * Offers a guest to join with an account. A link for guests makes a guest of the host, too, who
+ * would then wait for herself.
+ */
 export function SignInPrompt({ className, returnTo }: SignInPromptProps) {
   const t = useTranslation()
   const { user } = useAuth()

@@ -21,7 +21,7 @@ interface StatusWordsProps {
   children?: ReactNode
 }
 
-/** The heading of such a page and the line under it. */
+/** The heading of a `StatusPage` and the line under it. */
 export function StatusWords({ title, role, children }: StatusWordsProps) {
   return (
     <div role={role} className="flex flex-col items-center gap-2 motion-safe:animate-rise">
@@ -31,7 +31,7 @@ export function StatusWords({ title, role, children }: StatusWordsProps) {
   )
 }
 
-/** The picture above the words where nothing is awaited. */
+/** The picture above the heading, on pages where nothing is loading. */
 export function StatusBadge({ children }: { children: ReactNode }) {
   return (
     <span
@@ -43,7 +43,7 @@ export function StatusBadge({ children }: { children: ReactNode }) {
   )
 }
 
-/** Whose room it is. */
+/** The name of the room's host or of the product. */
 export function BrandLine({ children }: { children: ReactNode }) {
   return <p className="text-xs font-semibold tracking-widest text-muted-foreground uppercase">{children}</p>
 }

@@ -8,7 +8,7 @@ export interface StudioGateScreenProps extends Pick<
   'ownerBrand' | 'colors' | 'footer' | 'next'
 > {
   roomName?: string
-  /** When the session is planned to begin, as it is shown. */
+  /** The planned start, as text. */
   startLabel?: string
   /** English; why the session isn't open. */
   reason?: string

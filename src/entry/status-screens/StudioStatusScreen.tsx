@@ -24,7 +24,10 @@ export interface StudioStatusScreenProps {
   loaderBrand?: LoaderBrand | null
 }
 
-/** Says in place of a room how things stand or why it stays shut, with the one action that helps. */
+/**
+ * Stands in place of a room. It says what is loading or why the room stays shut, and offers one
+ * button that helps.
+ */
 export function StudioStatusScreen(props: StudioStatusScreenProps) {
   const { icon: Icon, actionLabel, onAction, pending = false, brandName = PRODUCT_NAME, loaderBrand } = props
   const t = useTranslation()

@@ -7,7 +7,7 @@ import { StatusPage, StatusWords } from './StatusPage'
 
 const SLOW_AFTER_MS = 12_000
 
-/** Covers the page while a tab that the browser had put to sleep finds back into its meeting. */
+/** Covers the page while a tab that the browser had put to sleep rejoins its meeting. */
 export function TabWakeRejoinOverlay({ loaderBrand }: { loaderBrand?: LoaderBrand | null }) {
   const t = useTranslation()
   const isSlow = useHasLasted(true, SLOW_AFTER_MS)

@@ -6,7 +6,7 @@ import './waitingPage.css'
 
 export interface WaitingPageProps extends ComponentProps<'section'> {
   ownerBrand: OwnerBrand | null
-  /** Those of the event, for the light around the card. */
+  /** The event's colours, for the light around the card. */
   colors?: { primary: string; accent: string }
   /** What happens next; missing while nothing can be promised. */
   next?: ReactNode
@@ -14,7 +14,9 @@ export interface WaitingPageProps extends ComponentProps<'section'> {
   footer?: ReactNode
 }
 
-/** The whole page for somebody who will get in by themselves, with one card that says what they wait for. */
+/**
+ * The page for people who wait and will be let in by themselves. Its card says what they wait for.
+ */
 export function WaitingPage({ ownerBrand, colors, next, footer, children, ...card }: WaitingPageProps) {
   const light = { '--wait-primary': colors?.primary, '--wait-accent': colors?.accent }
   return (

@@ -14,7 +14,7 @@ const meetingId = 'lobby'
 const pageOf = (token: string | null) => ({
   open: () => {
     const options = { ...socketHandshakeOptions(), autoConnect: false, forceNew: true }
-    // Nobody waits for the usual pauses between two tries.
+    // Retries without the usual long pauses.
     const hasty = { ...options, reconnectionDelay: 100, reconnectionDelayMax: 400 }
     return io(room.platform.origin, hasty) as unknown as WaitingRoomConnection
   },
@@ -116,7 +116,7 @@ describe('somebody who waits keeps place and conversation while the server', () 
     const statusesBefore = gus.statuses.length
 
     await strike()
-    // Pressed in the middle of it: the host need not know when the link is back.
+    // The host presses while the connection is broken, without having to notice that.
     await wait(50)
     expect(await host.sendMessage('guest-Gus', 'Right in time!')).toMatchObject({ ok: true })
     await vi.waitFor(() => expect(gus.readChat()).toEqual(['Am I early?', 'Right in time!']), 15_000)
@@ -148,7 +148,7 @@ it('brings in whoever came before the host', async () => {
 it('has somebody who was inside wait before a locked room, without asking on and on', async () => {
   const hana = await room.host('Hana', { room: meetingId }).enters()
   await hana.client.actions.emitHostControlsUpdate({ meetingLocked: true })
-  // From the browser that is inside already.
+  // Gus waits in the same browser in which he is already in the room.
   const gus = guestComes('Gus')
   await gus.becomes('waiting')
   await wait(500)

@@ -28,8 +28,8 @@ function roomParamOf(pathname: string): RoomPathParam | null {
 }
 
 /**
- * The address of a room without all that does not concern the room. Two addresses of one place give the same text, so
- * it also names the place in storage.
+ * A room's address with only the parameters listed above. Two addresses of one place give the same
+ * text, so it also serves as a key in storage.
  */
 export function canonicalRoomPath({ pathname, search = '', roomKey, isGuest = false }: RoomLocation): string {
   const given = new URLSearchParams(search)

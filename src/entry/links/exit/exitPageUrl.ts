@@ -4,7 +4,7 @@ import { isRejoinableExitReason, toExitReason } from './exitReasons'
 
 type Param = string | number | null | undefined
 
-/** The exit page's address; values that are empty stay away. */
+/** The exit page's address, without parameters that are empty. */
 export function exitPageUrl(params: Readonly<Record<string, Param>>): string {
   const filled = Object.entries(params).filter(([, value]) => value)
   const query = new URLSearchParams(filled.map(([name, value]) => [name, String(value)]))

@@ -1,4 +1,4 @@
-/** Why somebody left, in the live pages' words, as the exit page calls it. */
+/** Live pages and the exit page use different names for these reasons. */
 const EXIT_REASON_ALIASES: Readonly<Record<string, string>> = {
   removed_by_host: 'removed',
   banned_by_host: 'banned',

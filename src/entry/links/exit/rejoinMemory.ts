@@ -3,8 +3,8 @@ import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } fr
 import { canonicalRoomPath, type RoomLocation } from './canonicalRoomPath'
 
 /**
- * What somebody joined with, kept in this tab for a while: the way back in must lead to the same seat under the same
- * name, and none of it may stand in the address of the exit page.
+ * Keeps in this tab, for a while, the name and the credentials that a person joined with. The way
+ * back must lead to the same seat, and the exit page's address must not contain credentials.
  */
 
 const REJOIN_MEMORY_MS = 15 * 60_000
@@ -20,12 +20,12 @@ interface RejoinRecord extends RejoinCredentials {
 }
 
 export interface JoinLocation extends RoomLocation {
-  /** The address that the person came by, once the page has cleaned its own. */
+  /** The query that the person came with. The page has removed the credentials from its address. */
   credentialSearch?: string
   name?: string | null
 }
 
-/** Call it on the way out: after a long session the time must not be up when somebody wants back in. */
+/** Call this when the person leaves: the record expires 15 minutes after this call. */
 export function rememberMeetingJoin(location: JoinLocation): void {
   const search = new URLSearchParams(location.search)
   const credentials = new URLSearchParams(location.credentialSearch ?? location.search)
@@ -52,7 +52,7 @@ function parseRecord(source: string | null): RejoinRecord {
   }
 }
 
-/** What was kept for a canonical room path; an empty record when there is nothing, or nothing any more. */
+/** The record for a canonical room path; empty when there is none or it has expired. */
 function readRejoinRecord(canonicalPath: string): RejoinRecord {
   const key = STORAGE_KEYS.rejoinPrefix + canonicalPath
   const record = parseRecord(readStorageItem('sessionStorage', key))
@@ -67,7 +67,7 @@ export function getRejoinName(location: RoomLocation): string {
   return typeof name === 'string' ? name : ''
 }
 
-/** A room's path with what the person joined it with. */
+/** Adds the kept credentials to a room's path. */
 export function restoreRejoinCredentials(path: string): string {
   const url = path ? parseUrl(path, 'https://page.invalid') : null
   if (!url) return path

@@ -4,7 +4,7 @@ import { canonicalRoomPath } from './canonicalRoomPath'
 import { isRejoinableExitReason } from './exitReasons'
 import { restoreRejoinCredentials } from './rejoinMemory'
 
-/** Pages that say nothing without a room in their address. */
+/** These pages need a room in their query. */
 const ROOMLESS_PATH = /^\/(?:studio|viewer)$/i
 const ROOM_NAMES = ['roomId', 'room', 'meeting', 'webinarId', 'webinar_id']
 

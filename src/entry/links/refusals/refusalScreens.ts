@@ -33,7 +33,7 @@ const REGISTRATION_SCREENS: Screens = new Map([
   ['already_in_visit', 'already-in-visit'],
 ])
 
-/** By what became of a registration that the door did not accept. */
+/** The screens for a registration that the door did not accept, by its status. */
 const REGISTRATION_STATUS_SCREENS: Screens = new Map([
   ['rejected', 'not-approved'],
   ['cancelled', 'registration-cancelled'],
@@ -51,7 +51,7 @@ const DOOR_SCREENS: Screens = new Map([
   ['PRIVACY_AUTH_REQUIRED', 'sign-in-first'],
 ])
 
-/** The screen for a refused registration; null for a reason that is none. */
+/** The screen for a refused registration; null when the reason is another. */
 export const registrationRefusalScreen = (reason: unknown): RefusalScreen | null =>
   REGISTRATION_SCREENS.get(reason) ?? null
 

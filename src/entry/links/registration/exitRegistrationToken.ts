@@ -15,7 +15,7 @@ interface StoredToken {
   expiresAt?: unknown
 }
 
-/** Path, query and fragment of an address; empty for what is none. */
+/** Path, query and fragment of an address; empty when it is invalid. */
 function toPath(address: string): string {
   const url = address ? parseUrl(address, window.location.origin) : null
   return url ? url.pathname + url.search + url.hash : ''

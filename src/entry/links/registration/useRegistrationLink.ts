@@ -72,7 +72,8 @@ function registrationLinkOptions({ enabled = true, refetchOnWindowFocus, ...link
   return queryOptions({
     queryKey: registrationLinkKey(link),
     enabled: enabled && !!link.token && !!(link.roomId || link.webinarId),
-    // The door decides in the end: a lookup that fails keeps what is known and stops nobody.
+    // If the lookup fails, the page keeps the last answer and stops nobody: the room's door checks
+    // again.
     queryFn: ({ signal, client, queryKey }) =>
       askForRegistration(link, signal).catch((error: unknown) => {
         if (!signal.aborted && !isGone(error)) logger.warn('Registration lookup failed:', error)

@@ -4,7 +4,9 @@ interface RoomPlacement {
   roomParam?: string
 }
 
-/** An absolute address led on to a webinar's own room; all that does not name the room stays as it is. */
+/**
+ * Makes an absolute address lead to a webinar's own room. Parameters that don't name a room stay.
+ */
 export function buildWebinarRoomLink(
   address: string,
   { roomId, webinarId }: { roomId: string; webinarId: string },

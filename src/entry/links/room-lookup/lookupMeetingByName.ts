@@ -8,7 +8,7 @@ export interface RoomLookupResult {
   status: 'found' | 'absent' | 'unknown'
   /** The room's name in addresses. */
   canonical: string | null
-  /** The name is the server's word, not only what was asked for. */
+  /** Whether the server gave this name. If not, it is the name that was asked for. */
   canonicalWasServerConfirmed: boolean
   /** Every id that the server gave for the room. */
   aliases: readonly string[]
@@ -42,7 +42,7 @@ const NOTHING: RoomLookupResult = {
   isLocked: false,
 }
 
-/** Whether a text can stand for a room in an address. */
+/** Whether this can be the name of a room in an address. */
 export const isRoomPathName = (name: string): boolean =>
   /^[a-z\d-]+$/i.test(name) && !isReservedPathSegment(name)
 

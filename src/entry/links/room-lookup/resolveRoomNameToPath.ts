@@ -11,12 +11,15 @@ export interface RoomNameOptions extends Pick<RoomLookupOptions, 'signal' | 'aut
   formatCopy?: Translate
 }
 
-/** What the room behind a typed name may be called in its address. */
+/** The names to try in an address, for a name that somebody typed. */
 const pathNamesFor = (name: string): string[] => [
   ...new Set([name, name.toLowerCase(), slugifyRoomName(name), compactRoomName(name)].filter(isRoomPathName)),
 ]
 
-/** Finds the room that somebody calls by its name, or says in a sentence why not. */
+/**
+ * Finds the path of a room by the name that somebody typed, or answers a sentence that says why
+ * not.
+ */
 export async function resolveRoomNameToPath(
   typedName: string,
   { signal, authToken, deadlineAt = Infinity, formatCopy: t = translate }: RoomNameOptions = {},

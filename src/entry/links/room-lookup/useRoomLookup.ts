@@ -9,7 +9,10 @@ import { resolveRoomNameToPath, type RoomNamePath } from './resolveRoomNameToPat
 
 const ROOM_LOOKUP_TIMEOUT_MS = 10_000
 
-/** Where a typed room name or a pasted link leads, or why nowhere. Answers within ten seconds. */
+/**
+ * Finds the path for a typed room name or a pasted link, or the reason why there is none. Answers
+ * within ten seconds.
+ */
 export async function findRoomPath(typed: string, signal: AbortSignal, t: Translate): Promise<RoomNamePath> {
   if (!typed || looksLikeRoomLink(typed)) {
     const link = validateRoomLink(typed)

@@ -110,7 +110,9 @@ function DialInOffer(caller: DialInCaller) {
   )
 }
 
-/** Offers a phone number and a code, where the room takes calls. Another room starts afresh. */
+/**
+ * Offers a phone number and a code if the room takes calls. The panel starts anew for another room.
+ */
 export function PhoneDialInPanel(caller: DialInCaller) {
   return caller.channelName ? (
     <DialInOffer key={`${caller.channelName}:${caller.webinarId}`} {...caller} />

@@ -47,7 +47,9 @@ import type { PrejoinDevices } from '../prejoinChoice'
 import { avoidContinuityMicrophone, runPrejoinCaptureLadder, type CaptureOutcome } from './captureLadder'
 import { pickEntryForTrack, resolveDeviceState, type PreviewDevice, type PreviewState } from './previewState'
 
-/** A device that ends sooner than this is not opened again unasked: it would do so for ever. */
+/**
+ * A device that ends sooner than this is not opened again by itself: it could go on without end.
+ */
 const SHORTEST_LIFE_MS = 2000
 
 const LIST_OF = { camera: 'cameras', microphone: 'microphones' } as const
@@ -65,14 +67,15 @@ const preparePhoneVoice = (refused: boolean) =>
     .catch(() => {})
 
 /**
- * The camera and microphone of the prejoin screen. Both follow the latest wish, one capture at a time; what is
- * switched off lets go of its device at once, and a capture that nobody wants any more is stopped as it arrives.
+ * The camera and microphone of the prejoin screen. One capture runs at a time, and the latest wish
+ * counts: a device that is switched off is released at once, and a capture that is no longer wanted
+ * is stopped as soon as it arrives.
  */
 export class PrejoinPreview {
   readonly state: Live<PreviewState>
   readonly arrivals = new InputArrivals()
   readonly #state: LiveRecord<PreviewState>
-  /** The kinds that wait for the next capture, each with the device asked for; empty for the preferred one. */
+  /** The devices to open with the next capture, by kind. An empty id means the preferred device. */
   readonly #owed = new Map<CaptureKind, string>()
   readonly #headsetLoss = createHeadsetLossWatcher({
     getInputs: () => this.#state.get().microphones,
@@ -105,7 +108,8 @@ export class PrejoinPreview {
     watchPermissions((kind, state) => {
       if (state === 'granted' && resolveDeviceState(this.#device(kind)) === 'denied') this.#acquire([kind])
     }, life.signal)
-    // Also a microphone that starts off is opened for a moment: the browser asks now, not at the first word.
+    // A microphone that is off is opened for a moment, too: the browser then asks for permission
+    // now, and not when the person wants to speak.
     this.#acquire(this.#device('camera').isWanted ? CAPTURE_KINDS : ['microphone'])
     return () => {
       life.abort()
@@ -139,7 +143,7 @@ export class PrejoinPreview {
     this.#acquire(CAPTURE_KINDS.filter((kind) => this.#device(kind).isWanted && this.#device(kind).error))
   }
 
-  /** Lists the devices again; a missing one that appeared is opened, and a new headset is followed. */
+  /** Lists the devices again. Opens a device that was missing, and switches to a new headset. */
   async refresh(): Promise<void> {
     const before = this.#state.get()
     const lists = await this.#list()
@@ -150,7 +154,10 @@ export class PrejoinPreview {
     if (appeared('microphone')) this.#followHeadset()
   }
 
-  /** Ends the preview at the press on Join: the camera runs on for the session, and the choices are kept. */
+  /**
+   * Ends the preview when the person presses Join. The camera stays open for the session, and the
+   * chosen devices are remembered.
+   */
   handOver(user: User | null): PrejoinDevices {
     this.#close()
     const { camera, microphone, cameras, microphones } = this.#state.get()
@@ -177,7 +184,7 @@ export class PrejoinPreview {
       ...this.#describeStandIn('microphone', devices.microphone),
     })
     rememberInputs(microphones)
-    // Whoever does without the usual camera today has it again next time.
+    // Only devices that the person picked are stored. A stand-in for a missing device is not.
     saveAccountDevices(user, {
       camera: this.#isByHand('camera') ? chosen.camera : undefined,
       microphone: this.#isByHand('microphone') ? chosen.microphone : undefined,
@@ -247,7 +254,8 @@ export class PrejoinPreview {
     const isOwed = this.#owed.has(kind)
     if (this.#life.aborted || !this.#device(kind).isWanted) release(track)
     else if (track) this.#install(kind, track)
-    // Switched off and on again while the ladder passed it over.
+    // There is no result if the device was off when its turn came. It has been switched on again
+    // since.
     else if (!result) return this.#acquire([kind])
     this.#patch(kind, { isOpening: isOwed, error: result && 'error' in result ? result.error : null })
   }
@@ -277,7 +285,10 @@ export class PrejoinPreview {
     return readAccountDevices(this.#user)[`${kind}Id`] || intendedDeviceOf(readTabDevices(), kind)
   }
 
-  /** Lets the session go back to the usual device once that is plugged in. */
+  /**
+   * Notes that another device stands in for the usual one, so that the session switches back when
+   * the usual one is plugged in.
+   */
   #describeStandIn(kind: CaptureKind, usedId: string): Partial<PrejoinDevicePreferences> {
     const usualId = this.#usualId(kind)
     const isMissing = isConcreteId(usualId) && !findDevice(this.#state.get()[LIST_OF[kind]], usualId)

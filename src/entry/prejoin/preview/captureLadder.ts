@@ -25,7 +25,10 @@ import {
 } from '@/realtime/local-media/publishing/boundedCapture'
 import { hasErrorName, isPermissionDeniedError } from '@/realtime/media/mediaErrors'
 
-/** The kinds to open, each with its preferred device; the empty text leaves the choice to the browser. */
+/**
+ * The kinds to open, each with the id of its preferred device. With an empty id the browser
+ * chooses.
+ */
 export type CaptureWish = Partial<Record<CaptureKind, string>>
 
 /** For each kind that was asked for, its track or what stopped it. */
@@ -66,7 +69,7 @@ const CAPTURE_FAILURES = {
   microphone: '[PreJoin] Audio-only fallback failed',
 }
 
-/** A preferred device that is gone gives way to whichever the browser picks. */
+/** If a preferred device is gone, the browser chooses another. */
 async function captureOrDefault(wish: CaptureWish): Promise<CaptureOutcome> {
   try {
     return await capture(wish)
@@ -123,8 +126,9 @@ async function captureBetterMicrophone(wrong: MediaStreamTrack): Promise<MediaSt
 }
 
 /**
- * Some systems hand out a nearby phone's microphone or the earpiece as their default. Answers the track to go on with;
- * null where the platform picks the microphone, and an open wrong one would bind it.
+ * Some systems give a nearby phone's microphone or the earpiece as the default. Returns the track
+ * to use instead. Returns null where the platform picks the microphone and no better one is found:
+ * an open track would bind it to the wrong one.
  */
 export async function avoidContinuityMicrophone(track: MediaStreamTrack, preferredId: string) {
   const avoidsEarpiece = isAndroidApp() || platformPicksMicrophone()

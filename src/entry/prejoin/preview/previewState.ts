@@ -9,7 +9,7 @@ import { isPermissionDeniedError } from '@/realtime/media/mediaErrors'
 
 /** The camera or the microphone of the preview. */
 export interface PreviewDevice {
-  /** Where the switch stands. */
+  /** Whether the device is switched on. */
   readonly isWanted: boolean
   /** The person moved the switch, so no default moves it any more. */
   readonly isTouched: boolean
@@ -40,7 +40,7 @@ export function resolveDeviceState({ isWanted, isOpening, track, error }: Previe
 export const isDeviceOn = (device: PreviewDevice): boolean =>
   ['granted', 'pending'].includes(resolveDeviceState(device))
 
-/** The entry that a live track belongs to. An alias gives way to the device behind it. */
+/** The id to select for a live track. A default device counts as the real one behind it. */
 export function pickEntryForTrack(track: MediaStreamTrack, entries: Devices, preferredId: string): string {
   const liveId = track.getSettings().deviceId
   if (!liveId) return preferredId

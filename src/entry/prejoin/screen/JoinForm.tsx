@@ -24,7 +24,7 @@ interface JoinFormProps {
   children?: ReactNode
 }
 
-/** On a phone the keyboard would cover the picture. */
+/** Not on a phone, where the keyboard would cover the picture. */
 const focusWithKeyboard = (input: HTMLInputElement | null) => {
   if (!hasCoarsePointer()) input?.focus({ preventScroll: true })
 }

@@ -4,7 +4,7 @@ import { sessionLookOf } from './sessionLooks'
 
 interface PrejoinHeadingProps {
   sessionType: string
-  /** The room's name; without one the heading asks. */
+  /** The room's name. Without it the heading is "Ready to join?". */
   title?: string | null | undefined
   isSessionLive?: boolean | undefined
   children: string

@@ -3,14 +3,14 @@ import type { RoomStore } from '@/realtime/room/client/state/RoomStore'
 import type { WaitingRoomSocket } from '../socket/createWaitingRoomSocket'
 import type { AdmissionVerdict } from './judgeAdmission'
 
-/** What a screen shows of the waiting. */
+/** What the guest's screen shows. */
 export interface GuestState extends AdmissionVerdict {
   messages: readonly WaitingRoomMessage[]
   /** Null while nobody knows. */
   hostOnline: boolean | null
-  /** They were in the lobby of a session that has ended since. */
+  /** The guest was waiting in a session that has ended since. */
   isBetweenSessions: boolean
-  /** The server has not been able to take the guest for a while. */
+  /** The server has been unable to check the guest for a while. */
   policyDelayed: boolean
   roomServiceUnavailable: boolean
   /** The guest has just asked again. */
@@ -29,7 +29,7 @@ export const INITIAL_GUEST_STATE: GuestState = {
   retryCoolingDown: false,
 }
 
-/** The place in front of a room. Another one is another stay. */
+/** The place in front of a room. When one of these changes, the guest joins anew. */
 export interface GuestTarget {
   meetingId: string
   odId: string
@@ -37,7 +37,7 @@ export interface GuestTarget {
   registrationToken?: string | null
 }
 
-/** Who waits there; read anew whenever it is sent. */
+/** The guest's details. They are read again for each join. */
 export interface GuestPerson {
   odName: string
   odAvatar?: string | null

@@ -6,7 +6,10 @@ import { type OpenGuestConnection, openGuestConnection } from './openGuestConnec
 
 const ASK_AGAIN_AFTER_MS = 5_000
 
-/** Somebody who waits before a room: keeps the place whatever the link does, and hears what the host decides. */
+/**
+ * A guest who waits before a room. The guest keeps the place while connections break, and hears
+ * what the host decides.
+ */
 export class WaitingRoomGuest {
   readonly store = new RoomStore<GuestState>(INITIAL_GUEST_STATE)
   #person: GuestPerson
@@ -48,7 +51,7 @@ export class WaitingRoomGuest {
     return status === 'denied' && !!denial?.eventId && !this.#person.warmHandoff
   }
 
-  /** Asks the host to think again; not more often than a host can bear. */
+  /** Asks the host to reconsider a refusal, at most once in five seconds. */
   readonly requestAgain = (): void => {
     const { denial, retryCoolingDown } = this.store.get()
     if (!this.canRequestAgain() || retryCoolingDown) return

@@ -11,8 +11,8 @@ const SESSION_RETRY_MS = { first: 5_000, most: 8_000, spread: 1_000 }
 const POLICY_DELAYED_MS = 20_000
 
 /**
- * Joins on each connection, and keeps the join alive until somebody has decided. Gives back a function that joins once
- * more unless that is planned already.
+ * Joins on each connection, and joins again until somebody has decided. Returns a function that
+ * joins once more, unless a join is planned already.
  */
 export function followAnswers(connection: GuestConnection): () => void {
   const { socket, store, life, isWaiting, isOurs } = connection
@@ -87,7 +87,7 @@ export function followAnswers(connection: GuestConnection): () => void {
     noteAnswer()
     const verdict = judgeAdmission(response)
     const isFinal = isWaitingOver(verdict.status)
-    // A hold is asked about again even when the answer is the same: it may lift.
+    // A hold may be lifted later, so the guest asks again even after the same answer.
     if (!isFinal) joinAgainAfter(ADMISSION_HOLD_RECHECK_MS, HOLD_SPREAD_MS)
     const { eventId } = response
     if (eventId && seenEventIds.has(eventId)) return

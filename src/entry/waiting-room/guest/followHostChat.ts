@@ -2,7 +2,7 @@ import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import { logger } from '@/lib/logging/logger'
 import type { GuestConnection } from './GuestConnection'
 
-/** After this time nobody can say that a message has arrived. */
+/** A message without an answer after this time counts as not sent. */
 const SEND_PATIENCE_MS = 8_000
 
 /** The talk with the host, the guest's own lines included: the server sends them back. */
@@ -21,8 +21,8 @@ export function followHostChat({ socket, store, place, life }: GuestConnection):
 }
 
 /**
- * Tells the host something. Answers whether it arrived: by the server's answer, or by the line itself, which comes back
- * even when the link broke before the answer.
+ * Sends the host a message, and answers whether it arrived. The proof is the server's answer or the
+ * message itself, which comes back even if the connection broke before the answer.
  */
 export function sendToHost(connection: GuestConnection, said: string): Promise<boolean> {
   const { socket, store, place, life } = connection

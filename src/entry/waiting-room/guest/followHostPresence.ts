@@ -5,12 +5,15 @@ import type { GuestConnection } from './GuestConnection'
 const HOST_STATUS_EVERY_MS = 10_000
 export const HOST_STATUS_TIMEOUT_MS = 5_000
 
-/** Knows whether a host is there: by what the server says of itself, and by asking now and then. */
+/**
+ * Follows whether a host is in the room: from the server's notices, and by asking every ten
+ * seconds.
+ */
 export function followHostPresence(connection: GuestConnection, joinOnceMore: () => void): void {
   const { socket, store, life, isOurs } = connection
   const { meetingId } = connection.place
   const poll = new Timer(life)
-  // A notice that comes after a question is newer than the answer to it.
+  // A notice that comes after a question is newer than its answer, so it ends the question.
   const questions = createStillWanted(life)
 
   const ask = (hasJustJoined: boolean) => {
@@ -21,7 +24,8 @@ export function followHostPresence(connection: GuestConnection, joinOnceMore: ()
         if (question.aborted || error || answer?.meetingId !== meetingId) return
         if (typeof answer.online !== 'boolean') return
         store.set({ hostOnline: answer.online })
-        // Who has just been given a place before a locked room keeps it: joining again would go on without end.
+        // A guest who has just joined may already have a place before the locked room. Joining
+        // again after each answer would never end.
         if (answer.meetingLocked && !hasJustJoined) joinOnceMore()
       })
     return false
@@ -31,7 +35,7 @@ export function followHostPresence(connection: GuestConnection, joinOnceMore: ()
     ask(false)
     poll.repeat(HOST_STATUS_EVERY_MS, () => ask(false))
   })
-  // Whoever waited for the session learns at once that somebody has opened it.
+  // A guest who waited for the session learns at once that the host is there.
   socket.on('waiting-room-join-complete', () => ask(true))
   socket.on('disconnect', () => {
     questions.end()

@@ -5,7 +5,10 @@ const LONGEST_RETRY_MS = 15_000
 
 const patientDelay = (failures: number) => Math.min(1_000 * 2 ** failures, LONGEST_RETRY_MS)
 
-/** Takes the guest's place along to another server, and finds it again when the room service comes back. */
+/**
+ * Moves the guest's place to another server when this one closes, and joins again when the room
+ * service has recovered.
+ */
 export function followServerMoves(connection: GuestConnection): void {
   const { socket, store, isWaiting, isOurs } = connection
   let moves = 0

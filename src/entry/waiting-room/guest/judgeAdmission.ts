@@ -1,7 +1,7 @@
 import type { AdmissionResponse } from '@protocol/room/waitingRoom'
 import { text } from '@/lib/language/translate'
 
-/** How it stands with somebody who wants in. */
+/** The state of a guest who wants in. */
 export type WaitingRoomGuestStatus =
   | 'idle'
   | 'connecting'
@@ -46,7 +46,7 @@ const VISIT_ENDS: Readonly<Record<string, WaitingRoomGuestStatus>> = {
 interface Denial {
   reason: string
   code: string | null
-  /** Names the decision to the server when the guest asks again. */
+  /** The id of the refusal. The guest sends it when asking again. */
   eventId: string | null
 }
 

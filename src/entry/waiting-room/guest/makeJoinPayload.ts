@@ -8,7 +8,7 @@ interface JoinFacts {
   place: GuestTarget
   person: GuestPerson
   move?: MoveFields
-  /** The refusal after which the guest asks again. */
+  /** The id of the refusal, when the guest asks again after one. */
   deniedEventId: string | null
   authToken: string | null
 }

@@ -14,7 +14,7 @@ import { rejoinWhenBack } from './rejoinWhenBack'
 
 interface Opening extends Pick<GuestConnection, 'place' | 'person' | 'store'> {
   gateway: WaitingRoomGateway
-  /** The refusal after which the guest asks again. */
+  /** The id of the refusal, when the guest asks again after one. */
   deniedEventId: string | null
 }
 

@@ -1,7 +1,10 @@
 import type { GuestConnection } from './GuestConnection'
 import { HOST_STATUS_TIMEOUT_MS } from './followHostPresence'
 
-/** A page that slept or was offline may hold a link that is long dead: it is tried, and the place confirmed. */
+/**
+ * After sleep or a time offline, the connection may be dead without having noticed. This tests it,
+ * and confirms the guest's place.
+ */
 export function rejoinWhenBack(connection: GuestConnection): void {
   const { socket, life, isWaiting } = connection
   const { meetingId } = connection.place

@@ -17,7 +17,7 @@ export interface WaitingRoomGuestValue extends Omit<GuestState, 'denial'> {
   disconnect: () => void
 }
 
-/** Waits in front of a room for as long as the screen stands. */
+/** Keeps a place before the room while the screen is mounted. */
 export function useWaitingRoomGuest({
   enabled = true,
   meetingId,

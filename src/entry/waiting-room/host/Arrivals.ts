@@ -6,7 +6,10 @@ export interface WaitingRoomArrival {
   isHandoffClaimant: boolean
 }
 
-/** Tells newcomers from guests whom the host has seen waiting, over reconnects and refusals too. */
+/**
+ * Finds the newcomers in each list of waiting guests. Guests whom the host has seen waiting are not
+ * new after a reconnect.
+ */
 export class Arrivals {
   #knownIds: ReadonlySet<string> = new Set()
   #queue: readonly WaitingRoomArrival[] = []
@@ -30,7 +33,10 @@ export class Arrivals {
     return true
   }
 
-  /** Hands the queue over: each guest once, as they last came, and only those who still wait. */
+  /**
+   * Empties the queue. It gives each guest once, with the latest name, and only those who still
+   * wait.
+   */
   consume(): readonly WaitingRoomArrival[] {
     if (this.#queue.length === 0) return this.#queue
     const latest = new Map(this.#queue.map((arrival) => [arrival.odId, arrival]))

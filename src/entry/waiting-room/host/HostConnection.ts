@@ -36,13 +36,13 @@ export interface HostTarget {
   hostId: string
 }
 
-/** One stay of a manager, from the first connection until the screen is gone. */
+/** The connection of a manager, from opening the screen until it is gone. */
 export interface HostConnection {
   readonly place: HostTarget
   readonly store: RoomStore<HostState>
   readonly socket: WaitingRoomSocket
   /** Aborts with the stay. */
   readonly life: AbortSignal
-  /** Asks to be taken for a manager; the whole list is the yes. */
+  /** Asks the server to accept this person as a manager. It says yes by sending the whole list. */
   readonly join: (connection?: Pick<WaitingRoomConnection, 'emit'> | WaitingRoomSocket) => void
 }

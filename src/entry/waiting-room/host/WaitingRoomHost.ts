@@ -57,7 +57,7 @@ export class WaitingRoomHost {
   readonly admitParticipant = (odId: string): Promise<HostCommandResult> =>
     this.#decide(({ send }) => send('admit-participant', { ...this.#place, odId }))
 
-  /** Everybody, or those whom the host sees on the screen. */
+  /** Admits everybody, or only the guests whom the host sees on the screen. */
   readonly admitAll = (odIds?: readonly string[]): Promise<HostCommandResult> =>
     this.#decide(({ send }) => {
       const meant = odIds ? { odIds: [...odIds] } : {}
@@ -91,7 +91,10 @@ export class WaitingRoomHost {
   readonly triggerAutoAdmitRegistered = (): void =>
     this.#stay?.socket.emit('auto-admit-registered', { ...this.#place })
 
-  /** The list shows the outcome of each decision, whatever the answer to it was. */
+  /**
+   * Asks for the list after each decision, because the list shows the outcome even if the answer
+   * was lost.
+   */
   async #decide(run: (stay: OpenHostConnection) => Promise<HostCommandResult>): Promise<HostCommandResult> {
     const stay = this.#stay
     if (!stay) return COMMAND_NOT_IN_TIME

@@ -5,7 +5,10 @@ import type { HostConnection } from './HostConnection'
 
 type Update = WaitingRoomNotices['waiting-room-update']
 
-/** Takes the manager's place along to another server, and back into it when the room service returns. */
+/**
+ * Moves the manager's connection to another server when this one closes, and joins again when the
+ * room service has recovered.
+ */
 export function followHostMoves(
   connection: HostConnection,
   list: FollowedList,

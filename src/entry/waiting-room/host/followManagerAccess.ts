@@ -21,13 +21,13 @@ const ACCESS_DENIED = text(
 )
 
 export interface ManagerAccess {
-  /** Comes back after the rate limiter cut the link. */
+  /** Reconnects after the rate limiter cut the connection. */
   readonly reconnect: () => void
   /** Whether the rate limiter keeps the page from connecting by itself. */
   readonly isStopped: () => boolean
 }
 
-/** Gets the host taken for a manager on each connection, and keeps asking for the list from then on. */
+/** Asks on each connection to be accepted as a manager, and polls the list from then on. */
 export function followManagerAccess(connection: HostConnection, list: FollowedList): ManagerAccess {
   const { socket, store, life } = connection
   const retry = new Timer(life)

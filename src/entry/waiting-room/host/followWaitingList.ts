@@ -8,9 +8,9 @@ import { isSameWaitingList, type WaitingRoomEntry } from './waitingList'
 export interface FollowedList {
   /** Asks for the list, should a notice have been lost. */
   readonly request: () => void
-  /** The next list counts, whatever its number: another server may number anew. */
+  /** Accepts the next list whatever its revision: another server may count from the start. */
   readonly forgetRevision: () => void
-  /** Answers that are on their way are not wanted any more. */
+  /** Ignores answers that are still on their way. */
   readonly dropAnswers: () => void
 }
 

@@ -20,7 +20,7 @@ interface Opening extends Pick<HostConnection, 'place' | 'store'> {
 export interface OpenHostConnection extends HostConnection {
   readonly requestList: () => void
   readonly send: SendHostCommand
-  /** Comes back after the rate limiter cut the link. */
+  /** Reconnects after the rate limiter cut the connection. */
   readonly reconnect: () => void
   readonly leave: () => void
 }

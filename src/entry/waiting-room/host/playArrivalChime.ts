@@ -22,7 +22,7 @@ function playNote(audio: AudioContext, frequency: number, startS: number): void 
   tone.stop(startS + 0.55)
 }
 
-/** Two notes for a guest at the door. Silence is no reason to fail. */
+/** Plays two notes when a guest arrives. */
 export function playArrivalChime(): void {
   if (getNotificationSoundGate() || typeof AudioContext === 'undefined') return
   try {

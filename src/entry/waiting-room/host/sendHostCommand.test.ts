@@ -5,7 +5,9 @@ import { readCommandAnswer, sendHostCommand } from './sendHostCommand'
 
 const AHEAD_MS = 60_000
 
-/** A link whose state a test sets, with a server that gives one answer after the other; null is none. */
+/**
+ * A socket whose state the test sets. The server gives these answers in turn; null means no answer.
+ */
 function link(state: Partial<WaitingRoomSocket>, ...answers: unknown[]) {
   const sent: { at: number; issuedAt: number }[] = []
   const emit = (

@@ -49,7 +49,7 @@ function isRetryableCommandRefusal({ ok, code, message }: HostCommandResult): bo
   return code ? PASSING_CODES.includes(code) : message === OFFLINE || message === DENIED
 }
 
-/** What an acknowledgement says. Only true and an empty one mean that it is done. */
+/** Reads the server's answer to a command. An empty answer means success, like `true`. */
 export function readCommandAnswer(answer: unknown): HostCommandResult {
   if (answer === true || answer === undefined || answer === null) return { ok: true }
   if (typeof answer === 'object' && !Array.isArray(answer)) return answer
@@ -110,7 +110,7 @@ async function attempt(socket: WaitingRoomSocket, press: Press): Promise<HostCom
   }
 }
 
-/** Sends what a host has decided, through short troubles too; always says how it ended. */
+/** Sends a host's command, and tries again through short failures. Always answers with a result. */
 export async function sendHostCommand<Name extends CommandName>(
   socket: WaitingRoomSocket,
   event: Name,

@@ -14,7 +14,9 @@ function bySentAt(one: WaitingRoomMessage, other: WaitingRoomMessage): number {
   return a < b ? -1 : 1
 }
 
-/** What the server kept, together with what this page has heard: neither of them need be complete. */
+/**
+ * Merges the server's messages with those that this page has received. Either side may lack some.
+ */
 export function mergeChats(held: WaitingChats, fromServer: Readonly<Record<string, unknown>>): WaitingChats {
   const merged = Object.entries(fromServer).flatMap(([odId, messages]) => {
     if (!Array.isArray(messages)) return []

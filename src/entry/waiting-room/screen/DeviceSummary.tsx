@@ -14,7 +14,7 @@ function sentenceFor(cameraOn: boolean, micOn: boolean) {
   return micOn ? SENTENCES.microphone : SENTENCES.none
 }
 
-/** Nobody should wonder while waiting whether they will be seen and heard at once. */
+/** Says whether others will see and hear the guest right after the entry. */
 export function DeviceSummary({ cameraOn, micOn }: { cameraOn: boolean; micOn: boolean }) {
   const t = useTranslation()
   const Camera = cameraOn ? Video : VideoOff

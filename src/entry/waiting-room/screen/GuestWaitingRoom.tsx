@@ -52,12 +52,16 @@ export interface GuestWaitingRoomProps {
   isNotStarted?: boolean
   /** The scheduled event that the guest comes for. */
   event?: EventLike
-  /** Hosts wait for themselves when they are signed out, or come by a link for guests. */
+  /**
+   * This may be the host, who came signed out or by a link for guests and would wait for herself.
+   */
   isGuest?: boolean
   onAdmitted: () => void
 }
 
-/** Where a guest waits until the host lets them in. It keeps the place, and says all the time how it stands. */
+/**
+ * The screen of a guest who waits until the host lets them in. It always says where things stand.
+ */
 export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const { meetingId, odId, odName, odEmail, webinarId, registrationToken, warmHandoff } = props
   const { ownerBrand = null, clinicVisit = false, cameraOn, micOn } = props
@@ -66,7 +70,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const guest = useWaitingRoomGuest({ meetingId, odId, webinarId, registrationToken, ...person })
   useOwnerBrandTitle(ownerBrand)
 
-  // Whoever is let in should see the others at once.
+  // Loads the media engine now, so that the guest sees the others right after being let in.
   useEffect(preloadMediaEngine, [])
 
   const enter = useEffectEvent(props.onAdmitted)
@@ -76,7 +80,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
     if (isAdmitted) enter()
   }, [isAdmitted])
 
-  // Kept here, so that what somebody has begun to write outlives whatever happens to the chat.
+  // The draft is kept here, so that it survives when the chat disappears for a while.
   const [draft, setDraft] = useState('')
   const calm = useCalmView(guest, props.isNotStarted ? 'waiting-for-session' : 'idle')
   const { settled, isHostHere } = calm
@@ -155,7 +159,8 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
               messages={guest.messages}
               draft={draft}
               onDraftChange={setDraft}
-              // Over a lost link too: a box that vanishes under the fingers is worse than a message to send again.
+              // The chat stays open while the connection is lost: a message that fails can be sent
+              // again, but a field that vanishes while the guest types is worse.
               send={!isOver && settled === 'waiting' ? guest.sendMessage : undefined}
               className="relative shrink-0 grow basis-80 rounded-t-2xl border-t bg-card pb-[env(safe-area-inset-bottom)] lg:min-h-[min(36rem,calc(100dvh-11rem))] lg:contain-size lg:rounded-none lg:border-t-0 lg:border-l lg:pb-0"
             />

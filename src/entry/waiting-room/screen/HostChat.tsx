@@ -90,7 +90,7 @@ function Composer({ draft, onDraftChange, send }: Draft & { send: Send }) {
 
 interface HostChatProps extends Draft {
   messages: readonly WaitingRoomMessage[]
-  /** Missing when nobody would read it. */
+  /** Missing while no host could read a message. */
   send?: Send
   className?: string
 }

@@ -20,7 +20,9 @@ interface HostLinkProps {
   mood: WaitingNotice['mood']
 }
 
-/** The guest, the host, and what goes on between them. The words beside it say the same. */
+/**
+ * Draws the guest and the host with a line of dots between them. The text beside it says the same.
+ */
 export function HostLink({ name, isHostHere, mood }: HostLinkProps) {
   const isAlive = mood === 'waiting' || mood === 'joining'
   return (
@@ -74,7 +76,7 @@ export function HostLight({ isOn }: { isOn: boolean }) {
   )
 }
 
-/** Stands where the link was, once nothing comes of it any more. */
+/** Replaces the `HostLink` when the waiting is over. */
 export function ClosedDoor() {
   return (
     <span

@@ -3,7 +3,7 @@ import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useTranslation } from '@/lib/language/translate'
 import { OwnerHeader } from '../../OwnerHeader'
 
-/** Whose room it is, and where the guest stands. */
+/** The host's logo and name, and the words "Waiting room". */
 export function WaitingRoomHeader({ ownerBrand }: { ownerBrand: OwnerBrand | null }) {
   const t = useTranslation()
   return (

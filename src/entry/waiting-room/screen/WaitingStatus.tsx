@@ -1,7 +1,7 @@
 import { useTranslation } from '@/lib/language/translate'
 import type { WaitingNotice } from './describeWaiting'
 
-/** How it stands, in words; changes are read out. */
+/** The notice as text. Screen readers read out its changes. */
 export function WaitingStatus({ notice: { mood, title, reason, next } }: { notice: WaitingNotice }) {
   const t = useTranslation()
   return (

@@ -12,7 +12,7 @@ export function CoverImage({ address }: { address?: string | null }) {
       alt=""
       referrerPolicy="no-referrer"
       className="aspect-[5/2] max-h-64 w-full border-b object-cover max-lg:border-t"
-      // Nobody misses a picture they have never seen.
+      // A picture that fails to load leaves no gap.
       onError={({ currentTarget }) => (currentTarget.hidden = true)}
     />
   )
@@ -35,7 +35,10 @@ export const HostWords = ({ welcomeMessage, subText }: HostWordsProps) => (
   </>
 )
 
-/** The same as a card of its own, with the picture of the room; nothing where the host has set neither. */
+/**
+ * The host's texts and the room's picture on a card of their own; nothing if the host has set
+ * neither.
+ */
 export function HostNote({ coverImage, ...words }: HostWordsProps & { coverImage?: string | null }) {
   const hasWords = !!(words.welcomeMessage || words.subText)
   if (!hasWords && !coverImage) return null
@@ -56,7 +59,7 @@ interface WelcomeProps extends HostWordsProps {
   sessionTitle?: string | null
 }
 
-/** Where the guest is, and the host's words. */
+/** The room's name and the host's texts. */
 export function Welcome({ title, sessionTitle, ...words }: WelcomeProps) {
   const t = useTranslation()
   return (

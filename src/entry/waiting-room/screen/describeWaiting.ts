@@ -10,7 +10,7 @@ export interface WaitingFacts {
   deniedReason: string | null
   registrationEmailsEnabled: boolean | null
   clinicVisit: boolean
-  /** Was called into somebody else's visit. */
+  /** A specialist who was called into another person's visit. */
   isSpecialist: boolean
 }
 
@@ -50,7 +50,10 @@ const BEFORE_SESSION = {
   reason: text("The host hasn't opened this session yet."),
   next: text("You'll continue automatically"),
 }
-/** Somebody who is early for their own session, or was never let into the one that is over: nobody can tell. */
+/**
+ * The guest is early for the next session, or missed the one that has ended. The page can't tell
+ * which.
+ */
 const BETWEEN_SESSIONS = {
   ...BEFORE_SESSION,
   reason: text("The session before has ended. If yours comes next, you're in the right place."),
@@ -148,7 +151,7 @@ const DESCRIPTIONS: Record<WaitingRoomGuestStatus, (facts: WaitingFacts) => Wait
   }),
 }
 
-/** What to tell somebody who waits, in the words that fit how it stands. */
+/** The texts for a guest who waits, according to the state. */
 export function describeWaiting(facts: WaitingFacts): WaitingNotice {
   const notice = DESCRIPTIONS[facts.status](facts)
   const isStuck = facts.roomServiceUnavailable && notice.mood !== 'over' && notice.mood !== 'joining'

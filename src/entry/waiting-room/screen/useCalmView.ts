@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react'
 import type { GuestState } from '../guest/GuestConnection'
 import { isWaitingOver, type WaitingRoomGuestStatus } from '../guest/judgeAdmission'
 
-/** A link that is back sooner than this is nobody's business. */
+/** Guests don't hear of a connection that is back sooner than this. */
 const CALM_MS = 2_500
 
 export interface CalmView {
   /** What to show: somebody who waits is not alarmed by a short loss of the link. */
   status: WaitingRoomGuestStatus
-  /** How it stood before the link was lost, however long ago that was. */
+  /** The last state before the connection was lost, however long ago that was. */
   settled: WaitingRoomGuestStatus
   isHostHere: boolean
 }
@@ -27,7 +27,7 @@ function useIsLong(isAway: boolean): boolean {
   return isLong
 }
 
-/** `expected` is shown until the waiting room has answered for the first time. */
+/** The view shows `expected` until the waiting room has answered for the first time. */
 export function useCalmView(
   { status, hostOnline }: Pick<GuestState, 'status' | 'hostOnline'>,
   expected: WaitingRoomGuestStatus = 'idle',

@@ -2,7 +2,10 @@ import { getAuthToken } from '@/lib/session/tokenStore'
 import { openRoomConnection } from '@/realtime/room/socket/openRoomConnection'
 import type { WaitingRoomConnection } from './createWaitingRoomSocket'
 
-/** Where a guest or host gets what belongs to their page. Tests run several people in one process. */
+/**
+ * How a guest or host connects, and with which account. Tests replace it, as they run several
+ * people in one process.
+ */
 export interface WaitingRoomGateway {
   /** Opens a connection without credentials: joins bring their own. */
   open: () => WaitingRoomConnection

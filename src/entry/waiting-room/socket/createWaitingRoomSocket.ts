@@ -9,9 +9,9 @@ const RELEASE_DELAYED_MS = 5_000
 
 export type WaitingRoomConnection = Connection<WaitingRoomServerEvents, WaitingRoomClientEvents>
 
-/** What the owners of a waiting-room socket keep on it, so that it survives moves. */
+/** Facts about the connection that must survive a move to another server. */
 interface WaitingRoomLink {
-  /** The page left a draining server by reconnecting, and is not back in its place yet. */
+  /** The server is shutting down. The page has left it, and has no place on another one yet. */
   releaseMoving?: boolean
   /** The room service is down: requests wait. */
   roomServicePaused?: boolean
@@ -70,7 +70,8 @@ export function createWaitingRoomSocket({
   socket.on('server:draining', ({ handoff, reason }) => {
     if (!canMove()) return
     if (reason === 'room_unavailable') {
-      // Another server may have a room service that works; without one there is nothing to gain by leaving.
+      // Moving helps only if another server has a room service that works. `handoff` says that
+      // there is one.
       if (handoff && socket.roomServicePaused) socket.moveLobbyOnRelease?.()
     } else if (!handoff || !socket.moveLobbyOnRelease?.(releaseMove)) releaseMove()
   })
