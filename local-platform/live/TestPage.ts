@@ -34,14 +34,14 @@ export class TestPage {
   readonly settings: PageSettings
   readonly participantId: string
   readonly clientSessionId: string
-  /** The door may give another one. */
+  /** The media uid that the page asks for. The door may give another one. */
   uid: number
   readonly room: string
   grant: string | null
   attempt = 0
   hasBeenIn = false
   heard: { event: string; notice: Any }[] = []
-  /** The same, also what `next` is done with. */
+  /** All notices so far, also those that `next` has taken. */
   readonly everHeard: { event: string; notice: Any }[] = []
   #socket: Socket | null = null
 
@@ -104,7 +104,7 @@ export class TestPage {
   joinPayload(more: Partial<JoinPayload> = {}): JoinPayload {
     this.attempt += 1
     const { scheduledMeetingId = null } = { ...this.settings.join, ...more }
-    // As a host's page: it has come for a session until the room has let it in.
+    // Like a host's page, it asks to open the planned session until the room has let it in.
     const isLaunch = this.settings.token && scheduledMeetingId && !this.hasBeenIn
     return {
       meetingId: this.room,
@@ -164,7 +164,7 @@ export class TestPage {
     this.socket.emit(event, { meetingId: this.room, ...payload })
   }
 
-  /** The next notice that fits, also one that has already come; it and all before it are then done with. */
+  /** Waits for a notice that fits, or takes one that has already come. Drops all earlier ones. */
   async next(events: string | string[], fits: (notice: Any) => boolean = () => true): Promise<Any> {
     const wanted = [events].flat()
     const find = () => this.heard.findIndex(({ event, notice }) => wanted.includes(event) && fits(notice))
@@ -177,7 +177,7 @@ export class TestPage {
     return found?.notice ?? {}
   }
 
-  /** What has come of an event so far, once the server has surely handled what was sent before. */
+  /** All notices of an event. The ping makes sure that the server has handled earlier requests. */
   async all(event: string): Promise<Any[]> {
     this.socket.emit('halvo:ping', { t0: 0 })
     await new Promise<void>((resolve) => this.socket.once('halvo:pong', () => resolve()))
@@ -199,19 +199,19 @@ export class TestPage {
     this.#socket?.disconnect()
   }
 
-  /** The line breaks as it does when a network fails. */
+  /** Breaks the connection as a failing network does. */
   cut() {
     this.socket.io.engine.close()
   }
 
-  /** As a browser does it when its tab is closed. */
+  /** Closes the connection as a browser does when its tab is closed. */
   async closeTab() {
     const line = await this.#line()
     line.close(1001)
     await new Promise((resolve) => this.socket.io.engine.once('close', resolve))
   }
 
-  /** The line dies without a word, as when a phone leaves the network: it stays open, and nobody answers. */
+  /** The connection stays open, but nobody answers, as when a phone leaves the network. */
   async fallSilent() {
     const line = await this.#line()
     line.pause()

@@ -16,7 +16,10 @@ export interface Asked {
 /** One request on its way: who hears the answer, and its line in the visit's log. */
 export class Errand {
   readonly asked: Asked
-  /** Then neither the chat nor her caption tells the room of it. So it is with all that she does while paused. */
+  /**
+   * Keeps the answer out of the room's chat and of her caption. While she is paused, all are
+   * private.
+   */
   isPrivate: boolean
   readonly #presence: Presence
   readonly #visitId: string | undefined
@@ -50,7 +53,7 @@ export class Errand {
     return this.isPrivate ? undefined : line
   }
 
-  /** Answers in the chat, under the request. Answers the message's id. */
+  /** Writes the answer into the chat, under the request. Answers the message's id. */
   say(line: OxaLine, more: OxaMessagePart = {}): string {
     const { participant, words, source } = this.asked
     const request = {
@@ -66,7 +69,7 @@ export class Errand {
     )
   }
 
-  /** Notes how far the request has come, in place of what was noted of it before. */
+  /** Replaces the request's entry in the visit's log. */
   log(outcome: OxaCommand['outcome'], line?: OxaLine): void {
     const { visit } = this.#presence
     if (!visit || !this.isCurrent) return

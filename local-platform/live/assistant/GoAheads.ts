@@ -18,7 +18,9 @@ interface OpenCard {
   wish: ActionWish
   messageId: string
   askedAt: number
-  /** A guest sees what a look has found, such as the name of a contract, once a host has agreed. */
+  /**
+   * False while the asker, a guest, must not read the card: it may name a contract of the host's.
+   */
   isForAsker: boolean
   callOffExpiry: () => void
 }
@@ -33,7 +35,7 @@ interface Ending {
 
 const failure = (line: OxaLine): Ending => ({ status: 'failed', outcome: 'failed', mood: 'error', line })
 
-/** Only a page's own word makes an action done. */
+/** Only the page's answer proves that an action is done. */
 function endingOf(result: OxaActionResult | null): Ending {
   if (!result) {
     const line = text("I couldn't confirm that went through. Check the screen.")
@@ -73,7 +75,8 @@ export class GoAheads {
     const look = await lookThrough(this.#presence, page, rule.action, args)
     if (!errand.isCurrent) return undefined
     if (!look) return errand.answer('failed', text("I couldn't check that."))
-    // What the look says may name contracts and polls of the host's library: that is not for guests.
+    // The look's answer may name contracts and polls of the host's library. Guests must not read
+    // it.
     const reason = errand.isFromManager ? endingOf(look).line : text("I can't tell which one you mean.")
     if (!look.ok) return errand.answer('failed', reason)
     return this.#askGoAhead(errand, { rule, args: { ...args, targets: look.data?.targets } }, look.data)
@@ -112,7 +115,7 @@ export class GoAheads {
     this.#presence.show('idle')
   }
 
-  /** Whether the chat message that a card quotes has other words by now: nobody has agreed to those. */
+  /** Whether the quoted chat message was edited: the host has not agreed to the new words. */
   #isRewritten({ wish, askedAt }: OpenCard): boolean {
     const { id } = recordOf(wish.args.message)
     const message = this.#presence.room.state?.messages.find((one) => one.id === id)
@@ -120,7 +123,8 @@ export class GoAheads {
   }
 
   #askGoAhead(errand: Errand, wish: ActionWish, found?: OxaActionResult['data']): void {
-    // Nobody must swap the card under a host's finger. The host may, and a co-host their own.
+    // A guest must not replace a card that a host may be about to press. The host may replace any
+    // card, a co-host their own.
     const mayReplace =
       errand.askerId === this.#presence.room.state?.hostId ||
       (errand.isFromManager && errand.askerId === this.#open?.errand.askerId)

@@ -20,10 +20,10 @@ import type { RoomState } from '../rooms/roomState'
 import { speechOf } from '../speech/speech'
 import { canCommand, forAudience, type OxaPresenceState } from './oxaPresence'
 
-/** How long she shows an outcome, or that she is spoken to, before she is at rest again. */
+/** How long a passing mood is shown, such as the outcome of a request. */
 const PASSING_MOOD_MS = 3_000
 
-/** Everybody gets the workspace whole: a large one follows its changes more slowly, and keeps nobody's line busy. */
+/** Each push sends the whole workspace to everybody. So a large one is pushed less often. */
 const CHARACTERS_PER_MS = 200
 
 type Mood = 'idle' | 'listening' | 'working' | 'waiting' | 'done' | 'partial' | 'error'
@@ -38,8 +38,8 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
 }
 
 /**
- * The signed-in people who may read what she has kept: those who were there with her, but no audience, and nobody whom a
- * host has put out.
+ * The accounts that may read her workspace after the visit: people who were there with her, except
+ * the audience and those whom a host has put out.
  */
 function readersOf(
   { participants }: LiveRoom,
@@ -53,7 +53,7 @@ function readersOf(
     .map(({ person }) => person.accountUserId)
   const isPutOut = (userId: string) =>
     removals.some(({ accountUserId }) => accountUserId === userId) && !present.includes(userId)
-  // Whoever has come down from a webinar's stage was told the role.
+  // People who were on a webinar's stage before still have an entry in `roleAssignments`.
   const isAudience = (id: string) => isViewerId(id) || !(canCommand(state, id) || id in roleAssignments)
   const wasThere = (userId: string) => whoWereThere.includes(userId) || present.includes(userId)
   const readers = Object.entries(identities).flatMap(([id, userId]) =>
@@ -62,13 +62,16 @@ function readersOf(
   return [...new Set(readers)]
 }
 
-/** She begins with nothing, so whoever was there when she came has seen all of it grow. */
+/** Her workspace is empty when she comes. People who were there by then have seen all of it. */
 function wasThereSince(stays: readonly Stay[], { id }: OxaPresenceState): boolean {
   const last = stays.at(-1)
   return last !== undefined && !last.to && last.from.id < id
 }
 
-/** From which times people with an account may read what she keeps, and who ran the room and may read all. */
+/**
+ * When people with an account were there: they may read what is from that time. Those who ran the
+ * room may read all.
+ */
 function noteAttendance(room: LiveRoom, state: RoomState): Pick<OxaMeeting, 'stays' | 'hostUserIds'> {
   const stays: Record<string, readonly Stay[]> = {}
   const hostUserIds = new Set<string>()
@@ -90,16 +93,16 @@ export class Presence {
   readonly platform: Platform
   readonly room: LiveRoom
   #look = AT_REST
-  /** What she returns to after a passing mood: a card may still be open. */
+  /** The mood after a passing one: she may still wait for a decision on a card. */
   #lasting = AT_REST
   #endPassingMood?: () => void
   #pushedPresented = ''
-  /** What the room was last told of it. */
+  /** Whether the room was last told that guests are in breakout rooms. */
   #areGuestsApart = false
   /** When guests were last back from breakout rooms. */
   guestsBackAt = 0
   #isPushDue = false
-  /** By the machine's clock. */
+  /** In the time of `performance.now()`. */
   #nextPushAt = 0
 
   constructor(platform: Platform, room: LiveRoom) {
@@ -144,7 +147,7 @@ export class Presence {
     state.assistant = {
       id: platform.records.nextId(),
       ownerId: room.ownerId,
-      // As recordings and the history name the room, so that they find her recap.
+      // Recordings and the history use this id, too. By it they find her recap.
       meetingId: room.id,
       sessionId: state.sessionId,
       roomName: state.sessionName,
@@ -188,7 +191,7 @@ export class Presence {
     this.room.changed()
   }
 
-  /** Somebody has come, and may read what she keeps; or was put out, and may no more. */
+  /** Updates who may read her workspace, after somebody has come or was put out. */
   reviewReaders(): void {
     const { visit, room } = this
     if (!visit || !room.state) return
@@ -199,7 +202,7 @@ export class Presence {
   #listReaders = (state: RoomState, { participantUserIds }: OxaPresenceState): string[] =>
     readersOf(this.room, state, participantUserIds, this.platform.clock.now())
 
-  /** What she keeps, as somebody in the room reads it: guests what is from their own time. */
+  /** The workspace as a participant may read it. Guests only get what is from their own time. */
   workspaceFor(participantId: string, visit: OxaPresenceState): OxaWorkspace {
     const { state } = this.room
     const stays = state && staysToRead(this.room, state, participantId)
@@ -207,8 +210,8 @@ export class Presence {
   }
 
   /**
-   * A meeting of two or more hosts goes on from one guest to the next, and so does her visit: what was noted with somebody else
-   * doesn't stay on everybody's screen.
+   * With two or more hosts, the meeting and her visit go on from one guest to the next. What was
+   * noted with the last guest is then taken off everybody's screen.
    */
   clearStage(): void {
     const { visit, room } = this
@@ -221,7 +224,10 @@ export class Presence {
       this.setWorkspace({ ...visit.workspace, presented: null, version: visit.workspace.version + 1 })
   }
 
-  /** What is on everybody's screen, and recorded. While a guest is there, it lacks what was noted only with others before. */
+  /**
+   * What is on everybody's screen, and recorded. While guests are there, it leaves out what was
+   * noted only with earlier ones.
+   */
   get presented(): OxaPresentedPayload | null {
     const { visit, room } = this
     const { workspace } = visit ?? {}
@@ -305,7 +311,8 @@ export class Presence {
   }
 
   /**
-   * What she keeps is for those who may ask things of her: a webinar's audience is in the room, too, by the Studio's door.
+   * Only people who may ask things of her get the workspace. A webinar's audience may not, though
+   * some of it comes by the Studio's door.
    */
   #tellWorkspace(visit: OxaPresenceState): void {
     const { room } = this

@@ -51,7 +51,7 @@ const personOf = ({ person: { participantId, agoraUid, name, role } }: Participa
   role: role ?? undefined,
 })
 
-/** The messages that somebody can mean who asks for something. */
+/** The chat messages that a request may refer to. */
 const messagesBefore = (room: LiveRoom, { person }: Participant): Surroundings['messages'] =>
   (room.state?.messages ?? [])
     .filter((one) => isForAll(one) && !one.isDeleted && !one.oxa && mayRead(room, one, person.participantId))
@@ -83,7 +83,7 @@ export class RoomAssistant {
     this.#notes = new NoteTaker()
   }
 
-  /** What she keeps is for those who were there: with the hosts' next guest she begins anew. */
+  /** Begins a new visit for the hosts' next guest, who must not read what was noted before. */
   beginNextTalk(): void {
     const { visit } = this.presence
     if (!visit) return
@@ -92,7 +92,10 @@ export class RoomAssistant {
     if (visit.paused) this.presence.setPaused(true)
   }
 
-  /** A finished sentence is a request to her, or something for her notes. While she is paused it is neither: then people type. */
+  /**
+   * A finished sentence is a request to her, or material for her notes. While she is paused, she
+   * only takes typed requests.
+   */
   hear(participant: Participant, sentence: string, startMs: number): void {
     const { presence } = this
     const { visit, room, platform } = presence
@@ -104,7 +107,7 @@ export class RoomAssistant {
       return this.#takeNote(participant, sentence, startMs)
     this.#called = words ? null : { participant, at: now }
     if (!words) return presence.listen()
-    // Each request puts an answer into the chat, as one that was typed.
+    // The answer goes into the chat, so a spoken request counts like a message there.
     if (room.chatLimit.waitSeconds(participant.personKey) > 0) return
     room.chatLimit.failed(participant.personKey)
     this.request({ participant, words, source: 'voice' })
@@ -122,9 +125,11 @@ export class RoomAssistant {
 
   #takeNote({ person }: Participant, sentence: string, startMs: number): void {
     const { visit, editor, room, guestsBackAt } = this.presence
-    // Everybody reads her notes at once, and a host may have sent somebody out to talk without them.
+    // Guests in breakout rooms would read the note, and hosts may have sent them there to talk
+    // alone.
     if (areGuestsApart(room) || startMs <= guestsBackAt) return
-    // People read notes from their own time, and hosts may have begun to speak about whoever was let in meanwhile.
+    // The sentence may be about a guest who was let in meanwhile. They can't read a note whose id
+    // dates from its beginning.
     const hasComeMeanwhile = [...room.participants.values()].some(({ cameAt = 0 }) => cameAt > startMs)
     const noteId = hasComeMeanwhile ? idMadeAt(startMs, editor.newId()) : editor.newId()
     const quote = this.#notes.hear(person.name, sentence, noteId)

@@ -184,7 +184,7 @@ it('lets a host replace a card but no guest, and lets it run out', async () => {
   expect((await hana.ask('oxa:sync')).ask.title).toBe('Mute {name}?')
   await test.moveClock(61_000)
   const { confirmId } = await cardOf(hana, 'expired')
-  // Nor their own one, which the host may be about to press.
+  // A guest can't replace their own card either: the host may be about to press it.
   for (const text of ['mute Hana', 'make me the host']) await gus.ask('oxa:command', { text })
   expect((await hana.ask('oxa:sync')).ask.title).toBe('Mute {name}?')
   expect((await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })).code).toBe('not_waiting')
@@ -269,7 +269,7 @@ it('lets everybody on stage edit the workspace, and only hosts show it', async (
   expect((await gus.ask('oxa:edit', show)).error).toBe('hosts_only')
   await hana.ask('oxa:edit', show)
   await gus.next('oxa:present', ({ presented }) => presented?.by === 'Hana')
-  // Nobody keeps everybody's line busy with it.
+  // Each edit is sent to everybody, so one person's edits are limited.
   const add = (page: TestPage) => page.ask('oxa:edit', { op: 'board_add', args: { text: 'More' } })
   const last = (await Promise.all(Array.from({ length: 40 }, () => add(gus)))).at(-1)
   expect([last.error, (await add(hana)).ok]).toEqual(['throttled', true])
@@ -318,7 +318,7 @@ it('shows a webinar’s audience her mood and what is presented, and takes nothi
   expect((await vera.ask('oxa:command', { text: 'mute everyone' })).ok).toBe(false)
   expect(await vera.all('oxa:workspace')).toEqual([])
 
-  // Nor by the Studio's door, until they come on stage.
+  // Attendees who come by the Studio's door can't read the workspace until they come on stage.
   const token = await test.platform.signIn('other@example.com')
   const gus = await test.page('Gus', { room: 'show', token }).enter()
   const meetingId = test.platform.records.of(ROOMS).find({ roomPermalink: 'show' })!.id

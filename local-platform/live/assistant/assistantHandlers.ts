@@ -71,7 +71,7 @@ export const assistantHandlers: Handlers = {
     const words = trimmedTextOf(payload.text).replace(OXA_MENTION, '')
     const reason = canCommand(state, id) ? chatRefusal(state, id) : 'not_allowed'
     if (reason || !words) throw refusal(reason ?? 'empty')
-    // Each request puts an answer into the chat.
+    // The answer goes into the chat, so the request counts like a message there.
     if (room.chatLimit.waitSeconds(participant.personKey) > 0) throw refusal('throttled')
     room.chatLimit.failed(participant.personKey)
     assistant.request({ participant, words, source: 'pill' })
@@ -93,7 +93,7 @@ export const assistantHandlers: Handlers = {
     const isVoteOnStage = op === 'board_vote' && visit.workspace.presented?.view === 'board'
     if (!canCommand(state, id) || (isViewerId(id) && !isVoteOnStage)) throw refusal('not_allowed')
     if (op === 'present' && !runsRoom(state, participant)) throw refusal('hosts_only')
-    // Everybody gets the whole workspace anew.
+    // Each edit sends the whole workspace to everybody, so edits are limited.
     if (room.reactionLimit.waitSeconds(participant.personKey) > 0) throw refusal('throttled')
     room.reactionLimit.failed(participant.personKey)
     const { clock, records } = live.platform
@@ -105,7 +105,7 @@ export const assistantHandlers: Handlers = {
   },
 }
 
-/** Without a seat the reader is the recorder, which sees what the room sees and may do nothing. */
+/** Without a caller, the reader is the recorder: it sees what the room sees, and may do nothing. */
 function describeAssistant(
   { platform }: LivePlatform,
   room: LiveRoom,
@@ -116,7 +116,7 @@ function describeAssistant(
   const { visit } = presence
   const standing = { ok: true, available: true, canCommand: !!caller && canCommand(caller.state, caller.id) }
   if (!visit) return { ...standing, active: false }
-  // The platform may have been restarted under her.
+  // After a restart of the platform, nothing listens to the room yet.
   if (!visit.paused) speechOf(platform).startAgent(room)
   const { presented } = presence
   if (caller && isViewerId(caller.id))

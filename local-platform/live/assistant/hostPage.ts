@@ -48,7 +48,9 @@ function readResult(answer: unknown): OxaActionResult {
 const isHostPage = ({ state }: LiveRoom, participant: Participant | null): boolean =>
   state !== null && participant?.socket?.connected === true && runsRoom(state, participant)
 
-/** The page that acts for somebody who runs the room. No other one: the host may do what a co-host may not. */
+/**
+ * The page of the host or co-host who acts. No other page may do it, because their rights differ.
+ */
 export function ownPageOf({ room }: Presence, participantId: string): Participant | null {
   const participant = room.placeOf(participantId)
   return isHostPage(room, participant) ? participant : null
@@ -86,9 +88,9 @@ export const lookThrough = (presence: Presence, page: Participant, action: strin
   askPage(presence, page, 'oxa:look', { action, args })
 
 /**
- * Has one page carry out an action; null when nobody knows whether it did. After silence the same page is asked again
- * under the same id, which it answers without acting twice. Once it has left no other one is: a co-host would act by the
- * host's page.
+ * Has one page carry out an action; null when nobody knows whether it did. A silent page is asked
+ * once more with the same `requestId`, so that it does not act twice. If it has left, no other page
+ * is asked: a co-host's request would then run with the host's rights.
  */
 export async function executeThrough(presence: Presence, page: Participant, action: string, args: AnyRecord) {
   const request = { requestId: presence.platform.records.nextId(), action, args }
@@ -98,6 +100,6 @@ export async function executeThrough(presence: Presence, page: Participant, acti
   const result = await askPage(presence, page, 'oxa:execute', request)
   if (result || presence.visit?.id !== visitId) return result
   const same = presence.room.placeOf(participantId)
-  // A page that was loaded anew has forgotten what it did.
+  // A reloaded page has forgotten what it did, and would act twice.
   return same?.clientSessionId === clientSessionId ? askPage(presence, same, 'oxa:execute', request) : null
 }

@@ -7,7 +7,10 @@ import type { Platform } from '../../platform'
 import { roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 
-/** The assistant's stay in a room. It is kept with the session, and replaced at each change: so the store notices. */
+/**
+ * The assistant's visit to a room, stored with the session. Each change makes a new object, by
+ * which the store notices it.
+ */
 export type OxaPresenceState = Readonly<
   OxaMeeting & {
     paused: boolean

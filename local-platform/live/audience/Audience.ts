@@ -15,7 +15,7 @@ export interface ViewerSeat {
   readonly doorId: string
   /** Lets the room's handlers treat an attendee as anybody else. */
   readonly participant: Participant
-  /** Of the latest admission token. */
+  /** The latest admission token's serial. */
   serial: string
   source: 'channel' | 'stream'
   /** The page was closed, and may be opened again in a moment. */
@@ -24,7 +24,10 @@ export interface ViewerSeat {
   expectedUntil: number | null
 }
 
-/** Notices that attendees hear as they are. Every other one can only have changed their viewer state. */
+/**
+ * Notices that attendees get unchanged. After any other one, they get what has changed in their
+ * viewer state.
+ */
 const PASSED_ON = new Set<RoomNoticeName>([
   'meeting-state:chat-message-broadcast',
   'meeting-state:message-updated',
@@ -49,12 +52,12 @@ const PASSED_ON = new Set<RoomNoticeName>([
   'meeting-state:ended',
 ])
 
-/** A thousand votes become a few pushes. */
+/** Collects changes, such as a thousand votes, into a few pushes. */
 const PUSH_DELAY_MS = 150
 /** More than anybody can tell apart on a stage. */
 const REACTIONS_PER_SECOND = 20
 
-/** A shared contract is for the people in the room, and so is what they write on it. */
+/** Whether a notice is about marks on a shared contract. Only people in the room may see those. */
 export const isOnContract = ({ shareId }: { shareId?: unknown }): boolean =>
   textOf(shareId).startsWith(contractMarksIdOf(''))
 
@@ -83,7 +86,7 @@ export class Audience {
     }: {
       readState: () => ViewerState | null
       isOffAir: () => boolean
-      /** Whether the same person has been sent to a breakout room. */
+      /** Whether this person has been sent to a breakout room, perhaps on another page. */
       isApart: (id: string) => boolean
     },
   ) {
@@ -94,13 +97,13 @@ export class Audience {
     this.#isApart = isApart
   }
 
-  /** Those whose page is open. */
+  /** The seats whose page is open. */
   present = (): ViewerSeat[] => [...this.seats.values()].filter(({ isAway }) => !isAway)
 
   /**
-   * Whether somebody watches now. A seat alone is not enough: it is kept for those who have closed the page, and while a
-   * live stream is off air, when its hosts are among themselves. Nor does anybody hear on a second page what is said while
-   * they wait in a breakout room.
+   * Whether somebody watches now. A seat alone is not enough: it is kept after the page was closed,
+   * and while a live stream is off air, when its hosts are among themselves. Somebody in a breakout
+   * room must not hear the main room on a second page.
    */
   isPresent = (id: string): boolean => {
     const seat = this.seats.get(id)
@@ -113,7 +116,8 @@ export class Audience {
     seat.participant.socket = socket
     seat.expectedUntil = null
     void socket.join(this.#group)
-    // The newcomer has read the state as it is now, which may not be what was pushed last.
+    // The newcomer may have read a later state than the last push. So the next push sends every
+    // part.
     if (this.#push || this.seats.size === 1) this.#pushed.clear()
   }
 

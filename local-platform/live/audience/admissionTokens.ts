@@ -18,7 +18,7 @@ const PURPOSE = 'viewer-admission'
 export const viewerIdOf = ({ seals }: Ground, viewerSessionId: string): string =>
   VIEWER_ID_PREFIX + seals.fingerprint('viewer', viewerSessionId).slice(0, 22)
 
-/** The id that somebody whom the room's door has let in has among its audience, if they watch from there. */
+/** The id that a participant has as an attendee, if they watch from the Viewer. */
 export const attendeeIdOf = (ground: Ground, participantId: string): string =>
   isViewerId(participantId) ? participantId : viewerIdOf(ground, participantId)
 

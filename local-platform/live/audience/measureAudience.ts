@@ -29,7 +29,10 @@ async function timeMessage(host: TestPage, attendees: TestPage[], id: string): P
   return performance.now() - startedAt
 }
 
-/** Says how long a full house takes to sit down and to hear the host; all pages share one process, beside the platform's. */
+/**
+ * Measures how long a full audience takes to join and to hear the host. All its pages share one
+ * process, beside the platform's.
+ */
 export async function measureAudience() {
   const platform = await startKillablePlatform()
   const signIn = { body: { email: 'host@example.com', password: PASSWORD } }

@@ -6,9 +6,10 @@ import type { Participant } from '../rooms/participant'
 import { attendeeIdOf } from './admissionTokens'
 
 /**
- * The place in the room of somebody with a grant, also in its audience while their page is open. Whoever was only let in,
- * or has left, has none: no host sees them, or could put them out. Nor has whoever knew an account's old password, though its
- * owner is there under the same id.
+ * The participant behind a grant, in the room or, while their page is open, in its audience. Null
+ * for people who have not come in yet or have left: hosts don't see them, and could not put them
+ * out. Null also after the grant's sign-in has ended, though the account's owner may be there under
+ * the same id.
  */
 export function participantByGrant(
   live: LivePlatform,

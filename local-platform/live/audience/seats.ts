@@ -14,10 +14,13 @@ import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 import type { ViewerSeat } from './Audience'
 
 export const MOST_SEATS = 1_000
-/** Longer than a closed tab may be opened again, and than a background tab waits between two heartbeats. */
+/** Leaves time to open a closed tab again, and for a background tab's rare heartbeats. */
 const SEAT_LIFETIME_MS = 90_000
 
-/** Pages connect at once. In a full session, a seat that nobody has come to by then goes to somebody who waits. */
+/**
+ * Pages connect at once. In a full session, a seat whose page has not connected by then goes to
+ * somebody who waits.
+ */
 const ARRIVAL_MS = 10_000
 
 /** Somebody whom the door has let in to watch. */
@@ -86,7 +89,7 @@ function keepSeat(live: LivePlatform, room: LiveRoom, seat: ViewerSeat) {
   )
 }
 
-/** Seats an attendee, or keeps the seat that they have for another while. */
+/** Gives an attendee a seat, or extends the one that they have. */
 export function seatAttendee(
   live: LivePlatform,
   room: LiveRoom,
@@ -122,7 +125,10 @@ export function seatAttendee(
   return seat
 }
 
-/** Whoever is away keeps the seat for a while, but is on no list: until they are back they hear and read nothing. */
+/**
+ * An attendee who is away keeps the seat for a while, but is on no list, and hears and reads
+ * nothing.
+ */
 export function goAway(room: LiveRoom, seat: ViewerSeat) {
   room.audience.deafen(seat)
   seat.isAway = true
@@ -147,14 +153,14 @@ export function releaseSeat(live: LivePlatform, room: LiveRoom, seat: ViewerSeat
   announce(live, room, 'left', seat, { reason })
 }
 
-/** Somebody watches no longer, and has to ask the door anew. */
+/** Sends an attendee away. To come back, they have to ask the door anew. */
 export function putOffViewer(live: LivePlatform, room: LiveRoom, state: RoomState, seat: ViewerSeat) {
   room.tellOne(seat.participant, 'meeting-state:ended', undefined)
   releaseSeat(live, room, seat, 'left')
   state.admittedIds = state.admittedIds.filter((id) => id !== seat.doorId)
 }
 
-/** Frees the seats to which nobody has come, or a script could fill a session with people who are not there. */
+/** Frees the seats whose page has not connected in time. Else a script could fill a session. */
 export function releaseUnusedSeats(live: LivePlatform, room: LiveRoom) {
   const now = live.platform.clock.now()
   for (const seat of room.audience.seats.values())
@@ -162,7 +168,7 @@ export function releaseUnusedSeats(live: LivePlatform, room: LiveRoom) {
       releaseSeat(live, room, seat, 'connection_lost')
 }
 
-/** An attendee as the room's handlers know whoever asks. */
+/** An attendee as the caller of one of the room's handlers. */
 export const asSeat = (
   live: LivePlatform,
   room: LiveRoom,

@@ -1,7 +1,7 @@
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 
-/** How many see and hear a meeting from the Viewer. They are on no stage, and nobody in it would notice them. */
+/** How many people watch a meeting from the Viewer. Participants don't see them on the stage. */
 export const countWatching = ({ state, audience }: LiveRoom): number =>
   state?.sessionType === 'meeting' ? audience.present().length : 0
 

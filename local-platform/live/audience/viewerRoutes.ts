@@ -35,7 +35,7 @@ function stateRoutes(api: FastifyInstance, live: LivePlatform) {
     api.get(`${STATE_PATH}/${kind}`, (request: RoomRequest) => {
       const query = queryOf(request)
       const { room, state, id } = needViewer(live, request.params.name, query)
-      // The page asks for its seat again then.
+      // This refusal makes the page ask for its seat again.
       if (!room.audience.isPresent(id)) throw noSeat()
       const types = query.text('types').split(',').filter(Boolean)
       const now = live.platform.clock.now()
@@ -99,7 +99,9 @@ function listViewers(live: LivePlatform, request: RoomRequest) {
   }))
 }
 
-/** A leave counts for the latest admission only: it may have been overtaken by the page's next visit. */
+/**
+ * Only the latest token counts: the page may have come back before its request to leave arrived.
+ */
 function leave(live: LivePlatform, request: RoomRequest) {
   const body = bodyOf(request)
   const room = live.rooms.find(request.params.name)?.room

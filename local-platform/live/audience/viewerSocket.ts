@@ -32,7 +32,7 @@ const OPEN_TO_VIEWERS = new Set<RoomRequestName>([
   'checkout:host-notice',
 ])
 
-/** A link that breaks is back within this time, and its page has not been closed. */
+/** A page that is still open has reconnected within this time. */
 const LINK_KEPT_MS = 10_000
 
 const watchers = new WeakMap<Socket, { room: LiveRoom; seat: ViewerSeat }>()
@@ -55,14 +55,15 @@ interface Joining {
   standingOf: (known: Pick<AdmissionGrant, 'accountUserId' | 'signInId'>) => Standing
 }
 
-/** A meeting has no admission of its own for attendees: the grant of its door seats them. */
+/** A meeting's attendees have no admission token. The grant of its door gives them a seat. */
 function seatByGrant(
   live: LivePlatform,
   { room, state, payload, standingOf }: Joining,
   id: string,
 ): ViewerSeat {
   const grant = readGrant(live.platform, payload.admissionGrant)
-  // A seat's own grant is for its media. It knows no sign-in, and would outlast the seat.
+  // A grant that was made for a seat serves its media only. It knows no sign-in, and would outlast
+  // the seat.
   const isOfSeat = grant !== null && isViewerId(grant.participantId)
   if (!grant || isOfSeat || grant.participantId !== payload.viewerSessionId)
     throw new Denied('admission_required')
@@ -132,13 +133,14 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
   const standing = standingOf({ accountUserId: person.accountUserId ?? null, signInId })
   if (!standing && isSentAway(room, state.personKeys[seat.id])) {
     goAway(room, seat)
-    // The page asks again, and is in once its person is back.
+    // The page asks again, and gets in once the person has left the breakout room.
     throw new Denied('admission_unavailable')
   }
   if (room.joinsTooOften(seat.participant.personKey)) throw new Denied('admission_unavailable')
 
   if (watchers.get(socket)?.seat !== seat) stopWatching(socket)
-  // A copied tab has the session id of the first one. A page that only lost its link does not hear this.
+  // A copied tab has the same session id, and takes the seat from the first tab. A page that only
+  // lost its link does not get this notice.
   if (seat.participant.socket !== socket)
     seat.participant.socket?.emit('viewer:seat-revoked', { reason: 'opened-elsewhere' })
   seat.participant.standing = standing
@@ -150,12 +152,15 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
   socket.emit('meeting-state:chat-history-sync', { meetingId: room.key, messages })
 }
 
-/** Nobody reads on a second page what is shown in the main room while they sit in a breakout room. */
+/**
+ * Disconnects the Viewers of people in breakout rooms: else a second page would show them the main
+ * room.
+ */
 export function followThoseSentAway(live: LivePlatform) {
   live.rooms.followChanges((room) => {
     for (const { id, participant } of room.audience.seats.values())
       if (participant.socket && !participant.standing && isSentAway(room, room.state?.personKeys[id]))
-        // Not a farewell: the page comes back by itself.
+        // Closing only the connection makes the page come back by itself.
         participant.socket.conn.close()
   })
 }
@@ -180,12 +185,12 @@ export function answerViewers(live: LivePlatform, socket: Socket) {
     }
   })
 
-  // A seat stays for as long as its socket does, whichever grant the page holds.
+  // Nothing to do: a seat lasts as long as its socket, whichever grant the page holds.
   socket.on('viewer:seat-renewed', () => {})
 
   socket.on('viewer:leave', () => {
     const left = stopWatching(socket)
-    // A webinar's seat is freed by the request that names its token.
+    // A webinar's seat is freed by the request to leave, which brings its token.
     if (left?.seat.viewerType === 'meeting') releaseSeat(live, left.room, left.seat, 'left')
   })
 

@@ -122,7 +122,8 @@ it('knows by which account somebody was let in, whatever sign-in their page brin
     const own = { viewerSessionId: page.participantId, admissionGrant: page.grant, authToken }
     return page.ask('meeting-state:viewer-join', own)
   }
-  // A co-host who was let go would else stay with the host's next guests: nobody knows whose seat it is.
+  // A guest's grant gets no rights from a sign-in that the page adds. Else a co-host who was let go
+  // would keep them, because the seat names no account.
   expect(await watch({})).toMatchObject({ ok: true, canModerateChat: false })
   expect(await watch({ token })).toMatchObject({ ok: true, canModerateChat: true })
   expect(await watch({ token }, '')).toMatchObject({ ok: true, canModerateChat: true })

@@ -7,7 +7,10 @@ import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 
-/** The open breakout room that somebody sits in or, as one of those who run the meeting, visits; null for the main room. */
+/**
+ * The open breakout room that a participant sits in, or visits as host or co-host. Null for the
+ * main room.
+ */
 export function breakoutOf(state: RoomState, participant: Participant): BreakoutRoom | null {
   const { breakouts } = state
   const { agoraUid } = participant.person
@@ -28,7 +31,9 @@ export const areGuestsApart = ({ state, participants }: LiveRoom): boolean =>
     (participant) => !runsRoom(state, participant) && breakoutOf(state, participant) !== null,
   )
 
-/** Whether somebody sits in a breakout room, on whichever page, or has left the meeting from there. */
+/**
+ * Whether a person sits in a breakout room on any of their pages, or has left the meeting from one.
+ */
 export function isSentAway(
   { state, participants }: LiveRoom,
   personKeys: readonly PersonKey[] = [],
@@ -52,13 +57,19 @@ export const isBreakoutOpenTo = (state: RoomState, participant: Participant, roo
   state.breakouts?.rooms.some((one) => one.roomId === roomId) === true &&
   (runsRoom(state, participant) || breakoutOf(state, participant)?.roomId === roomId)
 
-/** Whether somebody is at the main stage: from a breakout room, only those who run the meeting, or share their screen there. */
+/**
+ * Whether a participant may use the main stage. From a breakout room, only those may who run the
+ * meeting, or share their screen on the main stage.
+ */
 export const isMainStageOpenTo = (state: RoomState, participant: Participant): boolean =>
   runsRoom(state, participant) ||
   breakoutOf(state, participant) === null ||
   state.stages['']?.screenShare.presenterId === participant.person.participantId
 
-/** Tells the people in the same room as somebody: the main one, or their breakout room. `shown` is for those who do not run it. */
+/**
+ * Tells everybody in the participant's room, be it the main one or a breakout room. People who do
+ * not run the meeting get `shown` instead.
+ */
 export function tellNeighbours<Name extends RoomNoticeName>(
   room: LiveRoom,
   participant: Participant,
@@ -78,7 +89,10 @@ export function tellNeighbours<Name extends RoomNoticeName>(
   }
 }
 
-/** All rooms with their people. Whoever is only counted has a name there for those alone who run the meeting. */
+/**
+ * All breakout rooms with their people. If some are only counted, their names go only to those who
+ * run the meeting.
+ */
 export function breakoutsFor(
   { state, uidOwners }: LiveRoom,
   breakouts: BreakoutSession,
@@ -107,14 +121,14 @@ const tellOfPlaces = (room: LiveRoom) =>
   })
 
 /**
- * Somebody has left the meeting: nobody waits for them in a breakout room, or goes there to help them. Whoever only lost
- * their link keeps the seat, and comes back to their group.
+ * Takes somebody who has left the meeting out of the breakout rooms, so that nobody waits for them
+ * or for their help. With `keepsSeat` they have only lost their link, and come back to their group.
  */
 export function leaveBreakouts(room: LiveRoom, participant: Participant, keepsSeat: boolean) {
   const { state } = room
   const breakouts = state?.breakouts
   const { agoraUid, participantId } = participant.person
-  // On a new page they have a seat of their own.
+  // Whether the same person has come on a new page, which has a seat of its own.
   const isBack =
     !!breakouts &&
     [...room.participants.values()].some(({ person }) =>
@@ -137,7 +151,7 @@ export function leaveBreakouts(room: LiveRoom, participant: Participant, keepsSe
   tellOfPlaces(room)
 }
 
-/** Somebody's page has come back under another media uid: they are still where a host has sent them. */
+/** Gives the seat in a breakout room to the new media uid of a page that has come back. */
 export function keepBreakoutAssignment(room: LiveRoom, before: string, now: string) {
   const breakouts = room.state?.breakouts
   const member = breakouts?.rooms
@@ -148,7 +162,7 @@ export function keepBreakoutAssignment(room: LiveRoom, before: string, now: stri
   tellOfPlaces(room)
 }
 
-/** The ids under which somebody has come, on this page and on others: the later one knows of the earlier. */
+/** The ids of all pages of one person. Only the later page's entry names the earlier one. */
 export const pagesOf = ({ attendance = {} }: RoomState, participantId: string): string[] => [
   participantId,
   ...(attendance[participantId]?.otherIds ?? []),
@@ -156,8 +170,8 @@ export const pagesOf = ({ attendance = {} }: RoomState, participantId: string): 
 ]
 
 /**
- * Whom a host has sent to a breakout room is still there on a new page. Else whoever waits in it, sees nobody and opens the link
- * again would walk in on what is said without them.
+ * Puts somebody who opens a new page back into their breakout room. Else they could open the link
+ * again to hear what is said in the main room without them.
  */
 export function returnToBreakout(room: LiveRoom, { person }: Participant, now: number) {
   const { state } = room
@@ -165,7 +179,8 @@ export function returnToBreakout(room: LiveRoom, { person }: Participant, now: n
   if (state?.breakouts?.status !== 'active') return
   const { leftBreakouts = {}, breakouts } = state
   const ids = pagesOf(state, participantId)
-  // Of those who are there still, hosts move the latest page; the places of closed ones are kept for a while.
+  // The latest page counts, because hosts move that one. Closed pages keep their places for a
+  // while.
   const [latest] = ids
     .flatMap((id) => (id === participantId ? [] : (room.placeOf(id) ?? [])))
     .toSorted((one, other) => (other.cameAt ?? 0) - (one.cameAt ?? 0))
@@ -174,7 +189,7 @@ export function returnToBreakout(room: LiveRoom, { person }: Participant, now: n
   state.leftBreakouts = Object.fromEntries(Object.entries(leftBreakouts).filter(([id]) => !ids.includes(id)))
   const target = breakouts.rooms.find((one) => one.isActive && one.roomId === roomId)
   if (!target || target.participants.some(({ odId }) => odId === agoraUid)) return
-  // The seat that was kept for a lost link is this one.
+  // The new seat replaces the one that was kept for a lost link.
   const isLeft = (odId: string) =>
     !room.participants.has(odId) && ids.includes(room.uidOwners.get(odId) ?? '')
   target.participants = [
@@ -184,7 +199,7 @@ export function returnToBreakout(room: LiveRoom, { person }: Participant, now: n
   tellOfPlaces(room)
 }
 
-/** Keeps no seat any more for those whose link was lost. */
+/** Frees the seats that were kept for people whose link was lost. */
 export function freeKeptAssignments(room: LiveRoom) {
   const breakouts = room.state?.breakouts
   if (!breakouts) return

@@ -58,7 +58,7 @@ function addRoom(caller: RoomCaller, name: unknown, timerMinutes?: unknown): Bre
   return room
 }
 
-/** Everybody is in one room at most. */
+/** Moves somebody into one breakout room and out of all others. Null means the main room. */
 function seatMember(
   seat: Pick<RoomCaller, 'live' | 'state' | 'room'>,
   target: BreakoutRoom | null,
@@ -70,7 +70,7 @@ function seatMember(
   for (const room of breakoutsOf(seat).rooms) {
     room.participants = room.participants.filter((one) => one.odId !== uid)
   }
-  // Whoever has gone comes back to where they have been moved meanwhile.
+  // Somebody who has left the meeting comes back to the room that a host has chosen since.
   const { leftBreakouts = {} } = seat.state
   for (const id of pagesOf(seat.state, seat.room.uidOwners.get(uid) ?? ''))
     if (target && id in leftBreakouts) leftBreakouts[id] = target.roomId
@@ -113,7 +113,7 @@ function leaveVisit(caller: RoomCaller) {
   }
 }
 
-/** Whoever visits no room changes nothing by leaving one, and nobody hears of it. */
+/** Ends a host's visit to a breakout room. Without one, nobody is told anything. */
 function endVisit(caller: RoomCaller) {
   if (!isVisiting(caller)) return
   leaveVisit(caller)
@@ -192,7 +192,7 @@ export const breakoutHandlers: Handlers = {
     const session = breakoutsOf(caller)
     session.rooms = session.rooms.filter((one) => one !== removed)
     closeStage(caller, removed.roomId)
-    // Rooms whose time is up may remain, and nobody can enter those.
+    // Breakouts end with the last open room. Those whose time is up may still be listed.
     const isAnyOpen = session.rooms.some(({ isActive }) => isActive)
     if (session.status === 'active' && !isAnyOpen) closeBreakouts(caller)
     tellBreakouts(caller.room)
@@ -266,7 +266,7 @@ export const breakoutHandlers: Handlers = {
     const member = needRoom(caller, roomId).participants.find(({ odId }) => odId === agoraUid)
     if (!member || member.joinedAt !== joinedAt) throw notThere()
     if (member.helpRequestedAt !== null) return { success: true }
-    // Everybody gets all rooms with their people each time.
+    // A call for help sends all rooms to everybody, so it counts like a chat message.
     if (room.chatLimit.waitSeconds(participant.personKey) > 0)
       throw new Denied('throttled', '', { retryable: true })
     room.chatLimit.failed(participant.personKey)

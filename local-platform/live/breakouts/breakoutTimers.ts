@@ -51,7 +51,7 @@ export function closeStage(held: Held, scope: string) {
   pauseRuns(held, elements)
 }
 
-/** The people in it are back in the main room, and its stage is gone. */
+/** Closes a breakout room: its people are back in the main room, and its stage is gone. */
 function closeRoom(held: Held, room: BreakoutRoom) {
   Object.assign(room, { isActive: false, participants: [], visitingHostUids: [] })
   closeStage(held, room.roomId)

@@ -263,7 +263,7 @@ it('brings whoever has gone back to where a host has moved them meanwhile', asyn
     (await hana.snapshot()).body.snapshot.breakoutAssignments[uid]
   expect(await assignmentOf(again)).toMatchObject({ roomName: 'B' })
 
-  // Whoever was moved back to the main room stays there, whatever pages they have had before, lately or long ago.
+  // After a host has moved Bob to the main room, his earlier pages put him in no breakout room.
   await hana.ask('breakout:assign-participant', { odId: String(again.uid), roomId: null })
   const third = await test.page('Bob', device).enter()
   expect(await assignmentOf(third)).toBeUndefined()

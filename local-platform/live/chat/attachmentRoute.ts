@@ -11,7 +11,7 @@ import { personKeysOf } from '../people/personKey'
 import { chatRefusal } from './chatHandlers'
 
 const MEGABYTE = 2 ** 20
-/** In an hour: a whole school in its classes, and a small part of a disk. */
+/** In an hour. Enough for a whole school behind one address, and a small part of a disk. */
 const MEGABYTES_FROM_ONE_PLACE = 4_000
 
 /** Files for the chat: from people who are in the room and may write there. */
@@ -19,7 +19,7 @@ export function attachmentRoute(api: FastifyInstance, live: LivePlatform) {
   const { clock, events } = live.platform
   // Far more than anybody shares in a meeting, and too little to fill the host's disk.
   const limit = new TryLimit(clock.now, { allowed: 100, windowMs: 3_600_000 })
-  // Whoever comes as somebody new each time still comes from the same place.
+  // Also stops somebody who comes as a new person for each file.
   const megabytes = new TryLimit(clock.now, { allowed: MEGABYTES_FROM_ONE_PLACE, windowMs: 3_600_000 })
   events.on('platform.reset', () => [limit, megabytes].forEach((one) => one.clear()))
 
@@ -29,7 +29,7 @@ export function attachmentRoute(api: FastifyInstance, live: LivePlatform) {
     countTry(limit, `${room.id} ${personKeysOf(grant)[0]}`)
     const place = placeOf(request.ip)
     countTry(megabytes, place)
-    // What does not say how large it is may be as large as any.
+    // An upload that does not say its length counts as the largest one.
     const length = Math.min(Number(request.headers['content-length']) || Infinity, CHAT_FILE_LIMIT_BYTES)
     for (let counted = MEGABYTE; counted < length; counted += MEGABYTE) megabytes.failed(place)
     const reason = room.state && chatRefusal(room.state, grant.participantId)

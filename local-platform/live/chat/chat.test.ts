@@ -139,11 +139,11 @@ it('passes on changes of messages no faster than anybody types or taps them', as
   const react = (count: number) => ({ emoji: '🎉', action: count % 2 ? 'remove' : 'add' })
   expect(await flood('meeting-state:message-reaction', react)).toBe(30)
 
-  // Everybody's browser works long on a long message: forty at once would leave its page no time for anything else.
+  // A long message keeps every browser busy. Forty at once would freeze the pages.
   await test.moveClock(20_000)
   const long = (count: number) => ({ message: { id: `long ${count}`, message: 'ل'.repeat(5_000) } })
   expect(await flood('meeting-state:chat-message', long)).toBe(4)
-  // So it does on a large picture, which may be a file of some kilobytes.
+  // So does a large picture, even if its file has only some kilobytes.
   await test.moveClock(40_000)
   const picture = Buffer.from('\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\x27\x10\0\0\x27\x10', 'latin1')
   const form = new FormData()
@@ -168,7 +168,7 @@ it("lets nobody fill the host's disk", async () => {
 
 it('lets nobody fill the disk by coming as somebody else for each lot of files', async () => {
   await test.host().enter()
-  // Sent piece by piece, a file does not say how large it is.
+  // A file that is sent piece by piece does not say its length.
   const sendInPieces = async ({ grant }: TestPage) => {
     const { body, headers } = new Response(formWith('notes.txt'))
     const answer = await fetch(`${test.platform.origin}/api/upload/chat`, {
@@ -207,7 +207,7 @@ it('shows only files that were uploaded for this room, as what they are', async 
     { id: 'm1', image: null, file: { url: notes, name: 'notes.txt', size: 5, type: 'text/plain' } },
     { id: 'm2', image: photo, file: null },
   ])
-  // What was sent by mistake is gone once its message is.
+  // Deleting a message also deletes its file.
   await gus.ask('meeting-state:message-delete', { messageId: 'm2' })
   expect([(await fetch(photo)).status, (await fetch(notes)).status]).toEqual([404, 200])
 })
@@ -259,7 +259,7 @@ it('lets people change their own messages, and hosts clean up', async () => {
   await say(gus, 'm1')
   const edit = { messageId: 'm1', message: 'Better' }
   expect(await nia.ask('meeting-state:message-edit', edit)).toMatchObject({ reason: 'not_allowed' })
-  // To pages, both are one message.
+  // Pages ignore blanks around an id, so to them both are one message.
   for (const id of ['m1', 'm1 ']) expect(await say(nia, id)).toMatchObject({ reason: 'invalid' })
   expect(await gus.ask('meeting-state:message-edit', edit)).toMatchObject({ ok: true, revision: 1 })
   const reaction = { messageId: 'm1', emoji: '👍', action: 'add' }
@@ -332,7 +332,7 @@ it('keeps from a webinar’s audience what was written before it went on air, ex
   await write('hello')
   const gus = await test.page('Gus', { room }).enter()
   expect(await inSnapshotOf(gus)).toEqual(['welcome', 'hello'])
-  // Nor when a host brings somebody of it on stage.
+  // An attendee who comes on stage can't read the rehearsal's messages either.
   const onStage = { participantId: gus.participantId, role: 'presenter' }
   expect(await hana.ask('meeting-state:role-assign', onStage)).toMatchObject({ ok: true })
   expect(await inSnapshotOf(gus)).toEqual(['welcome', 'hello'])

@@ -6,7 +6,7 @@ const SHORTEST_QUESTION_WORDS = 5
 const DECISION = /\bwe(?:'ve| have)? (?:decided|agreed)\b/i
 
 interface Quote {
-  /** Of the moment in which it was said: a note is for those who have heard its words. */
+  /** Holds the time of the sentence: only people who were there then may read the note. */
   id: string
   kind: OxaBlockKind
   text: string
@@ -16,7 +16,9 @@ interface Quote {
 export class NoteTaker {
   #sinceLastTopic: Quote[] = []
 
-  /** The block that a sentence adds: decisions and questions at once, of every five others the longest. */
+  /**
+   * The note that a sentence adds: each decision or question, and the longest of every five others.
+   */
   hear(speaker: string, sentence: string, id: string): Quote | null {
     if (DECISION.test(sentence)) return { id, kind: 'decision', text: sentence }
     if (sentence.endsWith('?') && sentence.split(' ').length >= SHORTEST_QUESTION_WORDS)

@@ -11,9 +11,9 @@ export interface ActionRule {
   pattern: RegExp
   /** The card's title. Its values are the arguments, `name`, and what a look has found. */
   question: string
-  /** The arguments; without it they are the pattern's groups. */
+  /** Makes the action's arguments. By default they are the pattern's groups. */
   args?: (said: Said) => AnyRecord
-  /** The page first says which thing it would touch. */
+  /** Asks the page first which thing the action would touch. */
   looks?: true
   /** Needs no go-ahead when a host asks: it is harmless, and easy to take back. */
   isInstant?: true
@@ -23,7 +23,10 @@ export interface ActionRule {
   needsMessage?: true
 }
 
-/** What patterns may write for short. A person's name never begins with an article: "the poll" is not Pollyanna. */
+/**
+ * Shorthands for patterns. A person's name never begins with an article: else "the poll" might be
+ * taken for somebody.
+ */
 const SHORTHANDS = {
   WHO: '(?<who>(?!(?:the|an?|this|that|our|all) ).+?)',
   WHOSE: "(?<who>(?!(?:the|an?|this|that|our|all) ).+?)(?:'s|(?<=\\bmy))",
@@ -38,7 +41,10 @@ const LARGER_NUMBERS: Said = { fifteen: '15', twenty: '20', thirty: '30' }
 const countOf = (word = '') =>
   NUMBER_WORDS.indexOf(word.toLowerCase()) + 1 || Number(LARGER_NUMBERS[word.toLowerCase()] ?? word)
 
-/** A pattern for a whole request, in any case. Words that end it openly, like a message, keep a last "now". */
+/**
+ * A pattern for a whole request, in any case. If it ends with free text, such as a message, a last
+ * "now" belongs to that.
+ */
 export const whole = (source: string): RegExp =>
   new RegExp(
     `^(?:${source.replaceAll(/\b[A-Z]{3,}\b/g, (name) => SHORTHANDS[name as keyof typeof SHORTHANDS])})(?: (?:right )?now| for me)?$`,
@@ -390,7 +396,10 @@ const STAGE_RULES = [
   ),
 ]
 
-/** The first rule that fits wins; one about a person who is not in the room makes way for later ones. */
+/**
+ * The first rule that fits wins. If it names a person who is not in the room, later rules are
+ * tried.
+ */
 export const ACTION_RULES: readonly ActionRule[] = [
   ...ROOM_RULES,
   ...BROADCAST_RULES,

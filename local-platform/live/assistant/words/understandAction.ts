@@ -28,7 +28,10 @@ const nobodyCalled = (name: string): OxaLine => ({
   vars: { name },
 })
 
-/** Guests choose their names: whoever takes that of a colleague must not get what a host gives to that one. */
+/**
+ * Actions that give rights. Guests choose their own names, and one who takes a colleague's name
+ * must not get that colleague's rights.
+ */
 const GIVING_RIGHTS = ['make_cohost', 'transfer_host', 'set_role', 'bring_on_stage', 'move_to_breakout']
 
 const severalCalled = (name: string): OxaLine => ({
@@ -89,7 +92,7 @@ function linesOf({ controls, rooms, minutes }: AnyRecord): OxaLine[] {
   return lines
 }
 
-/** Words of people stand in `detail`, which is never translated. */
+/** What people wrote goes into `detail`, which is never translated. */
 function detailOf({ message, question, options }: AnyRecord, seen: readonly string[]): string {
   const { user, words } = recordOf(message)
   const quoted = user ? `${textOf(user)}: ${textOf(words)}` : textOf(message) || textOf(question)

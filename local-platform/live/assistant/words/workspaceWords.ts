@@ -33,7 +33,7 @@ export interface Desk {
   today: string
 }
 
-/** What became of a request. Without a workspace she could not do it. */
+/** What became of a request. No `workspace` means that she could not do it. */
 export interface Work {
   line: OxaLine
   workspace?: OxaWorkspace
@@ -139,7 +139,7 @@ function makePlan({ workspace, editor, today }: Desk): Work {
   }
 }
 
-/** The chat is read by everybody who comes later, too: there she says only where it stands. */
+/** People who come later read the chat, too. So the answer there only says where the notes are. */
 const recall = ({ workspace }: Desk): Work =>
   oxaViewHasContent(workspace, 'notes')
     ? { workspace, line: text('What was decided and asked stands in my notes.'), made: { view: 'notes' } }
