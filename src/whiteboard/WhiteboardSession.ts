@@ -6,7 +6,10 @@ import { renderBoardPng } from './service/renderBoardPng'
 import { type JoinedBoard, type JoinOptions, startWhiteboardSession } from './service/startWhiteboardSession'
 import type { BoardPhase, BoardRoom, ToolSettings } from './service/WhiteboardSdk'
 
-/** Rights reach the service a moment after the page: a reader who may draw joins again after each of these. */
+/**
+ * The service learns of new rights a moment after the page. Somebody who may draw but was let in as
+ * a reader joins again after each of these delays.
+ */
 const EDIT_ACCESS_RETRY_DELAYS_MS = [1_000, 3_000, 7_000]
 
 export type BoardState =

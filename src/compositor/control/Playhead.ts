@@ -12,19 +12,22 @@ import {
 import { seedChance } from './seedChance'
 import { virtualClock } from './VirtualClock'
 
-/** The hold while anything moves. */
+/** How long the renderer may keep a picture while something on it moves: one frame. */
 export const MIN_HOLD_S = 1 / 30
-/** The hold while something only ticks, and the smallest step of a fast-forward. */
+/**
+ * How long it may keep a picture with a clock or a ticker. Also the smallest step of a
+ * fast-forward.
+ */
 export const MIN_STEP_S = 0.25
 export const TIME_TOLERANCE_S = 0.000_001
-/** A burst this soon after the last is skipped. */
+/** A burst of reactions or effects is skipped if it comes this soon after the last. */
 const BURST_SPACING_S = 0.6
 /** New content is taken to animate this long where the clock cannot tell. */
 const ENTRANCE_S = 1.5
 
 /** The place in one loaded timeline. It moves the clock and the scene, and knows how long the picture will stay. */
 export class Playhead {
-  /** The stage has changed since the page last came to rest. */
+  /** The stage has changed since its content was last waited for. */
   isDirty = false
   readonly #scene: RecordingScene
   readonly #duration: number
@@ -54,7 +57,7 @@ export class Playhead {
     return [...times].filter((at) => at < t - TIME_TOLERANCE_S).toSorted((one, other) => one - other)
   }
 
-  /** Anchors and bursts that were passed stay passed, also after a move back. */
+  /** Clock anchors and bursts happen once. They are not repeated after a move back. */
   async moveTo(t: number): Promise<void> {
     const hasClockJumped = this.#passAnchors(t)
     await virtualClock().advanceTo?.(t * 1000)
@@ -72,11 +75,12 @@ export class Playhead {
       this.isDirty = true
       seedChance(this.#changesUpTo(t))
     }
-    // Timers read the wall clock when they are drawn.
+    // Timers read the wall clock only when they are drawn, so a jump of the clock needs a new
+    // drawing.
     if (hasChanged || hasClockJumped) this.#scene.show(frame)
   }
 
-  /** For how many seconds the picture of a time stays as it is. */
+  /** For how many seconds the picture at a time stays the same. */
   holdAt(t: number, isMoving: boolean): number {
     const clock = virtualClock()
     const { changeTimes } = this.#index

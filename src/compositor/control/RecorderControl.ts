@@ -14,7 +14,10 @@ const MOST_STEPS_PER_TARGET = 10_000
 export interface SeekResult {
   /** For how many seconds the picture stays as it is. */
   hold: number
-  /** The players of hosting services, which the renderer has to move itself. A quick seek lists none. */
+  /**
+   * The players of video services, which the page can't move: the renderer does. A quick seek lists
+   * none.
+   */
   embeds?: { id: string; time: number; commandAt: number; isPlaying: boolean }[]
 }
 
@@ -40,14 +43,20 @@ export class RecorderControl {
     return { events: timeline.events.length }
   }
 
-  /** Brings the stage to a time. A quick seek is a step on the way: it moves no video and does not come to rest. */
+  /**
+   * Shows the stage at a time. A quick seek is only a step on the way: it moves no videos and waits
+   * for no content to load.
+   */
   readonly seek = async (t: number, { quick = false, frames = 3 } = {}): Promise<SeekResult> => {
     await this.#playhead.moveTo(t)
     stepFrame()
     return quick ? this.#passThrough(frames) : this.#comeToRest(t)
   }
 
-  /** Passes through the targets, and through the page's timers between them, so that all runs as it ran live. */
+  /**
+   * Passes through all targets and the page's timers between them, so that everything happens in
+   * the order in which it happened live.
+   */
   readonly fastForward = async (times: readonly number[], { frames = 1 } = {}): Promise<true> => {
     const clock = virtualClock()
     const nextStep = () =>
@@ -87,7 +96,8 @@ export class RecorderControl {
 
   async #passThrough(frames: number): Promise<SeekResult> {
     if (this.#playhead.isDirty && frames > 1) {
-      // A ticker starts to move when its prices come: that must be now, not some steps later.
+      // A ticker starts to move when its prices have loaded. Waiting here makes it start at this
+      // step.
       await awaitPending()
       forceLayout()
       await paintFrame()

@@ -56,11 +56,13 @@ async function jumpTo(video: HTMLVideoElement, target: number): Promise<boolean>
 export class SteppedVideo {
   readonly #video: HTMLVideoElement
   readonly #still = document.createElement('canvas')
-  /** "recovering" tries the file again behind its still. */
+  /** "recovering": the file is tried again while the last good picture covers it. */
   #state: 'live' | 'frozen' | 'recovering' = 'live'
   #hasStill = false
   #commandAt?: number
-  /** A file that is slow is waited for once, not at every frame. */
+  /**
+   * Events of a slow file that were waited for once. They are not waited for again at every frame.
+   */
   readonly #awaited = new Set<MediaEvent>()
 
   constructor(video: HTMLVideoElement) {
@@ -95,7 +97,8 @@ export class SteppedVideo {
     const isAtTarget = () => Math.abs(video.currentTime - target) < TOLERANCE_S
     if (!isAtTarget()) {
       const playsOn = Math.abs(video.currentTime - target) < LONGEST_STEP_S
-      // After a rest the browser may take the new picture in and go on showing the old one. Asked again, it shows it.
+      // After a longer jump the browser may load the new picture and still show the old one. A
+      // second jump makes it show the new one.
       const isThere = (await jumpTo(video, target)) && (playsOn || (await jumpTo(video, target)))
       if (!isThere) return false
     }

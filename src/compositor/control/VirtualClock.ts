@@ -17,7 +17,7 @@ export type VirtualClock = Partial<{
   realDateNow: () => number
   realSetTimeout: (run: () => void, ms: number) => unknown
   realRaf: (run: () => void) => unknown
-  /** The renderer asks `pdfReady` itself. */
+  /** The renderer calls `pdfReady` itself, so the page need not wait for PDFs. */
   waitsForPdf: boolean
 }>
 

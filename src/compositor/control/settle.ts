@@ -22,7 +22,7 @@ const loadOf = (element: Element) =>
     for (const name of ['load', 'error']) element.addEventListener(name, resolve, { once: true })
   })
 
-/** Each of these answers whether there was anything to wait for. */
+/** Answers whether there was anything to wait for, like the two functions below. */
 async function awaitPictures(): Promise<boolean> {
   const images = [...document.querySelectorAll('img')].filter(({ complete }) => !complete)
   const frames = [...document.querySelectorAll('iframe')].filter((frame) => !settledFrames.has(frame))
@@ -38,7 +38,10 @@ async function awaitFonts(): Promise<boolean> {
   return true
 }
 
-/** Fetches the page's faces ahead. A card measures itself as it enters, and would measure a stand-in face. */
+/**
+ * Loads all fonts ahead. A card measures its text when it appears, and would otherwise measure it
+ * in a fallback font.
+ */
 export const loadFonts = (): Promise<void> =>
   atMost(LONGEST_MS.fonts, Promise.allSettled([...document.fonts].map((face) => face.load())))
 

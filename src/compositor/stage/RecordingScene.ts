@@ -17,7 +17,7 @@ interface SceneState {
 
 const EMPTY = { frame: null, activeEffect: null, dismissed: [] }
 
-/** What the page shows. What the control changes is on the page when the call returns. */
+/** What the page shows. Each change has been drawn when its function returns. */
 export class RecordingScene {
   readonly state = createLiveRecord<SceneState>({ ...EMPTY, locale: null })
 

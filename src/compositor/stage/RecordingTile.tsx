@@ -9,12 +9,12 @@ import { cornerRadiusPx, type Region } from './recordedLayout'
 
 const SPEAKING_GLOW = '0 0 26px rgba(0,200,83,0.22)'
 const SPEAKING_RING = 'inset 0 0 0 2px rgba(0,200,83,0.8)'
-/** Keeps of a gradient only the rim, which is the element's padding. */
+/** A mask that keeps only the rim of a gradient: the element's padding. */
 const RIM_ONLY = 'linear-gradient(black 0 0) content-box exclude, linear-gradient(black 0 0)'
 
 interface RecordingTileProps {
   region: Region
-  /** Their entry in the roster. */
+  /** The person's entry in the roster. */
   person: AnyRecord
   isActiveSpeaker: boolean
 }

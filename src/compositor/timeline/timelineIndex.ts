@@ -62,7 +62,9 @@ function burstEffectOf(type: string, data: unknown): string | undefined {
   return type === 'effect' && findEffect(textOf(effectId)) ? textOf(effectId) : undefined
 }
 
-/** Nothing for an event that repeats the elements before it. Sound has no picture, so it is left out. */
+/**
+ * The entry for a list of elements, without sounds. Undefined if the list repeats the one before.
+ */
 function elementsEntry(at: number, list: unknown, before: TrackEntry | undefined): TrackEntry | undefined {
   const data = normalizeStageElementList(listOf(list)).filter(({ type }) => type !== 'audio')
   if (JSON.stringify(data) === JSON.stringify(before?.data)) return undefined

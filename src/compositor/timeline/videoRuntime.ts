@@ -56,7 +56,10 @@ export const timelineVideosOf = (
       ]),
   )
 
-/** Where a video is at a time, and whether it plays. Without a duration it has no end but its trim. */
+/**
+ * The position of a video at a time, and whether it plays. Without `duration` only its trim can end
+ * it.
+ */
 export function videoRuntimeAt(
   { runtime, at, playback, background, embed }: TimelineVideoEntry,
   t: number,

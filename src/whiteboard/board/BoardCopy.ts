@@ -14,7 +14,7 @@ function apply(marks: Map<string, Mark>, change: BoardChange): void {
 export class BoardCopy {
   /** The stored marks with the unconfirmed changes laid over them. */
   readonly marks = createLive<readonly Mark[]>([])
-  /** Those that may still bring the changes to the service. */
+  /** The connections that can still send the changes. */
   readonly links = new Set<object>()
   #unconfirmed: readonly Unconfirmed[] = []
   #stored = new Map<string, Mark>()
@@ -42,7 +42,7 @@ export class BoardCopy {
     this.#publish()
   }
 
-  /** Nothing of it can be stored any more. */
+  /** Drops all unconfirmed changes, because the service will not store them any more. */
   forgetUnconfirmed(): void {
     this.#unconfirmed = []
     this.#publish()
@@ -77,5 +77,5 @@ export function copyOf(boardId: string): BoardCopy {
   return copy
 }
 
-/** Whether the page holds something that would go with it. */
+/** Whether unsent changes would be lost if the page closed. */
 export const hasUnsentWork = (): boolean => [...copies.values()].some(({ next }) => next !== undefined)

@@ -67,7 +67,9 @@ async function openBoard() {
     await vi.waitFor(() => expect(link.phase.get()).toBe('connected'))
     return link
   }
-  /** Somebody whose link holds: what they find on the board, and how they change it. */
+  /**
+   * Another person, whose connection always works: the marks they find, and a way to change them.
+   */
   const visit = async () => {
     const socket = io(test.platform.origin + WHITEBOARD_NAMESPACE, {
       forceNew: true,
@@ -96,7 +98,7 @@ it('keeps what is drawn without a link, and sends it once and in order; what oth
 
   road.mute()
   link.change({ put: ink('arrived') })
-  // Whoever looks more than ten times in ten seconds is kept off the board.
+  // The board refuses people who join more than ten times in ten seconds.
   await vi.waitFor(async () => expect(await stored()).toBe('a arrived'), { interval: 1_000, timeout: 20_000 })
   road.cut(true)
   await vi.waitFor(() => expect(link.phase.get()).toBe('reconnecting'))

@@ -12,11 +12,16 @@ import type { BoardPhase, JoinRoomOptions } from '../service/WhiteboardSdk'
 import { type BoardCopy, copyOf, postmarkOf } from './BoardCopy'
 import type { Unconfirmed } from './meetOthers'
 
-/** Once the service can be reached, it lets somebody in by then, or the page offers to reconnect. */
+/**
+ * How long joining may take once the service can be reached. After that, the page offers to
+ * reconnect.
+ */
 const LONGEST_JOIN_MS = 30_000
-/** After this long without an answer nothing seems to arrive there, although the connection has not noticed. */
+/**
+ * After this long without an answer, the connection counts as broken, even if it has not noticed.
+ */
 const LONGEST_ANSWER_MS = 4_000
-/** After this long again, another connection is tried. */
+/** After this much longer, the page opens another connection. */
 const LONGEST_SILENCE_MS = 8_000
 const ASK_AGAIN_MS = 2_000
 
@@ -72,8 +77,8 @@ export class BoardLink {
   }
 
   /**
-   * Lets go of the board. What nobody has confirmed is still sent, also when the connection comes back much later. Another
-   * link of this page may send it, too: the service takes it once.
+   * Leaves the board once all unconfirmed changes are sent, even if the connection comes back much
+   * later. Another connection of this page may send the same change: the service stores it once.
    */
   leave(): void {
     this.#isLeft = true
@@ -87,7 +92,10 @@ export class BoardLink {
     this.phase.set('disconnected')
   }
 
-  /** Who may only look must not offer what was drawn before: it would be refused, and given up. */
+  /**
+   * Somebody who may no longer draw must not send earlier changes: the service would refuse them,
+   * and they would be lost.
+   */
   get #next(): Unconfirmed | undefined {
     return this.#options.isWritable ? this.#copy.next : undefined
   }
@@ -134,7 +142,7 @@ export class BoardLink {
     })
   }
 
-  /** Until the next answer, or the end of the connection. */
+  /** Calls `otherwise` unless an answer comes or the connection ends before. */
   #waitFor(longestMs: number, otherwise: () => void): void {
     clearTimeout(this.#patience)
     this.#patience = setTimeout(otherwise, longestMs)
@@ -157,7 +165,7 @@ export class BoardLink {
     this.drawings.set(new Map())
     if (this.#socket.active) return this.phase.set('reconnecting')
     this.close()
-    // The service has said goodbye: this person is at the board no more.
+    // The service has removed this person from the board.
     if (this.#copy.links.size === 0) this.#copy.forgetUnconfirmed()
   }
 }

@@ -9,7 +9,10 @@ const ERASER_WIDTHS = { 1: 12, 2: 24, 3: 48 }
 const RUB_COLOR: Rgb = [0, 0, 0]
 /** Points closer than this add nothing to a line. */
 const LEAST_STEP = 1.5
-/** How near the remover must come to a line, and the steps in which a fast stroke of it is followed. */
+/**
+ * How close the remover must come to a line. A fast stroke is checked in steps of twice this
+ * length.
+ */
 const REMOVER_REACH = 5
 const CURSORS = { pencil: 'crosshair', text: 'text', eraser: 'cell', remover: 'pointer', selector: 'default' }
 
@@ -83,7 +86,7 @@ export class BoardView {
     if (element) this.#size.observe(this.sheet)
   }
 
-  /** Keeps what is half done: an open text box, a line under the pointer. */
+  /** Saves what is unfinished: an open text box, or a line that is being drawn. */
   finish(): void {
     this.#texts.commit()
     if (this.#gesture) this.#release(this.#gesture.pointerId)

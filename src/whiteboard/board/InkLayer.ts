@@ -4,7 +4,7 @@ import { paintLine } from './marks'
 
 /** A long repaint pauses after this many lines, so that the pointer and the meeting go on. */
 const LINES_AT_ONCE = 100
-/** Of the lines that wait for such a repaint, the newest are drawn with every frame. */
+/** Of the lines that still wait for a repaint, this many of the newest are drawn in every frame. */
 const MOST_LOOSE_LINES = 20
 
 /** The canvas with all lines. A frame costs one copy of the finished ones, however many there are. */

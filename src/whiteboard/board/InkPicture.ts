@@ -14,20 +14,20 @@ const paleLayersOf = (lines: readonly Line[]) => [
   ...new Set(lines.flatMap(({ isPast, layer }) => (isPast ? (layer ?? []) : []))),
 ]
 
-/** Finished lines, painted once. What an eraser must not reach lies on a canvas of its own. */
+/** Finished lines, painted once. Lines that some eraser spares have a canvas of their own. */
 export class InkPicture {
   readonly width: number
   lines: readonly Line[] = []
   readonly #pale: readonly number[]
   readonly #layers = new Map<number | undefined, CanvasRenderingContext2D>()
 
-  /** It is told all lines that it will get. */
+  /** `all` are the lines that it will contain in the end. */
   constructor(width: number, all: readonly Line[]) {
     this.width = width
     this.#pale = paleLayersOf(all)
   }
 
-  /** Whether it is right as far as it goes. */
+  /** Whether the lines painted so far are still right. */
   fits(width: number, all: readonly Line[]): boolean {
     return (
       this.width === width &&
@@ -51,7 +51,10 @@ export class InkPicture {
     context.globalCompositeOperation = 'source-over'
   }
 
-  /** Browsers put painting off until a canvas is used, and would then do all of it at once. */
+  /**
+   * Browsers delay painting until a canvas is used. Using it now spreads the work over several
+   * frames.
+   */
   paintNow(context: CanvasRenderingContext2D): void {
     for (const { canvas } of this.#layers.values()) context.drawImage(canvas, 0, 0, 1, 1)
   }

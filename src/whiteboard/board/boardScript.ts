@@ -9,7 +9,7 @@ import { isLine, isTextBox, paintText, takesAway } from './marks'
 
 function roomOf(link: BoardLink, { isWritable, textBoxLabel }: JoinRoomOptions): BoardRoom {
   const view = new BoardView(link, textBoxLabel)
-  /** What the room has in front of it: pale marks are for this host alone. */
+  /** The marks that everybody in the room sees. Pale marks are only for the host. */
   const shared = () => link.marks.get().filter(({ isPast }) => !isPast)
   return {
     get phase() {
@@ -23,11 +23,11 @@ function roomOf(link: BoardLink, { isWritable, textBoxLabel }: JoinRoomOptions):
     bindElement: (element) => view.bind(element),
     clearScene() {
       view.finish()
-      // What was erased of the pale ink stays so.
+      // Erasers that have touched pale ink must stay, or that ink would come back.
       const pale = link.marks.get().filter((mark) => isLine(mark) && mark.isPast)
       const isNeeded = (mark: Mark) =>
         isLine(mark) && mark.kind === 'rub' && pale.some((ink) => takesAway(mark, ink))
-      // By name, so that a clearing that is sent again cannot take later work along.
+      // Removes marks by id. If the request is repeated, it can't remove later drawings.
       const ids = shared().flatMap((mark) => (isNeeded(mark) ? [] : mark.id))
       while (ids.length > 0) link.change({ remove: ids.splice(0, BOARD_LIMITS.removalsAtOnce) })
     },

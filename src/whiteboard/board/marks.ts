@@ -1,7 +1,9 @@
 import type { Line, Mark, Point, Rgb, TextBox } from '@protocol/whiteboard'
 import { getStroke } from 'perfect-freehand'
 
-/** A sheet is often shown much smaller than it is: on a phone, also the finest pen must write words that can be read. */
+/**
+ * Large, because phones show the sheet much smaller: even the smallest size must be readable there.
+ */
 export const fontSizeOf = ({ size }: Pick<TextBox, 'size'>): number => 20 + 2 * size
 export const TEXT_LINE_HEIGHT = 1.25
 export const TEXT_FAMILY = '"Inter Variable", Inter, system-ui, sans-serif'
@@ -28,7 +30,7 @@ function outlineOf({ points, size, kind }: Line): Path2D {
   return path
 }
 
-/** Hosts see pale what their guest does not see. */
+/** Marks from an earlier guest are pale. Only hosts see them. */
 export const opacityOf = ({ isPast }: Mark): number => (isPast ? 0.4 : 1)
 
 const outlines = new WeakMap<Line, Path2D>()

@@ -36,7 +36,7 @@ it('erases nothing that its person has not seen', () => {
     [0, 20, 40, 60],
     [140, 160, 180, 200],
   ])
-  // An own line that arrived, though nobody could say so, is none of others.
+  // A line of this person that was stored without a confirmation is not a line of others.
   expect(meet([{ put: unseen }, { put: rub }], [seen], [seen, unseen])).toEqual([
     { put: unseen },
     { put: rub },

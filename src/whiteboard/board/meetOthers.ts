@@ -19,8 +19,8 @@ function below(box: TextBox): TextBox {
 }
 
 /**
- * What was done here without a link, so that it takes away nothing that others did meanwhile: an eraser passes by their new
- * lines, and where they have written into the same text, both stay.
+ * Adapts changes made while disconnected, so that they destroy nothing that others did meanwhile:
+ * erasers spare new lines of others, and if both changed the same text, both texts stay.
  */
 export function meetOthers(made: readonly Unconfirmed[], seen: Marks, stored: Marks): Unconfirmed[] {
   const own = made.flatMap(({ change }) => ('put' in change ? change.put : []))
@@ -48,7 +48,7 @@ export function meetOthers(made: readonly Unconfirmed[], seen: Marks, stored: Ma
     return [{ put: { ...box, id } }]
   }
 
-  // Parts stay between the changes before and after them.
+  // The parts of a change keep its place in the order.
   return made.flatMap((one) =>
     meet(one.change).map((change, part) => ({ ...one, change, order: one.order + part / 1_000 })),
   )

@@ -26,7 +26,7 @@ interface BoardHeaderProps {
   onExport?: () => void
   /** On a phone that is held sideways. */
   fullScreen?: { isOn: boolean; toggle: () => void }
-  /** The meeting is recorded, and the board hides what says so. */
+  /** The meeting is recorded, and the board covers the sign that says so. */
   hidesRecording: boolean
   onClose: () => void
 }
@@ -138,7 +138,7 @@ function GuestActions({ compact, onClose }: BoardHeaderProps) {
   )
 }
 
-/** What the board is, whether this person may draw, and the ways out. */
+/** The board's title, whether this person may draw, and the buttons to leave. */
 export function BoardHeader(props: BoardHeaderProps) {
   const t = useTranslation()
   const { compact, fullScreen } = props

@@ -16,8 +16,8 @@ const TELL_AGAIN_MS = 3_000
 const MOST_TELLS = 20
 
 /**
- * Tells the room of a board that this page has opened. What goes out during a break of the room's link is lost: without
- * a repeat the others would never see the board.
+ * Tells the room that this page has opened a board, until the room knows. A message sent while the
+ * room's connection is broken is lost, and the others would never see the board.
  */
 async function tellRoom(
   room: MeetingStateSource,
@@ -69,7 +69,7 @@ export function useBoard({ isHost, canDraw }: { isHost: boolean; canDraw: boolea
   }
 
   const join = useEffectEvent(reconnect)
-  // A stage has one board, so the host's own announcement of it is no reason to join again.
+  // `roomUUID` is missing on purpose: it changes when the host announces this same board.
   useEffect(() => {
     void join()
     return () => session.stopWhiteboard()

@@ -9,7 +9,7 @@ const QUESTION_MS = 12_000
 const report = (title: string, description: string, variant?: 'destructive') =>
   void showToast({ title, description, variant, duration: 4_000 })
 
-/** Clearing after a question, and the export as a picture. */
+/** Clears the board after a confirmation, and exports it as a picture. */
 export function useHostActions(session: WhiteboardSession) {
   const t = useTranslation()
   const [isExporting, setIsExporting] = useState(false)

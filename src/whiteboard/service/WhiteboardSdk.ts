@@ -34,7 +34,10 @@ export interface JoinRoomOptions {
   isWritable: boolean
   /** The accessible name of a text box that is being typed in. */
   textBoxLabel: string
-  /** The service did not take a change; it has been undone on this page. A board goes with its session. */
+  /**
+   * The service refused a change, and it has been undone on this page. "board_gone": the session
+   * has ended, and its board with it.
+   */
   onRefused: (reason: BoardRefusal | 'board_gone') => void
 }
 

@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/translate'
 
-/** Where what was drawn is while the board cannot be shown. To be translated. */
+/** Says where the drawings are while the board can't be shown. To be translated. */
 export const describeSavedWork = (): string =>
   window.halvoWhiteboard?.hasUnsentWork()
     ? text('What you drew last is kept on this page, and sent once you have reconnected.')
