@@ -9,7 +9,7 @@ function answerWith(body: BodyInit, status = 200) {
   return fetched
 }
 
-/** Arrives in pieces of so many bytes. */
+/** The text as a stream, in pieces of `size` bytes. */
 function stream(text: string, size: number) {
   const bytes = new TextEncoder().encode(text)
   answerWith(

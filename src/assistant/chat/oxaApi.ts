@@ -30,7 +30,7 @@ export const getOxaConversation = (id: string) => oxaRequest<OxaConversation>(co
 
 export const deleteOxaConversation = (id: string) => oxaRequest(conversationPath(id), { method: 'DELETE' })
 
-/** Gives or refuses the go-ahead for the action that a conversation waits on. */
+/** Confirms or declines the action that a conversation waits for. */
 export const confirmOxaAction = (conversationId: string, actionId: string, decision: OxaDecision) =>
   oxaRequest<{ ok: boolean; reply?: OxaChatMessage; message?: string }>(
     `${conversationPath(conversationId)}/confirm`,
@@ -56,9 +56,12 @@ export function listOxaSessions({ meetingId, sessionId }: { meetingId: string; s
 
 export interface OxaChatTurn {
   message: string
-  /** The same for each try: what was answered, though the answer got lost, is not asked twice. */
+  /** Stays the same when the question is sent again, so that the server doesn't answer it twice. */
   questionId?: string
-  /** The one before. Without a `conversationId`, this one goes on with the chat that the server has begun for it. */
+  /**
+   * The question before this one. If there is no `conversationId` yet, the server finds the
+   * conversation by it.
+   */
   earlierQuestionId?: string
   conversationId?: string | null
   oxaSessionId?: string | null
@@ -70,7 +73,7 @@ export interface OxaChatTurn {
 const CHAT = { path: '/oxa/chat', method: 'POST' }
 const WENT_WRONG = text('Something went wrong. Try again?')
 
-/** A chat that has begun to answer can still fail: the status says nothing of that. */
+/** An answer can fail after it has begun, so the status is 200 all the same. */
 const chatFailure = (message: string, code: string) => new ApiError(message, { ...CHAT, status: 200, code })
 
 async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Array> | null> {

@@ -33,7 +33,7 @@ const OXA_CARD_OUTCOMES: Record<
   unanswered: { icon: History, tone: 'text-warning/80', label: text('Not answered'), saysResult: true },
 }
 
-/** Whether a moment has passed; draws again shortly after it does. 0 never passes. */
+/** Whether a time has passed. It renders again shortly after that time. 0 means never. */
 function useHasPassed(deadline: number): boolean {
   const [now, setNow] = useState(Date.now)
   useEffect(() => {
@@ -113,7 +113,7 @@ export function OxaConfirmCard({ card, onDecide }: { card: OxaCard; onDecide: De
   const deadline = busyWith ? confirmCardRecheckAt(card) : (card.expiresAt ?? 0)
   const isLate = useHasPassed(status === 'pending' ? deadline : 0)
 
-  // Another copy of this card may still say "pending".
+  // Shares the outcome, as another copy of this card may still say "pending".
   useEffect(() => {
     if (status !== 'pending')
       setConfirmCardSendState(confirmId, { phase: 'ended', outcome: { status, result, resultLine } })

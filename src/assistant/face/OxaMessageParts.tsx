@@ -63,7 +63,7 @@ function OxaMadeLinks({ made, onOpen }: Pick<OxaMessagePart, 'made'> & { onOpen?
 
 interface OxaMessageExtrasProps {
   oxa: OxaMessagePart | null | undefined
-  /** Without it no go-ahead card is drawn. */
+  /** If it is missing, no card with a decision is drawn. */
   onDecide?: DecideOnCard
   onOpen?: OpenView
 }

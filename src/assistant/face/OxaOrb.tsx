@@ -21,7 +21,7 @@ export interface OxaOrbProps {
   size?: number
   /** Any value outside the orb's moods is drawn as "idle". */
   mood?: string
-  /** She cannot hear the room. */
+  /** The assistant can't hear the room. */
   deaf?: boolean
   still?: boolean
   /** Without one the orb is hidden from assistive technology. */
@@ -70,14 +70,14 @@ export function OxaOrb({ size = 32, mood, deaf = false, still = false, label, cl
   )
 }
 
-/** Her still face where people have their photo. */
+/** The assistant's face, without motion, where people have their photo. */
 export const OxaAvatar = ({ size = 36 }: { size?: number }) => (
   <span aria-hidden className="grid shrink-0 place-items-center" style={{ width: size, height: size }}>
     <OxaOrb still size={Math.round(size * 0.82)} />
   </span>
 )
 
-/** Her name, which is never translated, with the badge that says she is no person. */
+/** The assistant's name, which is never translated, with a badge that says she is an AI. */
 export function OxaNameTag() {
   const t = useTranslation()
   return (

@@ -6,7 +6,7 @@ const OXA_CONFIRM_SEND_LIMIT = 1_000
 const OXA_CONFIRM_RECHECK_MS = 45_000
 const OXA_CONFIRM_ERROR_RECHECK_MS = 4_000
 
-/** What this page knows of a card beyond the card itself. The same card may be drawn in several places. */
+/** The state of sending a decision on a card. Several copies of a card on the page share it. */
 export type ConfirmCardSendState =
   | { phase: 'sending' | 'accepted'; decision: OxaDecision; at: number }
   | { phase: 'error'; message: string | undefined; at: number }
@@ -47,7 +47,10 @@ export async function decideOnCard(confirmId: string, decision: OxaDecision, onD
   )
 }
 
-/** Until when a waiting card that this page has answered is worth showing; 0 when it has not been answered. */
+/**
+ * A card that stays "pending" after this page's decision is hidden at this time. 0 if nothing was
+ * decided here.
+ */
 export function confirmCardRecheckAt(card: OxaCard | null | undefined): number {
   const state = card?.status === 'pending' ? states.get(card.confirmId) : undefined
   if (!state || state.phase === 'ended') return 0

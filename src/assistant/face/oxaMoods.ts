@@ -33,17 +33,17 @@ export type OxaMoodState =
 
 const isMood = (mood: string): mood is OxaMood => Object.hasOwn(OXA_STATUS_WORDS, mood)
 
-/** Her mood in a state; a pause goes before everything, and an unknown mood is "idle". */
+/** The assistant's mood. A pause hides any other mood; an unknown one counts as "idle". */
 export function oxaMood(state: OxaMoodState): OxaMood {
   if (state?.paused) return 'paused'
   return state?.mood && isMood(state.mood) ? state.mood : 'idle'
 }
 
-/** What she is doing in a word, still to be translated. */
+/** What the assistant is doing, in one or a few words. To be translated. */
 export function oxaStatusWord(state: OxaMoodState): string {
   const mood = oxaMood(state)
   if (mood !== 'idle') return OXA_STATUS_WORDS[mood]
   if (state?.deaf) return text('Reading chat')
-  // Everybody reads it, also those in breakout rooms, where she hears nothing.
+  // People in breakout rooms read this, too, and she doesn't hear them.
   return state?.guestsApart ? text('Listening in the main room') : OXA_STATUS_WORDS.idle
 }

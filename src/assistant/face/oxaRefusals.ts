@@ -17,7 +17,10 @@ const JOIN_ERRORS = new Map<unknown, string>([
 export const oxaJoinErrorText = (reason: unknown): string =>
   JOIN_ERRORS.get(reason) ?? text("Oxa couldn't join. Try again.")
 
-/** The edit had no effect, or what it named is gone: the workspace already shows that. */
+/**
+ * No message is shown for these: the edit changed nothing or its target is gone, and the workspace
+ * shows that.
+ */
 const QUIET_REASONS = [
   'nothing_changed',
   'nothing_to_add',

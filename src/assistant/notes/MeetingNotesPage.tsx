@@ -18,7 +18,10 @@ async function listMeetingNotes({ signal }: { signal: AbortSignal }): Promise<Me
   return listOf(recordings).filter(hasMeetingNotes).map(recordingToMeetingNote)
 }
 
-/** The meetings that left notes. The address names an open recap; a picked note lasts only until a reload. */
+/**
+ * The page of all meetings with notes. An open recap has an address; an open note doesn't survive a
+ * reload.
+ */
 export default function MeetingNotesPage() {
   const [query, setQuery] = useSearchParams()
   const [filter, setFilter] = useState(NO_FILTER)

@@ -43,7 +43,7 @@ export interface MeetingNote {
   recording: AnyRecord
 }
 
-/** Entries come as records, or as texts that stand for one field. */
+/** Makes records of all entries. An entry may be a plain text, which becomes this field. */
 const recordsWith = (field: string, list: unknown): AnyRecord[] =>
   listOf(list).map((entry) => (isRecord(entry) ? entry : { [field]: entry }))
 
@@ -84,7 +84,7 @@ export function recordingToMeetingNote(recording: AnyRecord): MeetingNote {
 
 function readSummaryOf(notes: AnyRecord): Partial<MeetingNote> {
   const { summary } = notes
-  // The platform's notes keep their key points beside a summary record as well.
+  // The platform's notes may have key points outside their summary, too.
   const besides = listOf(notes.keyPoints || notes.key_points)
   if (!isRecord(summary))
     return textOf(summary) ? { summary: { high_level: textOf(summary), key_points: besides } } : {}
@@ -98,7 +98,7 @@ function readSummaryOf(notes: AnyRecord): Partial<MeetingNote> {
   }
 }
 
-/** A note with what its structured notes add. What they lack stays as it was. */
+/** The note, with the fields that the structured notes have. The others stay. */
 export function mergeStructuredNotes(note: MeetingNote, notes: unknown): MeetingNote {
   if (!isRecord(notes)) return note
   const actionItems = recordsWith('task', notes.assignments || notes.action_items || notes.actionItems).map(

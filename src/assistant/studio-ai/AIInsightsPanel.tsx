@@ -106,7 +106,10 @@ function Suggestions({
   )
 }
 
-/** What the chat feels and asks for, and who writes most. Word rules in the page find it; no model is asked. */
+/**
+ * The mood of the chat, its topics and who writes most. Word lists in the page find them, not a
+ * language model.
+ */
 export function AIInsightsPanel({ messages, onSuggestionClick }: InsightsProps) {
   const t = useTranslation()
   const { topics, sentiments, chatters } = useMemo(

@@ -36,7 +36,7 @@ export interface RoomAssistantInputs {
   isAuthenticated: boolean
   /** Read when a question is asked. */
   readRoom: () => RoomFacts
-  /** Answers whether the host has been told. */
+  /** Tells the host about an urgent question. Returns whether that worked. */
   onFlagUrgent?: (query: { message: string; timestamp: string; reason: string }) => boolean
 }
 

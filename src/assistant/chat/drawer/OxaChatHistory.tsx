@@ -66,7 +66,10 @@ function ChatRow({ chat: { title, about, lastMessageAt }, isCurrent, isArmed, on
   )
 }
 
-/** A first press arms a row's delete button for a moment; the second takes the row away, until the server refuses. */
+/**
+ * The first press on a chat's delete button arms it for a moment. A second press removes the chat,
+ * which comes back if the server refuses.
+ */
 function useChatDeletion(onDeleted: HistoryProps['onDeleted']) {
   const t = useTranslation()
   const [armedId, setArmedId] = useState<string | null>(null)

@@ -140,13 +140,14 @@ export function OxaChatLog({ thread: { messages, pending }, live, loading, onDec
       if (isStuck.current) log.scrollTop = log.scrollHeight
     }
     follow()
-    // A phone that turns leaves the log less room.
+    // The log shrinks when a phone is turned.
     const sizes = new ResizeObserver(follow)
     sizes.observe(log)
     return () => sizes.disconnect()
   }, [lastTurn, live, pending, loading])
   const noteScroll = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) => {
-    // A new size scrolls the log as well, before its observer hears of it. That was not the reader.
+    // A resize scrolls the log before the observer reports it. Only scrolling at the same size was
+    // the reader's.
     if (clientHeight === seenHeight.current)
       isStuck.current = scrollHeight - scrollTop - clientHeight < STICK_WITHIN_PX
   }

@@ -26,7 +26,7 @@ export interface OxaTurn extends OxaChatMessage {
   code?: string | null
   /** The question to ask again; null where that cannot help. */
   retry?: string | null
-  /** Names the question, for the server may have answered it already, also after a stop. */
+  /** The question's id. After a lost answer or a stop, the server recognises the question by it. */
   questionId?: string
 }
 
@@ -68,7 +68,7 @@ export function normalizeOxaAbout(about: Partial<OxaAbout> | null | undefined): 
 export const isSameOxaAbout = (current: OxaAbout | null, next: OxaAbout): boolean =>
   current !== null && current.oxaSessionId === next.oxaSessionId && current.recordingId === next.recordingId
 
-/** Every event finishes the steps before it. */
+/** Each event means that the steps before it are finished. */
 export function applyOxaStep(progress: OxaChatProgress, event: OxaStepEvent): OxaChatProgress {
   const steps = progress.steps.map((step) => ({ ...step, done: true }))
   if (event.kind === 'thinking' || !event.text) return { steps, thinking: true }
@@ -107,7 +107,7 @@ export class OxaConversationStore implements Live<OxaConversationState> {
   readonly get = this.#state.get
   readonly subscribe = this.#state.subscribe
 
-  /** `onActed`: she may have changed something that the page shows. */
+  /** `onActed` runs when the assistant may have changed something that the page shows. */
   constructor(onActed: () => void) {
     this.#onActed = onActed
   }

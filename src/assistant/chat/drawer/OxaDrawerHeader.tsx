@@ -29,7 +29,7 @@ function useHasJustAnswered(answeredAt: number): boolean {
   return settledAt !== answeredAt
 }
 
-/** Her face, what she is doing, and the ways to other chats. */
+/** The assistant's face, what she is doing, and the buttons for a new chat and earlier ones. */
 export function OxaDrawerHeader({
   drawer: { conversation, state },
   onNewChat,

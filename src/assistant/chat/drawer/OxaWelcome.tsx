@@ -3,7 +3,10 @@ import type { OxaAbout } from '@protocol/oxa/records'
 import { text, useTranslation } from '@/lib/language/translate'
 import { OxaOrb } from '../../face/OxaOrb'
 
-/** One that would change something is only drafted: its words want a look first. */
+/**
+ * Suggestions that would change something are not sent: they go into the question box, to be
+ * checked first.
+ */
 const OXA_GENERAL_SUGGESTIONS = [
   { icon: CalendarDays, line: text('What meetings do I have this week?'), send: true },
   { icon: Video, line: text('Find my most recent recordings'), send: true },

@@ -17,7 +17,9 @@ function createDrawer(onActed: () => void) {
   return {
     conversation,
     state,
-    /** A running answer is never interrupted for a question: that waits in the box. */
+    /**
+     * Opens the drawer. While an answer is being written, a new question waits in the question box.
+     */
     open(request: AskOxaRequest) {
       const about = normalizeOxaAbout(request.about)
       if (about && !isSameOxaAbout(conversation.get().thread.about, about)) conversation.startOver(about)
@@ -30,13 +32,14 @@ function createDrawer(onActed: () => void) {
 
 export type OxaDrawer = ReturnType<typeof createDrawer>
 
-/** The drawer's state, which outlives closing. Each new request opens it. */
+/** The drawer's state. It survives closing the drawer, and each new request opens it. */
 export function useOxaDrawer(request: AskOxaRequest): OxaDrawer {
   const queries = useQueryClient()
   const [drawer] = useState(() => createDrawer(() => void queries.invalidateQueries()))
   const open = useEffectEvent(() => drawer.open(request))
   useEffect(() => {
-    // A dialog that asked for the drawer lets go of the focus first.
+    // The drawer opens a moment later, so that the dialog which asked for it can release the focus
+    // first.
     const timer = setTimeout(open)
     return () => clearTimeout(timer)
   }, [request])

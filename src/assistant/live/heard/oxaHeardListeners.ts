@@ -9,8 +9,8 @@ export interface OxaHeardDraft {
   text: string
 }
 
-/** The assistant's ear on this page. */
+/** Tells listeners each caption draft, to find out who is talking to the assistant. */
 export const oxaHeardListeners = createSignal<[draft: OxaHeardDraft]>()
 
-/** Hands the ear a caption draft. It wants every one, also while captions are off. */
+/** Call this with every caption draft, even while captions are off. */
 export const offerOxaHeardDraft = oxaHeardListeners.emit

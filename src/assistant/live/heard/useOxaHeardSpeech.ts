@@ -3,10 +3,10 @@ import { wordsToOxa } from '@protocol/oxa/spokenNames'
 import { useEffect, useState } from 'react'
 import { type OxaHeardDraft, oxaHeardListeners } from './oxaHeardListeners'
 
-/** After this long a speaker must say her name again. */
+/** After a pause of this length, the speaker must say the assistant's name again. */
 const UTTERANCE_GAP_MS = 4_000
 const HEARD_HOLD_MS = 3_000
-/** Two lines of it are shown. */
+/** The island has room for two lines, which hold about this many characters. */
 const LONGEST_SHOWN = 300
 
 /** What one person is saying to the assistant, over one or several sentences. */
@@ -18,13 +18,19 @@ export interface Utterance {
   before: string
   now: string
   at: number
-  /** The present sentence is a later one, and needs no name. */
+  /**
+   * The speaker's present sentence continues an earlier one, so it needn't contain the assistant's
+   * name.
+   */
   continuing: boolean
 }
 
 const wordsOf = ({ before, now }: Utterance) => `${before} ${now}`.trim()
 
-/** The utterance after a caption draft. It stays the same object when the draft is not to her. */
+/**
+ * The utterance after one more caption draft. The same object comes back if the draft isn't for the
+ * assistant.
+ */
 export function hearDraft(current: Utterance | null, draft: OxaHeardDraft, at: number): Utterance | null {
   const uid = idText(draft.speakerUid)
   if (!uid) return current

@@ -101,11 +101,14 @@ function PrivateNote({ note }: { note: ChatMessage | null }) {
 }
 
 export interface OxaIslandProps {
-  /** Leaves the status word out at rest. */
+  /** Shows no status word while nothing happens. */
   compact?: boolean
   /** Makes the pill a button. */
   onOpen?: () => void
-  /** Her tab shows the go-ahead card; the island only announces it. */
+  /**
+   * The assistant's tab shows cards with decisions, so the island only announces them to screen
+   * readers.
+   */
   askInPanel?: boolean
 }
 
@@ -155,7 +158,7 @@ export default function OxaIsland({ compact = false, onOpen, askInPanel = false 
       <OxaGoAheadAnnouncer card={waiting} />
       <OxaGoAheadCard card={card} onDecide={confirm} className="oxa-float w-88 max-w-full rounded-xl" />
       <PrivateNote note={state.paused && !card ? note : null} />
-      {/* A preview would cover the very view that is on everyone's screen. */}
+      {/* No preview of the view that everybody sees already: it would cover that view. */}
       {pulse && isExpanded && !card && pulse.view !== presented?.view && (
         <div key={pulse.key} aria-hidden className="max-w-full">
           <OxaPulsePreview pulse={pulse} />

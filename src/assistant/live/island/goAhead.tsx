@@ -11,10 +11,10 @@ import { translateOxaLine } from '../../face/oxaLines'
 import './island.css'
 
 export const LEAVE_MS = 180
-/** Screen readers miss a live region that is emptied and filled at once. */
+/** Screen readers miss text that appears at the same time as its live region changes. */
 const ANNOUNCE_AFTER_MS = 120
 
-/** The card while it waits for a go-ahead: until it has ended, or its time has run out without a word. */
+/** The card while a host can still decide on it; null once it has ended or expired. */
 export function useWaitingCard(ask: OxaCard | null): OxaCard | null {
   const card = ask?.status === 'pending' ? ask : null
   useConfirmCardSendState(card?.confirmId)
@@ -42,17 +42,18 @@ export const OxaGoAheadAnnouncer = ({ card }: { card: OxaCard | null }) => (
 )
 
 interface OxaGoAheadCardProps {
-  /** When it turns null, the last card leaves with a motion. */
+  /** The last card fades out when this becomes null. */
   card: OxaCard | null
   onDecide: DecideOnCard
   className?: string
 }
 
-/** The card on which a host lets the assistant act, or not. */
+/** The card with which a host allows or refuses an action of the assistant. */
 export function OxaGoAheadCard({ card, onDecide, className }: OxaGoAheadCardProps) {
   const t = useTranslation()
   const { shown, isLeaving } = useLingering(card, LEAVE_MS)
-  // A newer request takes the place of one that waits: nobody says yes to it by a press on the other.
+  // A newer card can replace this one just before a press. It ignores presses for a moment, so that
+  // nobody confirms it by mistake.
   const hasJustCome = useHasJustMoved(shown?.confirmId ?? '')
   if (!shown) return null
   return (

@@ -105,7 +105,7 @@ function Details({
 interface AiFeaturesNoticeProps {
   status?: AiFeaturesStatus
   onRequestOff?: () => void
-  /** This person need not ask anybody: `onRequestOff` stops the notetaker. */
+  /** This person may stop the notetaker: `onRequestOff` does it, instead of asking the host. */
   canTurnOff?: boolean
   /** Keeps it out of sight without dismissing it. */
   quiet?: boolean

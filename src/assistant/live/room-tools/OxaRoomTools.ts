@@ -18,7 +18,10 @@ const OXA_ACTION_HANDLERS: OxaHandlers = {
   ...OXA_STAGE_ACTIONS,
 }
 
-/** A look changes nothing: it names what its action would touch, for the host to approve. */
+/**
+ * A look prepares an action without changing anything: it finds what the action would touch, for
+ * the host to approve.
+ */
 const OXA_LOOK_HANDLERS: OxaHandlers = { ...OXA_ROOM_LOOKS, ...OXA_STAGE_LOOKS }
 
 const handlerOf = (table: OxaHandlers, { action }: AnyRecord) =>

@@ -24,8 +24,8 @@ interface SwitchOutcome {
 }
 
 /**
- * What the host's page lets the assistant read and press: each operation is the control that the host would use. What
- * an operation answers is judged by `settleOxaOutcome`, and every fact is read at the moment of use.
+ * What the assistant can read and do on the host's page. Operations use the same controls as the
+ * host, and `settleOxaOutcome` judges their answers. Facts are read at the moment of use.
  */
 export interface StudioCapabilities {
   readonly isWebinarLike: boolean
@@ -53,7 +53,7 @@ export interface StudioCapabilities {
   /** What is on stage, by kind. */
   readonly activeElements: Readonly<Partial<Record<string, OxaElement>>>
   activateElement(element: OxaElement): unknown
-  /** "removed", "already_off", or anything else when that is not confirmed. */
+  /** "removed" or "already_off". Any other answer means that it isn't certain. */
   deactivateElement(element: OxaElement): Promise<string>
   /** Saves a new element and puts it on stage; rejects with the reason when either fails. */
   createElement(element: { type: string; name: string; data: AnyRecord }): Promise<unknown>

@@ -12,7 +12,7 @@ const RECORDING_WAIT_MS = 10_000
 const PAUSE_WAIT_MS = 6_000
 const ON_AIR_WAIT_MS = 20_000
 const OFF_AIR_WAIT_MS = 10_000
-/** The answer must leave the page before the end takes the room down. */
+/** Ending the room closes the connection, so the assistant's answer is sent this long before. */
 const END_DELAY_MS = 400
 
 const NOT_RECORDING = text("Nothing's recording right now.")
@@ -33,7 +33,10 @@ function liveStreamRefusal({ studio }: OxaToolContext): OxaActionResult | null {
   )
 }
 
-/** The Studio's controls tell their problems on screen, so the assistant presses one and says what she then sees. */
+/**
+ * The Studio's controls show their errors on screen. So the assistant uses a control and then
+ * reports what has changed.
+ */
 export const OXA_BROADCAST_ACTIONS: OxaHandlers = {
   async start_recording(context) {
     if (isRecording(context))

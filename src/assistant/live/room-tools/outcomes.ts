@@ -45,13 +45,16 @@ export const oxaActionFailedLine = (template: string, vars: OxaValues): OxaActio
   ok: false,
 })
 
-/** Why a reply says no, in words; empty when it does not say. */
+/** The reason in a reply that refuses; empty if it gives none. */
 const readableFailureReason = ({ error, message, reason }: AnyRecord): string =>
   (textOf(error) || textOf(message) || textOf(reason)).replaceAll('_', ' ').slice(0, LONGEST_REASON)
 
 export const messageOfError = (error: unknown): string => (error instanceof Error ? error.message : '')
 
-/** Waits for a request and words what became of it. One that answers nothing counts as done. */
+/**
+ * Waits for a request, and answers with a sentence about its outcome. A request that returns
+ * nothing counts as done.
+ */
 export async function settleOxaOutcome(
   call: unknown,
   success: string | OxaTemplate,
@@ -88,13 +91,15 @@ export async function waitForCondition(holds: () => boolean, limitMs: number): P
   }
 }
 
-/** The ids that the host approved, each once; null for a request that names its target in words. */
+/**
+ * The ids that the host approved, without repeats; null if the request names its target in words.
+ */
 export const approvedTargets = ({ targets }: AnyRecord): string[] | null =>
   Array.isArray(targets) ? [...new Set(listOf(targets).map(idText))] : null
 
 export const idOfRecord = ({ id, _id }: NamedRecord): string => idText(id) || idText(_id)
 
-/** A look's answer: the one thing that the action will touch. */
+/** The result of a look that found one target for the action. */
 export const pinOxaTarget = (pin: Data['pin'], id: string): OxaActionResult =>
   id
     ? oxaActionOk('', { pin, targets: [id] })

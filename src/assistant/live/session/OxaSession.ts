@@ -21,7 +21,7 @@ const OXA_SYNC_SLOW_RETRY_MS = 30_000
 const OXA_EDIT_SETTLE_MS = 2_000
 const EDIT_TOAST_MS = 3_500
 
-/** The server itself says that it cannot tell yet. */
+/** Codes with which the server says that it doesn't know the state yet. */
 const UNSURE_CODES = new Set<unknown>(['oxa_sync_unavailable', 'oxa_sync_retry'])
 const OFFLINE: OxaReply = { ok: false, code: 'offline' }
 
@@ -29,14 +29,16 @@ type RequestName = Exclude<keyof OxaRoomRequests, 'oxa:hearing'>
 
 export interface OxaSessionSources {
   room: Live<MeetingStateValue>
-  /** The Viewer's form: no workspace, no card, no notes. */
+  /** Set in the Viewer, which has no workspace, cards or private notes. */
   audience?: boolean
   role?: Live<{ canManage: boolean }>
   /** Opens her tab, on pages that have one. */
   openTab?: () => void
 }
 
-/** The assistant of one room as this page follows her, and all that can be asked of her. No request ever rejects. */
+/**
+ * This page's view of the assistant in one room, and all requests to her. No request ever rejects.
+ */
 export class OxaSession {
   readonly sources: OxaSessionSources
   readonly role: Live<{ canManage: boolean }>
@@ -82,7 +84,10 @@ export class OxaSession {
     return reply
   }
 
-  /** Keeps the store current until the signal aborts. Each join asks anew: pushes are lost while the link is. */
+  /**
+   * Keeps the store current until the signal aborts. It asks again after each join, because the
+   * server's notices are lost while the connection is broken.
+   */
   follow(signal: AbortSignal): void {
     const { room, audience } = this.sources
     let facts: unknown[] = []
@@ -143,7 +148,7 @@ export class OxaSession {
     })
   }
 
-  /** Asks for the state until an answer comes. The function that it answers starts over. */
+  /** Asks for the state until an answer comes. Returns a function that asks anew. */
   #startSyncing(meetingId: string, countPushes: () => number, signal: AbortSignal): () => void {
     let retry: ReturnType<typeof setTimeout> | undefined
     const sync = async (attempt: number) => {

@@ -39,7 +39,7 @@ export interface OxaLiveState {
 
 export type OxaLiveAction = { meetingId: string } & (
   | { type: 'reset' | 'disabled' | 'uncertain' }
-  /** `fresh`: nothing was pushed while the answer was on its way. */
+  /** `fresh`: no notice came while the answer was on its way. */
   | { type: 'sync'; result: OxaSyncResult; fresh: boolean }
   | { type: 'state'; data: OxaRoomNotices['oxa:state'] }
   | { type: 'workspace'; oxaSessionId?: string; workspace: OxaWorkspace }

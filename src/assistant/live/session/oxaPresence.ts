@@ -4,10 +4,13 @@ import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
 import type { OxaLiveState } from './oxaLiveReducer'
 import { OxaSession } from './OxaSession'
 
-/** Offers a page's session to the assistant's screens. Outside of one she is off, and every request is "offline". */
+/**
+ * Gives the page's session to the assistant's screens. The default is a session without a room, in
+ * which she is off.
+ */
 export const OxaLiveProvider = createContext(new OxaSession({ room: DISCONNECTED }))
 
-/** A fact of the assistant, for what must know of her before her own screens are loaded. */
+/** Reads the assistant's state. Code that runs before her own screens are loaded uses it, too. */
 export function useOxaState<Selected>(select: (state: OxaLiveState) => Selected): Selected {
   return useLive(use(OxaLiveProvider).store, select)
 }

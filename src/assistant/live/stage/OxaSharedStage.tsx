@@ -50,7 +50,8 @@ export default function OxaSharedStage({ interactive = true }: { interactive?: b
       className="absolute inset-0 flex animate-fade-in flex-col bg-stage-tile bg-radial-[at_top] from-highlight/15 to-70%"
       style={{ zIndex: STAGE_LEVELS.notices }}
     >
-      {/* Her pill stands at the stage's top, and a phone has no room beside it. */}
+      {/* The assistant's pill is at the top of the stage. On a phone the header stands below
+          it. */}
       <header className="flex h-14 shrink-0 items-center gap-2.5 px-4 text-sm max-sm:mt-9">
         <OxaOrb size={26} mood={oxaMood(state)} />
         <p className="min-w-0 grow truncate text-muted-foreground">

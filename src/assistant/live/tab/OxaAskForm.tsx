@@ -45,7 +45,7 @@ export function OxaAskForm({ oxa }: { oxa: Pick<OxaLive, 'ask' | 'command'> }) {
     return answer.ok
   }
   async function sendDraft() {
-    // What was typed meanwhile stays.
+    // The field is emptied unless the person has typed on while it was sent.
     if (await send(draft)) setDraft((typed) => (typed === draft ? '' : typed))
   }
   function sendOnEnter(event: KeyboardEvent) {

@@ -7,7 +7,9 @@ import { OxaOrb } from '../../face/OxaOrb'
 import { oxaJoinErrorText } from '../../face/oxaRefusals'
 import type { OxaLive } from '../useOxaLive'
 
-/** Her arrival replaces the card in this time, so the button does not flash back. */
+/**
+ * The assistant's arrival replaces this card within this time. Until then the button stays busy.
+ */
 const ARRIVAL_WAIT_MS = 1_500
 const STAGGER_MS = 60
 

@@ -20,12 +20,12 @@ export interface MeetingGenerator {
   button: string
   again: string
   request: (note: MeetingNote) => { prompt: string }
-  /** Whether a note holds what it is made of. Without this rule any note does. */
+  /** Whether the note has the content that this needs. If missing, every note has. */
   isFor?: (note: MeetingNote) => boolean
   hasContent: (answer: AnyRecord) => boolean
   View: ComponentType<{ answer: AnyRecord }>
   logged: string
-  /** Stands in place of the text after a failure. Without one the section is empty again. */
+  /** Shown after a failure. If missing, the section stays empty. */
   failureText?: string
 }
 

@@ -24,7 +24,7 @@ const OXA_COMMAND_OUTCOMES: Partial<Record<OxaCommandOutcome, BadgeProps & { lab
 
 const SOURCE_ICONS: Partial<Record<OxaCommand['source'], LucideIcon>> = { voice: Mic, dm: Lock, ui: Check }
 
-/** The line under a request. A result that only repeats the outcome gives way to the steps, or to nothing. */
+/** The line under a request: its result or, if that only repeats the outcome, the steps. */
 export function describeCommand(
   { result = '', resultLine, outcome, steps = [] }: OxaCommand,
   t: Translate,

@@ -86,7 +86,7 @@ function RecapHeader({ session }: { session: OxaSessionRecap }) {
     roomName !== titleOf(session) && roomName,
     formatRecapDate(startedAt),
     minutes > 0 && t('{count} min', { count: minutes }),
-    // "auto" stands for the room's own setting, not for a person.
+    // "auto" means that the room invites the assistant by itself.
     name && name !== 'auto' && t('Invited by {name}', { name }),
   ]
   const afterMeeting = recapPending

@@ -26,7 +26,7 @@ export function meetingMinutes(start: Time, end: Time): number {
 export const recapSessionId = (record: AnyRecord): string =>
   idText(record.sessionIdSynthetic ? record.sessionIdSnapshot : record.sessionId)
 
-/** What recap digests carry as `meetingKey`. */
+/** The same key as `meetingKey` in recap digests. */
 export const oxaRecapKey = (record: AnyRecord): string =>
   `${idText(record.meetingId)}:${recapSessionId(record)}`
 

@@ -25,7 +25,7 @@ export interface OxaBoardViewProps {
   edit?: OxaEdit
   /** For a viewer who may vote and nothing else. */
   vote?: (noteId: string) => unknown
-  /** On everyone's screen. */
+  /** Larger, for everybody's screen. */
   big?: boolean
 }
 
@@ -43,7 +43,7 @@ function noteActionsOf({ edit, vote }: OxaBoardViewProps): NoteActions {
   }
 }
 
-/** Lets sections take dragged notes, and says which one is under the drag. */
+/** Lets people drop notes on sections, and tells which section the dragged note is over. */
 function useNoteDrops({ notes }: OxaBoard, edit: OxaEdit | undefined) {
   const [targetId, setTargetId] = useState<string | null>(null)
   const dropsOn = (section: string) =>

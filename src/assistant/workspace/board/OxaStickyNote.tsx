@@ -62,7 +62,7 @@ export function OxaStickyNote({
   onDragStart,
 }: OxaStickyNoteProps) {
   const t = useTranslation()
-  // Inside something draggable the pointer cannot select text.
+  // A note can't be dragged while somebody types in it: they could not select text with the mouse.
   const [isTyping, setTyping] = useState(false)
   const { paper, ink, edge } = oxaNoteColor(note.color)
   const look = { '--paper': paper, '--ink': ink, '--edge': edge, '--tilt': `${oxaNoteTilt(note.id)}deg` }

@@ -4,7 +4,9 @@ import { cn } from '@/lib/look/classNames'
 
 interface InlineEditableTextProps {
   value: string | undefined
-  /** Without it the text is plain. It is never called with an empty or unchanged text. */
+  /**
+   * Without it the text can't be edited. It is called only with a text that is new and not empty.
+   */
   onSave?: (text: string) => void
   label: string
   multiline?: boolean

@@ -57,7 +57,8 @@ export const RemoveButton = ({
       SHOWN_ON_HOVER,
       className,
     )}
-    // The next entry comes up under the pointer.
+    // After a removal the next entry is under the pointer, so only the first click of a double
+    // click counts.
     onClick={onFirstClick(onClick)}
   >
     <X aria-hidden className="size-3.5" />

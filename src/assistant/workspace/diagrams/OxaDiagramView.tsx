@@ -31,7 +31,7 @@ function OxaDiagramFallback({ diagram }: { diagram: OxaDiagram }) {
   )
 }
 
-/** One version of a diagram: it is mounted anew for the next. */
+/** Draws one version of a diagram. Each new version mounts a new component. */
 function Drawing(props: { diagram: OxaDiagram; big: boolean }) {
   const t = useTranslation()
   const [diagram] = useState(props.diagram)

@@ -53,7 +53,10 @@ const OXA_DIAGRAM_RENDER_OPTIONS: MermaidConfig = {
   },
 }
 
-/** Sets the renderer up and gives the function that draws a text as SVG. No text can change an option. */
+/**
+ * Starts the renderer, and returns a function that draws a text as SVG. `secure` keeps a diagram's
+ * text from changing the options.
+ */
 export function startDiagramRenderer() {
   const secure = [...Object.keys(OXA_DIAGRAM_RENDER_OPTIONS), 'secure', 'maxTextSize', 'maxEdges']
   mermaid.initialize({ ...OXA_DIAGRAM_RENDER_OPTIONS, secure })

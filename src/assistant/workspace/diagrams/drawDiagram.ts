@@ -6,7 +6,7 @@ import { oxaDiagramText } from './diagramText'
 const OXA_DIAGRAM_CACHE_LIMIT = 30
 const LONGEST_FILE_NAME = 80
 
-/** What the palette is made for, in both themes and in saved files. */
+/** The palette is made for this dark ground. Drawings have it in both themes and in saved files. */
 export const DIAGRAM_BACKGROUND = '#0b0618'
 
 /** Finished drawings and those under way. */

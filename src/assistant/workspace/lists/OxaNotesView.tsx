@@ -98,7 +98,7 @@ export interface OxaNotesViewProps {
   blocks?: readonly OxaNotesBlock[]
   /** Only for a viewer who may edit. */
   edit?: OxaEdit
-  /** On everyone's screen. */
+  /** Larger, for everybody's screen. */
   big?: boolean
 }
 

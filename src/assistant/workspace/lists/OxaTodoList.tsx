@@ -19,7 +19,7 @@ export interface OxaTodoListProps {
   selfId?: string | null
   /** Only for a viewer who may edit. */
   edit?: OxaEdit
-  /** On everyone's screen. */
+  /** Larger, for everybody's screen. */
   big?: boolean
 }
 

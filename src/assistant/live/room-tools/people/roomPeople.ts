@@ -41,7 +41,7 @@ export const isHost = ({ currentHostId }: MeetingStateValue, person: OxaPerson):
 export const raisedHandOf = ({ raisedHands }: MeetingStateValue, person: OxaPerson) =>
   raisedHands.find(({ participantId, agoraUid }) => listedIdOf(person, [participantId, agoraUid]))
 
-/** What a map by participant id or media uid says of the person. */
+/** The person's value in a map whose keys are participant ids or media uids. */
 export const assignedTo = (person: OxaPerson, map: Readonly<Record<string, string>>): string | undefined =>
   map[person.participantId] ?? (person.agoraUid ? map[person.agoraUid] : undefined)
 

@@ -102,7 +102,7 @@ export const BREAKOUT_ACTIONS: OxaHandlers = {
     const names = rooms.map((open) => open.name).join(', ')
     if (!room) return failed(error ?? `There's no breakout room called "${spoken}". Rooms: ${names}.`)
     if (!agoraUid) return failed(`I can't move ${name} because they aren't connected to audio or video yet.`)
-    // The room answers only a move that names its run.
+    // The room refuses a move without the start of the run that it belongs to.
     const startedAt = meeting.breakoutSession?.startedAt ?? undefined
     return settle(
       meeting.emitBreakoutMoveParticipant({ odId: agoraUid, name, role }, room.roomId, startedAt),

@@ -96,7 +96,7 @@ export const SETTING_ACTIONS: OxaHandlers = {
   set_session_title({ meeting }, { title: wanted, before }) {
     const title = cutText(trimmedTextOf(wanted), LONGEST_TITLE)
     if (!title) return failed(text('What should the session be called?'))
-    // With the title that the host saw, the room can refuse when it has changed since.
+    // The title that the host saw. The room refuses the change if its title is another by now.
     const expected = typeof before === 'string' && { expectedSessionName: before }
     return settle(meeting.emitSessionUpdate({ sessionName: title, ...expected }), {
       text: text('Renamed the session "{title}".'),

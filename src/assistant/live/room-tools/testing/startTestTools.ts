@@ -38,7 +38,7 @@ export function startTestTools(meeting: object = {}, studio: object = {}) {
 
 export const agrees = async () => ({ ok: true })
 
-/** The requests of a room that takes them all. */
+/** Room requests that all succeed. */
 export const AGREEING = Object.fromEntries(
   Object.entries(DISCONNECTED.get())
     .filter(([, value]) => typeof value === 'function')
@@ -47,13 +47,13 @@ export const AGREEING = Object.fromEntries(
 
 export const ANA = { participantId: 'ana', agoraUid: '22', name: 'Ana "Nan" O\'Neil' }
 
-/** What room and page hold when the request comes. */
+/** The state of the room and of the page when the request comes. */
 interface Facts {
   room?: object
   page?: object
 }
 
-/** `{name}` in the reply is Ana's. */
+/** In the reply, `{name}` stands for Ana's name. */
 export type ReplyCase = [action: string, args: object, facts: Facts, reply: string]
 
 export async function replyTo(action: string, args: object, { room, page }: Facts): Promise<string> {
