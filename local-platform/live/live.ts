@@ -22,17 +22,19 @@ export interface LivePlatform {
   peopleChanged: Signal<[LiveRoom]>
   /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
   nextPatientCame: Signal<[LiveRoom, Participant]>
-  /** A guest comes to hosts with whom others have been before: what these have left is not for them. */
+  /** Hosts see their next guest, who must not get what earlier guests have left. */
   nextTalkBegins: Signal<[LiveRoom]>
-  /** What anybody could watch in a room has become an event for registered people. */
+  /** An event for registered people has begun where anybody could watch before. */
   showIsClosed: Signal<[LiveRoom, EventRecord]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
   isPaused: boolean
-  /** Whether a registration token is on the list of the room's event; the events say how they know. */
+  /**
+   * Whether a registration token is on the list of the room's event. The events' family sets this.
+   */
   isRegistered: (room: LiveRoom, registrationToken: unknown) => boolean
   /** The registration that a visitor comes with, null for none. Throws the door's refusal when the event wants another. */
   registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
-  /** Somebody without a part in the room's team comes for the next event: it begins, if its host has stayed in the room. */
+  /** Begins the next event for a guest who comes for it, if its host has stayed in the room. */
   beginAskedEvent: (
     room: LiveRoom,
     visitor: Pick<Visitor, 'registrationToken' | 'webinarId' | 'accountUserId'>,
@@ -42,9 +44,12 @@ export interface LivePlatform {
   isSpeaker: (room: LiveRoom, registrationId: string) => boolean
   /** The address that a registration or a speaker's link was sent to. */
   addressOf: (registrationId: string) => string | null
-  /** What the host of a scheduled event has chosen for its session, as far as that differs from any session. */
+  /**
+   * The controls that the host of a scheduled event has chosen for its session, where they differ
+   * from the usual ones.
+   */
   controlsOfEvent: (eventId: string) => Partial<HostControls>
-  /** Whether people may be at this room's door for another session than the one that runs. */
+  /** Whether people at this room's door may be waiting for another session than the running one. */
   isSessionAhead: (room: LiveRoom) => boolean
 }
 

@@ -85,7 +85,10 @@ const HANDLERS: Handlers = {
 
 const STORED_EVERY_MS = 30_000
 
-/** Stores rooms with people in them also when nothing happens there, so that a crash costs nobody their time. */
+/**
+ * Stores rooms with people in them also when nothing happens there. Else a crash would lose the
+ * time that they have spent.
+ */
 function storeQuietRooms({ platform, rooms }: LivePlatform) {
   const arrange = () =>
     void platform.clock.after(STORED_EVERY_MS, () => {
@@ -124,7 +127,7 @@ export const liveFamily: Family = {
     // After a restart everybody has a while to come back.
     live.rooms.onRestored = (room) => {
       for (const participant of room.participants.values()) {
-        // After a crash nobody has said that the link was lost.
+        // After a crash, all links are lost, though nothing has noted it.
         participant.person.connectionState = 'disconnected'
         participant.person.disconnectedAt ??= room.state?.storedAt ?? null
         awaitReturn(live, room, participant)

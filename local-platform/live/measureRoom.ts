@@ -18,7 +18,7 @@ export async function measureRoom() {
     await Promise.all(guests.map((guest) => guest.enter()))
     const everybodyInMs = Math.round(performance.now() - startedAt)
 
-    // A full chat is part of what is stored before each change goes out.
+    // Fills the chat, because it is stored with each change before that goes out.
     for (let round = 0; round < 10; round += 1) {
       const said = pages.map((page) =>
         page.ask('meeting-state:chat-message', {

@@ -162,7 +162,8 @@ it('shows a shared screen only while it is on stage', async () => {
   const screen = { uid: screenShareAgoraUid }
   const { reservationId } = await gus.ask('meeting-state:screen-share-start')
   await share.join(await askForClient(gus, screen.uid), LOUD)
-  // A reservation can be renewed for ever: nobody speaks by one, past a mute and unseen.
+  // A share that is only reserved stays muted. Else somebody could renew it for ever, and speak
+  // unseen and past a mute.
   await expect.poll(() => watching.from(screen)).toEqual(['muted', 'muted'])
   await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
   await expect.poll(() => watching.from(screen)).toEqual(['on', 'on'])
@@ -211,7 +212,7 @@ it('carries nothing between two rooms, though the one has the address that the o
   const squatted = await save('/api/rooms', other, 'acme-clinic')
   const squatter = await openAs(other, 'acme-clinic')
   await save(`/api/rooms/${squatted}`, other, 'elsewhere')
-  // Earlier versions gave an address that was free again to anybody.
+  // Earlier versions let anybody take an address that was free again.
   const { records } = test.platform
   records.of(ROOMS).update(await save('/api/rooms', token, 'acme'), { roomPermalink: 'acme-clinic' })
   const acme = await openAs(token, 'acme-clinic')
@@ -233,7 +234,7 @@ it('carries nothing between two rooms, though the one has the address that the o
   await save('/api/rooms', other, channelName)
   const spy = await openAs(other, channelName)
   expect([await spy.line.overhears(inBreakout), inBreakout.from(spy.page)]).toEqual([false, null])
-  // The room has every right to its name.
+  // The other room may still use its own name.
   expect(await renew(spy.page, other)).toMatchObject({ mediaChannel: channelName })
 })
 
@@ -364,7 +365,8 @@ it('gives an attendee a seat in the audience, and no second place among the peop
   const participantId = VIEWER_ID_PREFIX + (await listViewers())[0].sessionId
   expect(await vic.join({ participantId })).toBe('admission_identity_mismatch')
 
-  // Whoever is on no list hears nothing, though the seat is kept for a page that was only reloaded.
+  // After leaving, an attendee is on no list and hears nothing, though the seat is kept in case the
+  // page was only reloaded.
   const away = { ...viewer, viewerAdmissionToken: body.admissionToken }
   await test.platform.call('POST', '/api/webinar-viewer/show/leave', { body: away })
   expect([await listViewers(), await watching.overhears(speaker)]).toEqual([[], false])

@@ -28,8 +28,8 @@ const AUDIENCE: MediaRights = {
 }
 
 /**
- * A screen is seen and heard while it is on the stage of its channel. Its client sends a little earlier, for the room shows
- * only what has been published.
+ * What others get of a shared screen: all of it while it is on the stage of its channel. Its client
+ * sends a little earlier, because the room only shows what has been published.
  */
 function sharingRights(
   live: LivePlatform,
@@ -45,7 +45,7 @@ function sharingRights(
   return presenterId === participantId && Number(until) > live.platform.clock.now() ? 'muted' : 'off'
 }
 
-/** What reaches the others of a person's camera and microphone: of each medium the most that the room allows. */
+/** The most that others get of a person's camera and microphone. */
 function sendingRights(
   state: RoomState,
   participant: Participant,
@@ -60,7 +60,10 @@ function sendingRights(
   }
 }
 
-/** These send something beside their person's own client. One admission is one listener, so they receive nothing. */
+/**
+ * Whether a client only sends, beside its person's own one. It receives nothing, because one
+ * admission is for one listener.
+ */
 const onlySends = ({ uid, holder }: MediaTokenContent) => holder.is === 'voice' || isScreenShareUid(uid)
 
 /** Somebody on the room's list of people. */
@@ -86,8 +89,8 @@ function judgePerson(
 }
 
 /**
- * Everybody is in one room at a time; those who run the meeting may be in all of them. A screen that is on the main stage
- * stays there when its person goes to a breakout room.
+ * Whether a channel is open to a participant. Everybody is in one room at a time, except those who
+ * run the meeting. A screen on the main stage stays there when its person goes to a breakout room.
  */
 function isChannelOpenTo(
   { key }: LiveRoom,
@@ -110,7 +113,7 @@ function judgeMember(
   holder: Member,
 ): MediaVerdict {
   const { participantId, agoraUid } = holder
-  // Whoever knew an account's old password may have come under the id and the uid of its owner's page.
+  // Somebody who knew an account's old password may have the id and the uid of its owner's page.
   if (holder.is === 'person' && hasSignedOut(live, room, holder)) return 'out'
   const participant = room.participants.get(agoraUid)
   if (room.state && participant?.person.participantId === participantId)
@@ -119,7 +122,8 @@ function judgeMember(
   // An attendee's former uid is worth nothing beside the present one.
   const isWatching =
     !onlySends(token) && room.audience.isPresent(holder.viewerId) && hasUid(live, room, holder)
-  // Whoever is in the room, too, hears what they hear there: from a breakout room, nothing of the main one.
+  // Somebody who is also in the room hears what they hear there. From a breakout room, that is
+  // nothing of the main one.
   if (isWatching && !room.placeOf(participantId) && token.channel === room.key) return AUDIENCE
   const standing = holder.accountUserId ? presentStandingOf(live, room, holder.accountUserId) : null
   return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'
@@ -140,7 +144,8 @@ export function setMediaRules(live: LivePlatform) {
   const media = mediaNetworkOf(live.platform)
   media.judge = (token) => judge(live, token)
   live.rooms.followChanges(({ id }) => media.review(id))
-  // A share whose browser is gone keeps nobody else from sharing until its person is given up, too.
+  // Ends the share of a browser that is gone. Else nobody could share until its person is given up,
+  // too.
   media.lost.subscribe(({ uid, token: { holder } }) => {
     const room = holder.is === 'person' && isScreenShareUid(uid) ? live.rooms.byId(holder.roomId) : null
     for (const [scope, stage] of Object.entries(room?.state?.stages ?? {})) {

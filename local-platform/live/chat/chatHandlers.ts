@@ -37,18 +37,18 @@ export function chatRefusal(state: RoomState, participantId: string): string | n
   return canPresentRole(role) || state.hostControls.allowGuestChat ? null : 'disabled_by_host'
 }
 
-/** What somebody has sent by mistake opens at its address no more, unless another message shows it, too. */
+/** Deletes the file of a deleted message, unless another message shows it, too. */
 function removeFileOf({ live, room, state }: RoomCaller, kept: KeptMessage) {
   const addressOf = ({ image, file }: KeptMessage) => textOf(image || recordOf(file).url)
   const address = addressOf(kept)
   const isElsewhere = state.messages.some((one) => one.id !== kept.id && addressOf(one) === address)
   const stored = address && !isElsewhere ? live.platform.files.findByUrl(address) : null
-  // The address of another person's file can be sent once more, too.
+  // Somebody can send the address of another person's file. That file stays.
   const isOwn = state.personKeys[kept.userId]?.some((key) => key === stored?.chatAuthor) === true
   if (stored?.chatRoomId === room.id && isOwn) live.platform.files.remove(stored)
 }
 
-/** Tells those who may read it, or could until it was changed. */
+/** Tells people who may read the message, or could before this change. */
 export function tellMessage(
   room: LiveRoom,
   kept: KeptMessage,
@@ -58,7 +58,8 @@ export function tellMessage(
   const isForAll = isForAudience(room, kept) || isForAudience(room, before)
   if (isForAll && isQuoteForAll(room, kept))
     return room.tell(event, { meetingId: room.key, message: shownMessage(kept) })
-  // Who only watches is spoken to in a meeting, and hears nothing of how a show is prepared.
+  // In a meeting, attendees in the Viewer read the chat. While a show is prepared, they only read
+  // messages from or to them.
   const isForWatching = ({ person: { participantId } }: Participant) =>
     isForAll ||
     room.state?.sessionType === 'meeting' ||
@@ -125,7 +126,7 @@ function changeMessage(
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }
 
-/** The same for what people write: of somebody who was silenced, only they see that it has changed. */
+/** Like `changeMessage`. If the person who makes the change is shadow-banned, only they see it. */
 function rewriteMessage(
   caller: RoomCaller,
   before: KeptMessage,
@@ -139,12 +140,21 @@ function rewriteMessage(
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }
 
-/** A longer message counts as several: some scripts keep a browser busy for half a second with one of 10,000 characters. */
+/**
+ * A longer message counts as several. In some writing systems, one of 10,000 characters keeps a
+ * browser busy for half a second.
+ */
 const USUAL_MESSAGE = 500
-/** And so does a large picture, however small its file is: a page stands still for half a minute while it shows forty of them. */
+/**
+ * So does a larger picture, however small its file is: forty of them freeze a page for half a
+ * minute.
+ */
 const USUAL_DOTS = 4_000_000
 
-/** Everybody gets each change. The page sends it again in a moment: nobody who is only fast loses anything. */
+/**
+ * Everybody gets each change, so nobody may send them too fast. The page sends a refused one again
+ * in a moment.
+ */
 function keepPace(
   { participant: { personKey } }: RoomCaller,
   limit: TryLimit,
@@ -157,7 +167,10 @@ function keepPace(
   for (let counted = 0; counted < weight; counted += 1) limit.failed(personKey)
 }
 
-/** The room's own people also moderate while they only watch, unless a host has taken the controls from them. */
+/**
+ * The owner and admins may also moderate from the Viewer, unless a host has taken the controls from
+ * them.
+ */
 const moderatesFromViewer = ({ state, participant: { standing, person } }: RoomCaller): boolean =>
   standing === 'owner' || (standing !== null && !isAccountDemoted(state, person.accountUserId ?? ''))
 
@@ -169,7 +182,8 @@ export const chatHandlers: Handlers = {
     const sent = recordOf(message) as ChatMessage
     const messageId = shortText(sent.id, 128)
     const known = state.messages.find((one) => one.id === messageId)
-    // It arrived before, and only its answer was lost. Perhaps a host has cleared the chat since.
+    // The message has arrived before, and only its answer was lost. A host may have cleared the
+    // chat since.
     const acceptedAt = known?.userId === id ? known.serverTs : room.acceptedMessages.get(`${id} ${messageId}`)
     if (acceptedAt) return { ok: true, serverTs: acceptedAt }
     const reason =
@@ -177,7 +191,7 @@ export const chatHandlers: Handlers = {
         ? 'session_changed'
         : chatRefusal(state, id)
     if (reason) throw new Denied(reason, '', { messageId })
-    // Pages read ids without blanks around them, and would put this message in the place of another one.
+    // Pages ignore blanks around an id, and would replace another message by this one.
     const isDisguised = messageId !== idText(messageId)
     if (known || !messageId || isDisguised) throw new Denied('invalid', '', { messageId })
     const words = shortText(sent.message, LONGEST_MESSAGE)
@@ -201,7 +215,8 @@ export const chatHandlers: Handlers = {
       revision: next(kept.revision),
     })
     const featured = caller.state.messages.find(({ id }) => id === caller.state.featuredMessageId)
-    // On stage stands what a host has chosen, and nothing that a guest has made of it since.
+    // When a host edits the message on stage, the new words appear there. A guest's edit takes it
+    // off.
     if (featured?.id === kept.id && featured !== kept)
       featureComment(caller, runsRoom(caller.state, caller.participant) ? featured : null)
     return answer
@@ -214,7 +229,7 @@ export const chatHandlers: Handlers = {
       : runsRoom(caller.state, caller.participant)
     if (!moderates && !isWrittenBy(caller.room, kept, caller.id)) throw notAllowed()
     if (caller.state.featuredMessageId === kept.id) featureComment(caller, null)
-    // Pages do the same with the answers that they show.
+    // Pages do the same with the quotes of this message that they show.
     caller.state.messages = caller.state.messages.map((one) =>
       one !== kept && one.replyTo?.id === kept.id
         ? { ...one, replyTo: { ...one.replyTo, message: '', isDeleted: true } }
@@ -243,7 +258,7 @@ export const chatHandlers: Handlers = {
     if (!mayAsGuest(caller.state, caller.id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
     const kept = needMessage(caller, messageId)
     if (kept.isDeleted || !shortText(emoji, 32)) throw notThere()
-    // Whoever may not write here writes no words this way either.
+    // Letters would let somebody write here who may not write in the chat.
     if (action !== 'remove' && /\p{L}/u.test(shortText(emoji, 32))) throw new Denied('invalid')
     keepPace(caller, caller.room.reactionLimit, kept.id)
     const { message, changed } = toggleChatReaction(kept, shortText(emoji, 32), caller.id, action)

@@ -2,7 +2,7 @@ import type { KeptMessage } from '../rooms/roomState'
 
 const KEPT_MESSAGES = 500
 
-/** Messages take the place only of others that the same kind of reader has. */
+/** A new message only replaces one that has the same kind of readers. */
 const readersOf = ({ isHidden, recipientId }: KeptMessage) =>
   isHidden ? 'author' : recipientId ? 'two' : 'everybody'
 
@@ -13,9 +13,9 @@ function findMostTalkative(messages: readonly KeptMessage[]): string | undefined
 }
 
 /**
- * Which message a room's chat drops for its newest one; undefined while there is room. What hosts have pinned or featured
- * stays. Of what isn't for everybody, those who write the most lose theirs: nobody can write away what others wrote each
- * other.
+ * The message that a room's chat drops for its newest one; undefined while there is room. What
+ * hosts have pinned or featured stays. Among messages that are not for everybody, the one who
+ * writes the most loses the oldest: nobody can push out what others wrote to each other.
  */
 export function findOneTooMany(
   messages: readonly KeptMessage[],

@@ -29,7 +29,10 @@ const attachedUrl = ({ image, file }: ChatMessage) => shortText(image || recordO
 export const findAttached = ({ live }: RoomCaller, sent: ChatMessage) =>
   live.platform.files.findByUrl(attachedUrl(sent))
 
-/** Pages load what a message shows by themselves, so it is always a file that was uploaded for this room's chat. */
+/**
+ * Pages load an attachment without being asked. So it must be a file that was uploaded for this
+ * room's chat.
+ */
 function readAttachment(caller: RoomCaller, sent: ChatMessage): Pick<KeptMessage, 'image' | 'file'> {
   const url = attachedUrl(sent)
   if (!url) return { image: null, file: null }
@@ -40,7 +43,10 @@ function readAttachment(caller: RoomCaller, sent: ChatMessage): Pick<KeptMessage
   return { image: null, file: { url, name, size, type: chatFileTypeOf(name) } }
 }
 
-/** The quoted words are the room's own: nobody is quoted with what they have not written, or in front of others. */
+/**
+ * Quotes the room's own copy of a message. Nobody can be quoted with words that they have not
+ * written, or in front of people who may not read them.
+ */
 function readQuote(
   { room, state, id }: RoomCaller,
   sent: unknown,
@@ -58,7 +64,10 @@ function readQuote(
 const nameIn = (room: LiveRoom, participantId: string): string | undefined =>
   room.placeOfAnybody(participantId)?.person.name ?? room.state?.attendance?.[participantId]?.names.at(-1)
 
-/** What a page says of its message, as far as that is its own to say; everything else is the room's to know. */
+/**
+ * The room's record of a new message. The page only says what was written; who wrote it, and when,
+ * the room knows itself.
+ */
 export function readMessage(sent: ChatMessage, caller: RoomCaller): KeptMessage {
   const { state, participant, id, live, room } = caller
   const { avatar, name, accountUserId } = participant.person
@@ -67,12 +76,13 @@ export function readMessage(sent: ChatMessage, caller: RoomCaller): KeptMessage 
   if (recipientId && !isToAssistant && !Object.hasOwn(state.identities, recipientId))
     throw new Denied('recipient_gone')
   const isFromHost = runsRoom(state, participant)
-  // In the Viewer, private words are a host's answer: their page says so by nothing but that.
+  // The Viewer shows every private message as a host's answer, so nobody else may send one there.
   if (recipientId && isViewerId(recipientId) && !isFromHost) throw notAllowed()
   const last = state.messages.at(-1)?.serverTs ?? 0
   return {
     id: shortText(sent.id, 128),
-    // Attendees' pages take messages that share it for one: under the host's, somebody's words would replace hers.
+    // Attendees' pages take messages with the same `clientMsgId` for one. With a free choice, a
+    // guest could replace the host's words.
     clientMsgId: shortText(sent.id, 128),
     userId: id,
     accountUserId,

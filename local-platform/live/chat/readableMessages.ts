@@ -11,8 +11,9 @@ import { isOfBroadcast } from '../session/kinds'
 export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !recipientId && !isHidden
 
 /**
- * Hosts pin what is for everybody who comes, and so is what they put on stage: but no words of a guest who has gone, and
- * nothing in a clinic, where the next to come is another patient.
+ * Whether people who come later may read a message because hosts have pinned it or put it on stage.
+ * A pinned message of a guest who has gone is not for them. In a clinic nothing is, because the
+ * next to come is another patient.
  */
 function isForComers(room: LiveRoom, { id, isPinned, userId, userName = '' }: KeptMessage): boolean {
   const { state } = room
@@ -24,14 +25,17 @@ export const wasOnAir = ({ state }: LiveRoom, { isOnAir, serverTs }: KeptMessage
   isOnAir === true || (state !== null && isOfBroadcast(state, serverTs))
 
 /**
- * Whether a message is also for those who come later. Of what was written before a webinar or live stream went on air, in
- * its rehearsal or in the webinar before, and while it was off air, its audience reads only what a host has pinned or put
- * on stage.
+ * Whether the whole audience may read a message, also people who come later. They read what was
+ * written on air. From a rehearsal, an earlier webinar or a break, they only read what a host has
+ * pinned or put on stage.
  */
 export const isForAudience = (room: LiveRoom, message: KeptMessage): boolean =>
   isForAll(message) && (wasOnAir(room, message) || isForComers(room, message))
 
-/** The audience of a planned live stream that is off air is not in the talk of those who prepare it. */
+/**
+ * Whether somebody may follow what is said now. While a planned live stream is off air, its
+ * audience may not.
+ */
 const isSpokenTo = ({ state }: LiveRoom, participantId: string | null): boolean =>
   participantId === null || !state || maySend(state, participantId) || state.onAirSince === undefined
 
@@ -39,12 +43,12 @@ const wasSpokenTo = (room: LiveRoom, participantId: string | null, at: number): 
   wasThere(room, participantId, at) && isSpokenTo(room, participantId)
 
 /**
- * Whether somebody is the one who had an id and a name. In a new tab, or on another device, they have another id; at one
- * computer, the next guest may have the same one.
+ * Whether the id and the name in a message mean this participant. In a new tab, or on another
+ * device, people have another id. At a shared computer, the next guest may have the same one.
  */
 function isPerson({ state }: LiveRoom, participantId: string, id = '', name = ''): boolean {
   const { names, otherIds = [] } = state?.attendance?.[participantId] ?? {}
-  // Whoever only watches, and people in sessions of earlier versions, have no names.
+  // Attendees in the Viewer, and people in sessions of earlier versions, have no names here.
   return (id === participantId || otherIds.includes(id)) && (!names || isNameOfOne(names, name))
 }
 
@@ -54,7 +58,10 @@ export const isWrittenBy = (room: LiveRoom, { userId, userName }: KeptMessage, p
 export const isWrittenTo = (room: LiveRoom, kept: KeptMessage, participantId: string) =>
   !!kept.recipientId && isPerson(room, participantId, kept.recipientId, textOf(kept.recipientName))
 
-/** Whether somebody in the room may read a message; null is for those who run it from outside. */
+/**
+ * Whether a participant may read a message. Null stands for somebody who runs the room from
+ * outside.
+ */
 export function mayRead(room: LiveRoom, message: KeptMessage, participantId: string | null): boolean {
   const { userId, isHidden, serverTs } = message
   if (isForAudience(room, message)) return true
@@ -68,7 +75,9 @@ export function mayRead(room: LiveRoom, message: KeptMessage, participantId: str
   return isTheirs && hadCome(room, participantId, serverTs)
 }
 
-/** A page knows its person by one id, and takes what was written under another for somebody else's. */
+/**
+ * A page knows its person by one id only. In a private message, that id replaces an earlier one.
+ */
 function underOwnId(room: LiveRoom, kept: KeptMessage, participantId: string | null): KeptMessage {
   if (participantId === null || isForAll(kept) || [kept.userId, kept.recipientId].includes(participantId))
     return kept
@@ -77,20 +86,23 @@ function underOwnId(room: LiveRoom, kept: KeptMessage, participantId: string | n
     : { ...kept, recipientId: participantId }
 }
 
-/** The message as pages get it. Its author must not learn that nobody else does. */
+/** The message as pages get it, without `isHidden`: a shadow-banned author must not notice. */
 export function shownMessage(kept: KeptMessage): ChatMessage {
   const { isHidden: _, quotedAt: __, isOnAir: ___, ...message } = kept
   return message
 }
 
-/** A message on stage is shown to everybody, and none of what it answers. */
+/** Everybody sees the message on stage, but not everybody may read what it quotes. */
 export const shownOnStage = (kept: KeptMessage): ChatMessage => ({ ...shownMessage(kept), replyTo: null })
 
 /** Whether all who may read a message may also read what it answers. */
 export const isQuoteForAll = ({ state }: LiveRoom, { quotedAt }: KeptMessage): boolean =>
   quotedAt === undefined || (state !== null && isOfBroadcast(state, quotedAt))
 
-/** The message as one of its readers gets it: who was not there yet reads the answer without the words before it. */
+/**
+ * The message as one participant gets it. The quote is left out if they were not there when it was
+ * written.
+ */
 export function messageFor(room: LiveRoom, kept: KeptMessage, participantId: string | null): ChatMessage {
   const message = shownMessage(underOwnId(room, kept, participantId))
   const isQuoteTheirs = isQuoteForAll(room, kept) || wasSpokenTo(room, participantId, kept.quotedAt ?? 0)

@@ -5,7 +5,10 @@ import { tellSession } from '../session/tellSession'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { findPatientAfter, goOnWithout, shutOutFormerPatients } from './currentVisit'
 
-/** A session is called after the appointment by whose link the doctor came: other patients don't read whose it is. */
+/**
+ * Names the session after the room. Its first name is that of the doctor's appointment, which may
+ * tell other patients whose it is.
+ */
 export function callAfterRoom({ rooms }: LivePlatform, room: LiveRoom) {
   const record = rooms.find(room.id)?.record
   if (!room.state || !record) return
@@ -13,7 +16,7 @@ export function callAfterRoom({ rooms }: LivePlatform, room: LiveRoom) {
   tellSession(room, room.state)
 }
 
-/** The doctor sees the next patient: nothing that everybody in the room is shown names the one before. */
+/** Begins the next patient's visit, and removes from the room what names the patient before. */
 export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Participant) {
   const { platform } = live
   if (!room.state) return
@@ -23,10 +26,16 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   clearForNextGuest(live, room)
 }
 
-/** One of a couple may have locked the phone for a minute, and finds what was drawn for them. */
+/**
+ * A patient who has lost the link, as by locking the phone, finds what was drawn for them if they
+ * are back by then.
+ */
 const OUT_FOR_A_MOMENT_MS = 2 * 60_000
 
-/** A patient has gone. The visit goes on with those who came along, and ends before those who came after. */
+/**
+ * A patient has gone. The visit ends if somebody is still there who came after them: it may be the
+ * next patient.
+ */
 export function endVisitOf(live: LivePlatform, room: LiveRoom, gone: Participant, isLost: boolean) {
   const { platform } = live
   const { state } = room
@@ -38,7 +47,7 @@ export function endVisitOf(live: LivePlatform, room: LiveRoom, gone: Participant
   }
   const next = isLost && findPatientAfter(platform, room, gone)
   if (!next) return end()
-  // What is recorded from now on may be the next patient's.
+  // Tells the recording at once: from now on it may show the next patient.
   live.nextPatientCame.emit(room, next)
   platform.clock.after(OUT_FOR_A_MOMENT_MS, end)
 }

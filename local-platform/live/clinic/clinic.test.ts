@@ -123,7 +123,7 @@ it('has whoever opens the permanent link of a doctor’s personal room wait for 
   }
   expect(await opensToPia()).toBe('WAITING_ROOM_REQUIRED')
 
-  // As earlier versions have made it.
+  // Rooms that were made by earlier versions lack this setting.
   test.platform.records.of(ROOMS).update(id, { waitingRoomEnabled: undefined })
   await call('POST', `/api/agora/force-end-meeting/${id}`, { token, body: {} })
   await test.platform.restart()
@@ -141,7 +141,8 @@ it('names to the next patient in a doctor’s personal room nobody who has only 
   await klara.next('meeting-state:participant-connection')
   const peter = await test.page('Peter', { room: id }).enter()
   expect(JSON.stringify([(await peter.snapshot()).body, peter.everHeard])).not.toContain('Pia')
-  // At a clinic's tablet, the page would offer Peter her name.
+  // The page must know that it is a clinic's. At a shared tablet, it would else offer Peter her
+  // name.
   const isOfClinic = async (name: string) =>
     (await test.platform.call('GET', `/api/element/meeting-by-name?name=${name}`)).body.meeting.isOfClinic
   expect([await isOfClinic(id), await isOfClinic('demo')]).toEqual([true, false])
@@ -210,10 +211,10 @@ it('opens to a patient by the mail about their appointment, from before the visi
   await moveTo(room)
   await test.moveClock(47 * HOUR_MS)
   const { doctor } = await openVisit()
-  // The visit before theirs is still on.
+  // The doctor still sees the patient before, so Pia has to wait.
   await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
   expect(await knock()).toBe('WAITING_ROOM_REQUIRED')
-  // Speakers enter a stage by themselves, and no visit.
+  // A speaker's link opens a stage, but no visit.
   const body = { name: 'Silvia', email: 'silvia@example.com' }
   const { speaker } = (await call('POST', `/api/webinar-speakers/${id}`, { token, body })).body
   const registrationToken = new URL(speaker.link).searchParams.get('r')
@@ -383,7 +384,7 @@ it('puts the specialist out of call and media when the doctor takes the request 
   const sam = await letIn(claimed.page)
   await reaches('hosting')
   await claimed.open().askDoor()
-  // Without a waiting room, nothing but the claim keeps them out.
+  // The waiting room is off, so that only the claim can keep the specialist out.
   await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
   const token = await test.platform.signIn('dorian@example.com')
   await test.platform.call('POST', `${VISIT}/warm-handoff/${handoffId}/cancel`, { token })
@@ -426,7 +427,7 @@ it('makes a recording of its own for each patient whom the doctor sees while it 
   await talk(peter)
   await leave(await letIn(invited('Petra, who came with Peter')))
   await leave(peter)
-  // The doctor has forgotten to stop it.
+  // The doctor has forgotten to stop the recording.
   const paul = await letIn(invited('Paul'))
   browsers[0]?.captures(2)
   await talk(paul)
@@ -642,7 +643,7 @@ it('keeps the doctor out while the specialist is with the patient, and not for o
   }
   await leave(doctor)
   expect(await comesBack()).toBe('warm_handoff_room_in_use')
-  // Nor does the page get in by what the door gave it before.
+  // The grant that the page still has doesn't open the room either.
   expect(await doctor.join()).toBe('door_changed')
   await leave(pia)
   expect(await comesBack()).toBeUndefined()

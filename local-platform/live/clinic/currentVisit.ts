@@ -12,24 +12,33 @@ import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, listPatients } from './handoffs'
 
-/** The visit of the patient whom the doctor sees now: in one sitting, one may follow the other. */
+/**
+ * The visit of the patient whom the doctor sees now. A sitting may have several, one after the
+ * other.
+ */
 export interface CurrentVisit {
-  /** What was shown and drawn before is none of theirs. The first patient also gets what was prepared: 0. */
+  /**
+   * The patient gets nothing that was shown or drawn before this. 0 for the first one, who also
+   * gets what was prepared.
+   */
   since: number
   /** Of the patient, and of whoever came along. */
   personKeys: readonly PersonKey[]
-  /** What they call themselves: a couple, or a clinic's patients, may come one after the other in the same browser. */
+  /**
+   * Their names. People may use the same browser one after the other, such as a couple or a
+   * clinic's patients.
+   */
   names?: readonly string[]
   /** Everybody who has come as one of them, by participant id. */
   memberIds?: readonly string[]
-  /** By whose link the patient came. */
+  /** The appointment by whose link the patient came. */
   appointmentId?: string
 }
 
 /** People who were in a room together, in an ordinary meeting too. */
 export type Company = Pick<CurrentVisit, 'since' | 'personKeys' | 'names'>
 
-/** Who comes back types their name again, and seldom letter by letter as before. */
+/** People who come back type their name again, and seldom letter by letter as before. */
 const hasName = (names: readonly string[], name: string) =>
   names.map(normalizeSpokenName).includes(normalizeSpokenName(name))
 
@@ -50,15 +59,18 @@ export const extend = <Visit extends Company>(
   names: [...new Set([...(visit.names ?? []), name])],
 })
 
-/** The knock of whoever the doctor has let in. Nobody is asked for who comes back by themselves. */
+/**
+ * The waiting-room entry by which the doctor has let somebody in. People who come back by
+ * themselves have none.
+ */
 const knockOf = (room: LiveRoom, participantId: string) =>
   [...waitingRoomOf(room).entries.values()].find((one) => one.enteredAs === participantId)
 
 /**
- * Tells which of those that a patient may be, by browser and name, they are: at a clinic's tablet, one Maria follows the
- * other, and its front desk may be signed in there. Whoever is let in anew, or has a new page, is another one, unless they
- * had only lost their link minutes before they knocked, or come to the same appointment. It stays so when their page is
- * loaded anew.
+ * Tells whether an earlier participant id was this patient's. Browser, sign-in and name don't prove
+ * it: at a clinic's tablet, one Maria may follow the other. Somebody who is let in anew, or has a
+ * new page, counts as another person, unless their link was lost minutes before they knocked, or
+ * they come to the same appointment. Reloading the page changes nothing.
  */
 export function earlierSelves(
   room: LiveRoom,
@@ -84,7 +96,7 @@ export function earlierSelves(
     isKept(id)
 }
 
-/** A doctor of the clinic, or the specialist who has claimed its request: by what they are, whether or not they are there. */
+/** Whether an id is that of a doctor of the clinic, or of the specialist. They may be absent. */
 function isOfStaff(platform: Platform, room: LiveRoom, state: RoomState, participantId: string): boolean {
   if (currentHandoffOf(platform, room)?.claim?.participantId === participantId) return true
   const user = platform.records.of(USERS).get(state.identities[participantId] ?? '')
@@ -93,8 +105,9 @@ function isOfStaff(platform: Platform, room: LiveRoom, state: RoomState, partici
 }
 
 /**
- * Once a doctor sees the next patient, nobody who is gone comes back into the visit unasked: not by a page whose link was
- * lost, nor as the co-host that they were in their own. Whoever was let in and is on their way still comes.
+ * When a doctor sees the next patient, people who are gone lose their admission and their role.
+ * Else a page whose link was lost, or a co-host of the last visit, could walk in. Staff keep both,
+ * and so do people who were let in and are on their way.
  */
 export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state: RoomState) {
   const onTheirWay = new Set(Array.from(waitingRoomOf(room).entries.values(), ({ enteredAs }) => enteredAs))
@@ -104,7 +117,10 @@ export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state:
   for (const id of Object.keys(state.identities)) if (isGone(id)) dropRole(state, id)
 }
 
-/** A patient is with the doctor: nobody who waits already comes in on them because the doctor opens the door. */
+/**
+ * While a patient is with the doctor, nobody who waits may come in just because the doctor opens
+ * the door.
+ */
 function holdThoseWaiting(room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   for (const { guest, decision } of waiting.entries.values()) {
@@ -115,9 +131,10 @@ function holdThoseWaiting(room: LiveRoom) {
 }
 
 /**
- * Somebody has come into a clinic's room. Unless they come back, or find all who belong to the patient there, a visit
- * begins: an interpreter or a relative may stay from one patient to the next. So does one for another appointment.
- * Answers the places that are still kept for patients of the one before.
+ * Notes that somebody has come into a clinic's room. They join the running visit if they come back
+ * to it, or if all its people are still there. Otherwise a new one begins: an interpreter or a
+ * relative may have stayed from the last patient. It also begins for another appointment. Answers
+ * the places that are still kept for patients of the visit before.
  */
 export function noteVisitor(
   platform: Platform,
@@ -146,7 +163,8 @@ export function noteVisitor(
     isOfVisit(before, keysOf(participantId), name) && known.some((id) => isOfThem(id) && mayBe(id))
   const isTheirs = (id: string) => wasHere && isOfThem(id)
   const isCalledIn = knockOf(room, participantId) !== undefined
-  // Who is called in again once the others have gone may be the next patient, who had been let in too early.
+  // Somebody who is let in again after the others have left may be the next patient, let in too
+  // early at first.
   const isBack = wasHere && (!isCalledIn || known.every((id) => isTheirs(id) || isStaying(id)))
   const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
   if (before && (isBack || (staying.length > 0 && known.every(isStaying) && !isNext))) {
@@ -176,8 +194,9 @@ function beginVisit(
 }
 
 /**
- * Who stays, and came after a patient who has gone: perhaps the next one, who was let in while they said goodbye. A husband
- * pays for that with what was drawn.
+ * Finds somebody who has stayed and came after the patient who has gone. It may be the next
+ * patient, who was let in while they said goodbye. If it is a relative, they only lose what was
+ * drawn.
  */
 export function findPatientAfter(platform: Platform, room: LiveRoom, gone: Participant): Participant | null {
   const { currentVisit, attendance = {}, personKeys = {} } = room.state ?? {}
@@ -186,14 +205,14 @@ export function findPatientAfter(platform: Platform, room: LiveRoom, gone: Parti
   if (!known.includes(goneId)) return null
   const cameAt = (id: string) => attendance[id]?.stays[0]?.from.id ?? ''
   const staying = listPatients(platform, room).filter(({ socket }) => socket !== null)
-  // They have only closed one of their pages.
+  // The patient has only closed one of their pages.
   if (staying.some(({ person }) => isSamePerson(personKeys[person.participantId], personKeys[goneId])))
     return null
   const isLater = (id: string) => id !== known[0] && cameAt(id) > cameAt(goneId)
   return staying.find(({ person }) => isLater(person.participantId)) ?? null
 }
 
-/** A visit begins for those who have stayed. */
+/** Begins a visit for the people who have stayed. */
 export function goOnWithout(
   platform: Platform,
   room: LiveRoom,
@@ -209,16 +228,17 @@ export function goOnWithout(
     state,
     [next, ...others].map(({ person }) => person),
   )
-  // Whoever comes later finds that not all of them are there: another visit.
+  // The one who has gone remains a member. So the next to come finds somebody missing, and begins
+  // another visit.
   state.currentVisit = {
     ...visit,
-    // They may be back for it, after a goodbye by mistake.
+    // The patient may have left by mistake, and come back for this appointment.
     appointmentId: state.currentVisit?.appointmentId,
     memberIds: [...(visit.memberIds ?? []), gone.person.participantId],
   }
 }
 
-/** Whoever has another name from now on is no other patient when they come back. */
+/** Notes a new name, so that nobody is taken for another patient when they come back with it. */
 export function noteNewName(state: RoomState, { person, standing }: Participant) {
   const { [person.participantId]: known } = state.attendance ?? {}
   if (known)
@@ -235,9 +255,9 @@ export function noteNewName(state: RoomState, { person, standing }: Participant)
   )
 }
 
-/** When the visit began that runs now; 0 in any other room, and for the first one of a sitting. */
+/** When the running visit began. 0 for the first one of a sitting, and in any other room. */
 export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0
 
-/** When those came who are with the hosts now, in any room; 0 for the first of a session. */
+/** When the running visit or talk began, in any room. 0 for the first one of a session. */
 export const companySince = (room: LiveRoom): number =>
   Math.max(visitStartOf(room), room.state?.talks?.at(-1)?.since ?? 0)

@@ -7,7 +7,9 @@ export interface VisitFacts {
   specialist: Whereabouts
   isDoctorPresent: boolean
   isPatientPresent: boolean
-  /** The patient has gone, and the doctor sees the next one, before whom the specialist had lost their line. */
+  /**
+   * The doctor sees the next patient by now, and the specialist had lost their line before that.
+   */
   isVisitOver: boolean
   /** The time that the status allows has run out. */
   isDue: boolean
@@ -72,7 +74,7 @@ export function outcomeOf(
   if (status === 'cancelled') return 'Cancelled'
   if (status !== 'ended') return 'In progress'
   if (arrivals === 0) return 'Cancelled'
-  // The call ended with the specialist in it, or with their leaving.
+  // The last of these events tells whether the specialist was still there when the call ended.
   const lastSign = types.findLast((type) =>
     /joined|connected|specialist_(left|returned)|reopened$/.test(type),
   )

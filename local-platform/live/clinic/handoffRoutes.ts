@@ -30,10 +30,13 @@ export type VisitRequest = FastifyRequest<{ Params: { name: string; id: string }
 const PATH = '/telehealth/visits/:name/warm-handoff'
 const CLAIM_PATH = '/telehealth/warm-handoff-claims/:id'
 
-/** Pages word these by their code. */
+/** Pages have a text for each code. */
 export const refuse = (status: number, code: string) => new Refusal(status, code, { code })
 
-/** The visit room of a request, and the doctor who asks: nobody whom a host has put out of the visit. */
+/**
+ * The visit room that an HTTP request names, and the doctor who asks. A doctor whom a host has put
+ * out of the visit is refused.
+ */
 export function needDoctor(live: LivePlatform, request: VisitRequest) {
   const caller = live.platform.callers.need(request)
   const found = live.rooms.find(request.params.name)
@@ -60,7 +63,10 @@ function showPatients({ platform }: LivePlatform, room: LiveRoom): HandoffPatien
   })
 }
 
-/** The doctor has chosen among exactly the people who are there now, and can tell this one from the others. */
+/**
+ * The patient whom the doctor has chosen. Refuses the choice if other people are there by now, or
+ * if several have that name.
+ */
 function needConfirmedPatient(
   patients: readonly HandoffPatient[],
   sessionId: string,

@@ -64,7 +64,7 @@ export function listPatients(platform: Platform, room: LiveRoom): Participant[] 
   )
 }
 
-/** For whom somebody was called as a specialist; null for everybody else. */
+/** The patient for whom this participant was called as a specialist. Null if they were not. */
 export function patientOf(platform: Platform, room: LiveRoom, participantId: string) {
   const handoff = currentHandoffOf(platform, room)
   if (handoff?.claim?.participantId !== participantId) return null
@@ -86,7 +86,10 @@ export const showHandoff = ({
   admitted: claim?.isAdmitted === true,
 })
 
-/** What the mail's link carries. Not the bare id: everybody in the call knows that, and must not claim with it. */
+/**
+ * The token in the mail's link. The id alone is not enough: everybody in the call knows it, and
+ * must not claim with it.
+ */
 export const claimTokenOf = ({ seals }: Platform, id: string): string =>
   `${id}-${seals.fingerprint('handoff', id)}`
 

@@ -20,7 +20,7 @@ import { HANDOFFS, type StoredHandoff } from './handoffs'
 type Reach = Match<StoredHandoff>
 
 const PAGE_SIZE = 25
-/** The lists of the filters name those of so many requests, the newest. */
+/** The filters offer the names from this many of the newest requests. */
 const FACETS_FROM = 2_000
 
 function showRequest(handoff: StoredHandoff): HandoffHistoryRequest {

@@ -64,7 +64,7 @@ it('shuts the door behind a patient who has left, once the doctor sees the next 
   const pia = await seePatient('Pia')
   pia.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
-  // A page that was closed by mistake is back at once.
+  // Pia has closed the page by mistake, and gets back in at once.
   await pia.enter()
   pia.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
@@ -164,7 +164,7 @@ it('has a patient wait again who was let in and did not come, once the doctor se
   await seePatient('Peter')
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   expect(await (await paul.connect()).join()).toBe('door_changed')
-  // Nor does the doctor always wait for somebody before letting in the next one.
+  // Petra is let in, but does not come. The doctor sees Peter instead.
   const petra = await admitPatient('Petra')
   petra.close()
   await seePatient('Peter')
@@ -243,7 +243,7 @@ it('shows the next patient nothing of what the one before has written, and every
 
   const peter = await seePatient('Peter')
   await write(peter, 'Good morning')
-  // A change sends the whole message again.
+  // Pinning sends the whole message again, and Peter must not get it.
   await doctor.ask('meeting-state:message-pin', { messageId: 'My rash is back', isPinned: true })
   const react = { messageId: 'Here I am again', emoji: '👍', action: 'add' }
   expect(await peter.ask('meeting-state:message-reaction', react)).toMatchObject({ ok: false })
@@ -281,7 +281,7 @@ it.each(['the mails of their appointments', 'the invite of the sitting'])(
     expect(await ivo.join()).toBe('in')
     expect(await readsIn(peter)).toEqual(['Good morning'])
     expect(await readsIn(ivo)).toEqual(['My rash is back', 'Good morning'])
-    // Nor does the one before come back unasked.
+    // Pia, who was there before, has to wait again.
     expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   },
 )
@@ -301,8 +301,8 @@ it('shows whoever comes while another patient says goodbye nothing that was writ
   expect(JSON.stringify((await peter.snapshot()).body)).not.toContain('rash')
   expect(await peter.all('meeting-state:message-updated')).toEqual([])
 
-  // The room cannot know whether they are a couple: who stays keeps what they have read when a third one comes, but not what
-  // was drawn for the one who has gone.
+  // Pia and Peter may be a couple. So Peter keeps what he has read, also when Paul comes, but not
+  // what was drawn for Pia.
   await doctor.ask('meeting-state:annotation-start', { stroke: { id: 'rash', points: [{ x: 0, y: 0 }] } })
   await leave(pia)
   await peter.next('meeting-state:annotation-clear')
@@ -333,7 +333,7 @@ it('leaves on stage what the doctor has put there, and nothing of what was said,
     const stroke = { id: page.name, points: [{ x: 0, y: 0 }] }
     await page.ask('meeting-state:annotation-start', { stroke })
   }
-  // The doctor's own page is in the recordings.
+  // Asks the doctor's page, too, because recordings show it.
   const shown = async (page: TestPage) => {
     const { activeElements, annotation, featuredComment } = (await page.snapshot()).body.snapshot
     const [poll, wheel] = activeElements
@@ -408,7 +408,7 @@ it('does not name the patient for whom the doctor has opened the room to another
   }
   expect([await titleFor(peter), await titleFor(pia)]).toEqual(['Consultation 1', 'Pia’s check-up'])
 
-  // She doesn't come, and another doctor opens the next appointment beside the first.
+  // Pia doesn't come, and another doctor opens Peter's appointment beside hers.
   const { admitPatient } = await openConsultingHours({
     scheduledMeetingId: pia.scheduledMeetingId,
     sessionName: 'Pia’s check-up',
@@ -490,7 +490,7 @@ it('gives each patient an empty whiteboard, and the doctor what the patient sees
   await doctor.next('meeting-state:participant-left')
   const isBack = new Promise<void>((back) => ofDoctor.socket.once('connect', back))
   const peter = await seePatient('Peter')
-  // The doctor's open page comes back by itself.
+  // The doctor's open whiteboard connects again by itself.
   await isBack
   expect(await ofDoctor.readIds()).toEqual([])
   await ofDoctor.socket.emitWithAck('board:change', draw('ofPeter'))

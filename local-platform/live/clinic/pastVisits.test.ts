@@ -25,7 +25,7 @@ let clinicId = ''
 let visitRoomId = ''
 let pollId = ''
 
-/** A meeting in a room with all that one can leave. Its name stands in each record. */
+/** Makes every kind of record that a meeting can leave in a room. Each one contains its name. */
 function leaveMeeting(name: string, roomId: string, eventId: string | null = null): string {
   const { records } = platform
   const of = { ownerId: clinicId, roomId }
@@ -111,16 +111,17 @@ it.each([
     '/recording/share/link-to-Pia',
   ])
     expect((await ask(path)).status).toBe(isDoctor ? 200 : 404)
-  // Programs and hooks hear who comes to which room.
+  // With an API key, one can read who comes to which room.
   expect((await ask('/api-keys')).status).toBe(isDoctor ? 200 : 403)
-  // So does the webhook of a form, under whatever name its settings are sent.
+  // A form's webhook tells the same, under whichever name its settings are sent.
   const webhook = { submitBehavior: { webhookUrl: `https://hooks.example.com/${randomUUID()}` } }
   for (const form of [
     { type: 'lead_capture', data: webhook },
     { type: 'leadCapture', settings: webhook },
   ])
     expect((await ask('/entities/element', 'POST', form)).status).toBe(isDoctor ? 201 : 403)
-  // Settings show through on stage once the data says nothing of it.
+  // On stage, `settings` count where `data` has no value. So emptying the data would bring back
+  // this webhook.
   const hidden = { type: 'lead_capture', data: { submitBehavior: {} }, settings: webhook }
   const { id } = (await ask('/entities/element', 'POST', hidden)).body
   expect((await ask(`/entities/element/${id}`, 'PUT', { data: {} })).status).toBe(isDoctor ? 200 : 403)
@@ -134,7 +135,7 @@ it('opens what was said in a clinic’s quick meetings to no receptionist who ca
   const plan = { title: 'Talk again', session_type: 'webinar', scheduled_start: '2026-01-01T09:00:00Z' }
   await ask('/entities/scheduled-meeting', 'POST', { ...plan, room_id: roomId, ownRoomId: roomId })
   expect(JSON.stringify((await ask('/recording/user/list')).body)).not.toContain('Quick')
-  // Whatever else there is to set is still theirs.
+  // The receptionist may still change other settings.
   expect((await rename({ roomType: 'meeting', description: 'For the team' })).status).toBe(200)
 })
 
@@ -256,7 +257,7 @@ it('shows by the link of a patient’s recording no other patient whom the docto
   expect(await partsOf('Before%20lunch')).toEqual(['Before lunch', 'After lunch'])
   expect(await open(`Ann?recordingId=${other}`)).not.toHaveProperty('recording')
 
-  // Nor does the history take the first patient's link for that of the whole sitting.
+  // The history must not take the first patient's link for that of the whole sitting either.
   const token = await platform.signIn('klara@example.com')
   const linkIn = async (sessionId: string) => {
     const path = `/api/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`
@@ -290,7 +291,7 @@ it('lets no colleague who is no doctor hold an appointment outside of the rooms 
   expect([await change(visit.id, { title: 'Later' }), await change(talk.id, { title: 'Our day' })]).toEqual([
     200, 200,
   ])
-  // The team meets wherever it likes, and a patient is not asked to join it there.
+  // The team may meet in any room, but nobody may add a patient to such a meeting.
   const staffMeeting = await plan({ room_id, ...of('dorian@example.com', 'klara@example.com') })
   expect([staffMeeting.status, await change(staffMeeting.body.id, of('pia@home.example'))]).toEqual([
     201, 403,
@@ -377,7 +378,7 @@ it.each([
     expect(await isConnected()).toBe(true)
     links.update(links.find({ ownerId: clinicId })?.id ?? '', { createdBy: undefined })
     expect(await isConnected()).toBe(false)
-    // Each start of the platform looks for them.
+    // Each start of the platform calls this, but only the first call may tell the owner.
     tellOfRestingConnections(platform)
     tellOfRestingConnections(platform)
     const told = { ownerId: clinicId, type: 'integration_paused', title: `${name} is paused` }
@@ -385,7 +386,7 @@ it.each([
     expect((await ask(`/integrations/${service}/status`)).body.isPaused).toBe(true)
     const asAdmin = await silviaAs({ ...ADMIN, telehealthRole: undefined })
     expect((await asAdmin(`/integrations/${service}/resume`, 'POST', {})).status).toBe(403)
-    // With the keys that it has.
+    // The connection goes on with the keys that it had.
     await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
     await ask(`/integrations/${service}/resume`, 'POST', {})
     expect(await isConnected()).toBe(true)

@@ -153,7 +153,7 @@ function mayComeBack({ state }: LiveRoom, known: readonly PersonKey[], name: str
   })
 }
 
-/** The patient comes back on another page, and nobody is there who could let them in. */
+/** Lets the patient back in on another page while no doctor is there to do it. */
 function letPatientBackIn(live: LivePlatform, room: LiveRoom) {
   for (const entry of waitingRoomOf(room).entries.values()) {
     const { guest, decision, proofs } = entry
@@ -164,7 +164,7 @@ function letPatientBackIn(live: LivePlatform, room: LiveRoom) {
   }
 }
 
-/** On whichever page. */
+/** Whether the request's patient is there, on any page. */
 function isPatientPresent({ platform }: LivePlatform, room: LiveRoom, { patientId }: Handoff): boolean {
   const { personKeys = {} } = room.state ?? {}
   return listPatients(platform, room).some(
@@ -180,7 +180,7 @@ function wasLostBeforeNext(room: LiveRoom, { claim, createdAt }: StoredHandoff):
   return nextSince > Date.parse(createdAt) && lostAt < nextSince
 }
 
-/** Holds a room's request against who is there now. */
+/** Moves a room's request on when people have come or gone, or its time has run out. */
 function review(live: LivePlatform, room: LiveRoom) {
   const handoff = currentHandoffOf(live.platform, room)
   if (!handoff || !isActive(handoff)) return
@@ -205,7 +205,7 @@ function review(live: LivePlatform, room: LiveRoom) {
   }
   if (!facts.isDoctorPresent) letPatientBackIn(live, room)
   if (claim && !claim.isAdmitted && ['admitted', 'inside'].includes(facts.specialist)) {
-    // However long they have waited for the doctor, they still need a moment to come in.
+    // They may have waited long for the doctor. From now on, they get the full time to come in.
     const changes = {
       claim: { ...claim, isAdmitted: true },
       dueAt: live.platform.clock.now() + (STATUS_LIMITS_MS[status] ?? 0),
@@ -232,7 +232,7 @@ const listActive = ({ records }: Platform) =>
 /** Lets requests follow their visits: people who come and go, time that runs out, and the end of the call. */
 export function followVisits(live: LivePlatform) {
   const { platform } = live
-  // Afterwards: whoever is moving people is not done with them yet.
+  // Runs afterwards, because the code that moves the people is not done with them yet.
   live.peopleChanged.subscribe((room) => platform.clock.after(0, () => review(live, room)))
   platform.events.on('room.ended', ({ data }) => {
     for (const handoff of listActive(platform).filter(({ roomId }) => roomId === data.roomId))

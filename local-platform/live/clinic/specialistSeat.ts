@@ -30,7 +30,7 @@ export function seatSpecialist(live: LivePlatform, room: LiveRoom, { handoffId, 
   const personKeys = claim.personKeys.length > 0 ? claim.personKeys : specialist.personKeys
   handoffs.update(handoffId, { claim: { ...claim, participantId, personKeys } })
   if (!claim.participantId) return
-  // Until the new page has come in, they are on their way: where nobody waits, no host has let it in.
+  // Without a waiting room, no host lets the new page in. So it is admitted here.
   if (room.state) {
     room.state.admittedIds = [...new Set([...room.state.admittedIds, participantId])]
     moveRole(room.state, claim.participantId, participantId)
@@ -41,7 +41,7 @@ export function seatSpecialist(live: LivePlatform, room: LiveRoom, { handoffId, 
 /** Takes back all that a claim has given: the wait in the lobby, the place in the room, and every way back. */
 export function unseatSpecialist(live: LivePlatform, room: LiveRoom, claim: Claim) {
   for (const entry of listWaitingSpecialists(room)) {
-    // Whoever was denied has heard why, and may claim again.
+    // A specialist who was denied has heard why, and may claim again.
     if (entry.decision?.admitted !== false)
       entry.socket?.emit('admission-response', { admitted: false, code: 'visit_ended' })
     forgetGuest(room, entry)
@@ -68,7 +68,7 @@ function putOut(
     leaveRoom(live, room, participant, reason === 'handoff_changed' ? 'left' : 'joined_elsewhere')
   }
   if (state.hostId === participantId) passHostOn(room)
-  // After that, for whoever was the host is left as a co-host.
+  // Comes after `passHostOn`, which leaves the former host as a co-host.
   dropRole(state, participantId)
   withdrawUids(room, participantId)
   room.changed()

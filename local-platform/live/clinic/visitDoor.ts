@@ -23,7 +23,7 @@ interface Invite {
   documentId: string
   /** The visit that it opens. */
   sittingId?: string
-  /** The session that it was mailed for, long before anybody could know the visit. */
+  /** The session that it was mailed for. Its visit could not be known then. */
   appointmentId?: string
 }
 
@@ -34,7 +34,9 @@ const seal = ({ seals }: Platform, invite: Invite): string =>
 export const issueVisitInvite = (platform: Platform, { key, id, sittingId }: LiveRoom): string =>
   seal(platform, { roomId: key, documentId: id, sittingId })
 
-/** What the link to a session needs at its end to open a clinic's room; nothing for any other room. */
+/**
+ * The end of a link that opens a clinic's room to a session's patient; empty for any other room.
+ */
 export function appointmentHashOf(platform: Platform, session: EventRecord): string {
   const room = findRoomRecord(platform, firstText(session, 'room_id'))
   if (room?.kind !== 'visit') return ''
@@ -46,7 +48,8 @@ function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: st
   const session = sessionsIn(platform).get(appointmentId)
   if (!session || !isSessionOf(platform, session, room.id)) return false
   const { durationMs, series } = readSchedule(session)
-  // Whose doctor is there again may have been cut short, or has forgotten to ask something: the doctor decides.
+  // A completed appointment opens again while the room runs. It may have been cut short, and the
+  // doctor decides.
   const isOver = !series.recurringEvent && !room.state
   const closedBy = ['draft', 'cancelled', ...(isOver ? ['completed'] : [])]
   const now = platform.clock.now()
@@ -59,8 +62,8 @@ function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: st
 }
 
 /**
- * When the appointment of a patient's mail begins, or that it was called off or moved to another room; nothing for an invite that a
- * doctor has handed out.
+ * When the appointment in a patient's mail begins, or that it was cancelled or moved to another
+ * room. Empty for an invite that a doctor has handed out.
  */
 export function describeAppointment(platform: Platform, room: LiveRoom, invite: unknown) {
   const session = sessionsIn(platform).get(openInvite(platform, room, invite)?.appointmentId ?? '')
@@ -93,23 +96,35 @@ export function checkVisitInvite(
 export const isDoctorPresent = ({ participants }: LiveRoom): boolean =>
   [...participants.values()].some(({ standing }) => standing !== null)
 
-/** Who waits for a doctor is told to the clinic's own alone, not to a specialist or another guest who runs the visit. */
+/**
+ * Whether somebody is told who waits for a doctor. In a visit, only the clinic's own people are,
+ * and no specialist or guest who runs it.
+ */
 export const managesDoor = (
   { kind }: Room,
   { standing, runsRoom }: { standing: Standing; runsRoom: boolean },
 ): boolean => (kind === 'visit' ? standing !== null : runsRoom)
 
-/** Whether the doctor has left the patient with a specialist. One who stays behind alone keeps no doctor out. */
+/**
+ * Whether the doctor has left the patient with a specialist. Without the patient, the specialist
+ * keeps no doctor out.
+ */
 export const isWithSpecialist = (platform: Platform, room: LiveRoom): boolean =>
   currentHandoffOf(platform, room)?.status === 'hosting' &&
   !isDoctorPresent(room) &&
   listPatients(platform, room).length > 0
 
-/** A doctor who has left the patient with a specialist is kept out until they are done. Who only reloads the page has not left. */
+/**
+ * Whether a doctor has left the patient with a specialist, and must wait until they are done.
+ * Reloading the page does not count as leaving.
+ */
 export const isLeftToSpecialist = (platform: Platform, room: LiveRoom, participantId: string): boolean =>
   !room.state?.admittedIds.includes(participantId) && isWithSpecialist(platform, room)
 
-/** Whether another patient is with the doctor: nobody walks in on them, whatever the doctor has switched off. */
+/**
+ * Whether another patient is with the doctor. Then nobody may walk in, whatever the doctor has
+ * switched off.
+ */
 export const isWithAnother = (
   platform: Platform,
   room: LiveRoom,
@@ -144,8 +159,9 @@ function refusalCodeOf(
 }
 
 /**
- * A clinic's visit is open to its doctors, to the holders of this visit's invite, and to the specialist who has claimed
- * its request; whoever lets that one in calls `seatSpecialist`. Other rooms are not its business.
+ * Opens a clinic's visit to its doctors, to people with this visit's invite, and to the specialist
+ * who has claimed its request. To let in that one, the caller uses `seatSpecialist`. Other rooms
+ * are always open here.
  */
 export function passVisitDoor(
   platform: Platform,

@@ -9,7 +9,7 @@ export interface AdmissionGrant {
   accountUserId: string | null
   /** The sign-in by which the account came; null for guests. */
   signInId?: string | null
-  /** How often that had got a new token by then. */
+  /** How often the sign-in had got a new token by then. */
   signInRenewals?: number
   sittingId: string
   /** The registration whose seat the person has. */
@@ -18,7 +18,7 @@ export interface AdmissionGrant {
   passwordMark?: string
   /** The browser that was let in, as `deviceMarkOf` answers it. Grants from before this was kept have none. */
   device?: string
-  /** In a clinic: by whose link the patient came. */
+  /** In a clinic, the appointment by whose link the patient came. */
   appointmentId?: string
 }
 

@@ -43,7 +43,8 @@ export function isMeantBy(
   const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
   if (!shared?.startsWith('device:')) return shared !== undefined
   if (standing !== null) return false
-  // Two people may share a browser. A ban keeps out both; a removal spares whoever was let in by themselves, or has to knock.
+  // Two people may share a browser. A ban keeps out both. A removal spares the one who was let in
+  // by themselves, or has to knock anyway.
   const isSpared = admittedIds.includes(participantId) || hostControls?.waitingRoomEnabled === true
   return removal.reason === 'banned_by_host' || !isSpared
 }
@@ -88,9 +89,12 @@ export function describeEntrant(
   }
 }
 
-/** Whether all have left a meeting. A host who was alone in it has only gone to pass the link on. */
+/**
+ * Whether everybody has left a meeting. One in which only the host was is not deserted: they may be
+ * passing the link on.
+ */
 export function isDeserted({ state, participants, audience }: LiveRoom): boolean {
-  // A live stream's audience may be at other places.
+  // A live stream's audience may watch on other platforms.
   const isBroadcast =
     state?.sessionType === 'livestream' ? state.isLiveStreaming : state?.webinarLaunchedAt !== null
   if (!state || isBroadcast || audience.present().length > 0) return false
@@ -99,8 +103,9 @@ export function isDeserted({ state, participants, audience }: LiveRoom): boolean
 }
 
 /**
- * The door as it stands for somebody. A patient with an appointment waits whatever the host has switched off, and a
- * specialist whom the doctor has called waits before a locked visit, where the doctor sees them.
+ * The door as one person finds it. A patient with an appointment waits whatever the host has
+ * switched off. A specialist whom the doctor has called waits even before a locked visit, where the
+ * doctor sees them.
  */
 export function describeDoor(
   { platform }: LivePlatform,
@@ -120,8 +125,9 @@ export function describeDoor(
 }
 
 /**
- * Whether the room takes one more; its hosts and those who were inside always fit. So do speakers and registrants: their event
- * has counted them, and its room may have the preset of smaller meetings. Asked again as they join, for many may knock at once.
+ * Whether the room takes one more person. Its hosts and people who were inside always fit. So do
+ * speakers and registrants: their event has counted them, and its room may be set to a smaller
+ * size. Asked again as they join, because many may knock at once.
  */
 export const isInRoomFor = (
   { state, participants }: LiveRoom,
@@ -144,7 +150,7 @@ export function refusalSinceEntry(
     knowsPassword,
     lacksAccount,
   }
-  // A page comes back by itself, also when its phone has slept until the next patient was there.
+  // A page comes back by itself. If its phone has slept, the next patient may be there by then.
   const mustWait =
     record?.kind === 'visit' &&
     !patientOf(live.platform, room, person.participantId) &&

@@ -100,10 +100,10 @@ it('tells whoever comes by an earlier invitation that the meeting is in another 
   }
   expect(await isElsewhere()).toBe(false)
   await move(to)
-  // So does whoever is registered for it, and has got a new link: a personal one names its event.
+  // A registrant's link names its event, and says the same.
   const ownLink = `/api/element/meeting-by-name?name=${from}&webinarId=${id}&r=sealed`
   expect((await test.platform.call('GET', ownLink)).body.meeting.isElsewhere).toBe(true)
-  // Another meeting is on there now, whose people come back by whatever link they have.
+  // Another meeting runs in the old room now. Its people may come back by any link.
   await test.host().enter()
   const { grant } = await test.page('Gus').enter()
   const ofThoseInside = { headers: { 'X-Halvo-Admission': grant ?? '' } }
@@ -182,10 +182,10 @@ it('asks for the password of a room, and takes no other', async () => {
     })
   expect((await verify('open sesam')).body).toMatchObject({ valid: false })
   expect(await guest.askDoor()).toMatchObject(refusal('ROOM_PASSWORD_REQUIRED'))
-  // Whoever guesses too often keeps nobody else behind that address out.
+  // Too many guesses keep out only the one who guesses, and nobody else behind that address.
   for (let guess = 0; guess < 11; guess += 1) await verify(`guess ${guess}`, 'pupil')
   expect((await verify('open sesame', 'pupil')).status).toBe(429)
-  // A class behind one address types it at once.
+  // A class behind one address types the password at the same time.
   const answers = await Promise.all(Array.from({ length: 30 }, () => verify('open sesame')))
   expect(answers.filter(({ body }) => body.valid)).toHaveLength(30)
   const { accessToken } = answers[0]!.body
@@ -213,7 +213,7 @@ it('lets nobody into a private room who is signed out, and everybody else as usu
     refusal('PRIVACY_AUTH_REQUIRED'),
   )
 
-  // Nor by what the door has given them while the room was open to everybody.
+  // Sid has a grant from the time when the room was open to everybody. It is not good any more.
   const { settings } = await test.host().enter()
   const [sid, gus] = [test.page('Sid'), await test.page('Gus').enter()]
   await sid.askDoor()
@@ -279,7 +279,7 @@ it('holds a shut door after a ban against guests who were made up before it', as
   await test.moveClock(420_000)
   await hana.next('meeting-state:participant-left')
   await hana.ask('meeting-state:ban', { participantId: mallory.participantId })
-  // While the door is open nobody notices anything.
+  // Until the door is shut, the guest who was made up still gets in.
   expect((await spare.askDoor()).status).toBe(200)
   await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
   gus.close()
@@ -308,14 +308,14 @@ it('gives nobody the identity of somebody else', async () => {
   await first.askDoor()
   await second.askDoor({ uid: first.uid })
   expect(second.uid).not.toBe(first.uid)
-  // The identity of an account is for its pages, though they are not here yet. The others would pass for the host: whoever
-  // removes them would remove her.
+  // Nobody may take an account's id, even before its owner is here. Nor may a guest have an id that
+  // pages take for the host's: removing that guest would remove her.
   const disguises = [`${hana.participantId} `, String(hana.uid)]
   for (const participantId of [`user-${'a'.repeat(24)}-1`, 'a'.repeat(24), ...disguises])
     expect(await test.page('Sam', { participantId }).askDoor()).toMatchObject(
       refusal('PARTICIPANT_ID_IN_USE'),
     )
-  // Nor does anybody enter as somebody who only watches.
+  // The id of somebody who only watches is taken, too.
   const watcher = test.page('Vic')
   await watcher.askDoor()
   await watcher.connect()
@@ -394,7 +394,8 @@ it('puts out for good who has a copy of the host’s own session once the host, 
   const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
   const { token } = (await test.platform.call('POST', '/api/auth/change-password', { token: stolen, body }))
     .body
-  // The meeting goes on in the tab beside, also after a lost link.
+  // The meeting is in another tab than the change of the password. It goes on, also after a lost
+  // link.
   expect((await host.snapshot()).status).toBe(200)
   host.close()
   const { participantId, clientSessionId, grant, uid } = host

@@ -27,14 +27,18 @@ const guestsIn = ({ clock }: Platform, { participants }: LiveRoom): Participant[
     (participant) => !participant.standing && isExpected(participant, clock.now()),
   )
 
-/** Whether somebody whom a host has let in has not come in time: hosts may see others by then, or be about to. */
+/**
+ * Whether somebody whom a host has let in has not come in time. The host may be with others by
+ * then.
+ */
 export const hasMissedEntry = ({ clock }: Platform, { state }: LiveRoom, letInAt: number): boolean =>
   state?.sessionType === 'meeting' && clock.now() - letInAt > ON_THEIR_WAY_MS
 
 /**
- * Whether somebody has been away for too long to come back through a shut door without knocking. Hosts let in one guest after
- * the other, and an earlier one's laptop would wake up in the next talk. So guests may be away for as long as they were
- * together with each of those who are there now.
+ * Whether a guest has been away for too long to come back through a shut door without knocking.
+ * Hosts let in one guest after the other, and an earlier one's laptop could wake up in the next
+ * talk. So guests may be away for as long as they were together with each of those who are there
+ * now.
  */
 function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string): boolean {
   const { state } = room
@@ -45,7 +49,7 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   const guests = guestsIn(platform, room)
   if (guests.length === 0 || room.audience.seats.has(attendeeIdOf(platform, participantId))) return false
   const stays = staysOf(state, participantId)
-  // Whoever has only watched was with nobody for longer than they were there.
+  // Somebody who has only watched has no stays. They may be away no longer than for a broken link.
   const { [participantId]: awayUntil = Infinity } = state.awayUntil ?? {}
   if (stays.length === 0) return platform.clock.now() - awayUntil > BROKEN_LINK_MS
   const ends = stays.flatMap(({ to }) => to?.at ?? [])
@@ -54,7 +58,10 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   return platform.clock.now() - Math.max(...ends) > Math.max(BROKEN_LINK_MS, Math.min(...together))
 }
 
-/** What has ended for somebody who is gone: the event that had let them in, or the talk, for others are there by now. */
+/**
+ * What has ended for somebody who is gone: the event that had let them in, or their talk, because
+ * others are there by now. Null if nothing has.
+ */
 export function endedFor(platform: Platform, room: LiveRoom, participantId: string): 'event' | 'talk' | null {
   if (room.placeOf(participantId)) return null
   if (isEventOverForAll(platform, room)) return 'event'

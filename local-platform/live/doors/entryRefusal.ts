@@ -55,7 +55,7 @@ export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null 
   if (entrant.isSpeaker) return null
   if (door.isBeforeBroadcast) return 'WEBINAR_BROADCAST_NOT_LIVE'
   if (door.hasWaitingRoom) return 'WAITING_ROOM_REQUIRED'
-  // Newcomers mean the host's next meeting, and would read the chat of the last one.
+  // Newcomers come for the host's next meeting, and must not read the chat of the last one.
   return door.isDeserted ? 'ROOM_NOT_STARTED' : null
 }
 

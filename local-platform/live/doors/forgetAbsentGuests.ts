@@ -33,8 +33,8 @@ const listPresent = ({ participants, audience }: LiveRoom) =>
   ])
 
 /**
- * An event for registered people has come while guests of the call before are still there. Whoever had left that call was
- * never at the event: their laptop would wake up in it.
+ * For an event that begins while guests of the last call are still there. Guests who had left that
+ * call lose their admission. Else their laptop could wake up in the event.
  */
 export function forgetThoseGone(room: LiveRoom, state: RoomState) {
   const present = listPresent(room)
@@ -42,8 +42,8 @@ export function forgetThoseGone(room: LiveRoom, state: RoomState) {
 }
 
 /**
- * Hosts see one guest after the other, and have the next one with them: whoever of the earlier ones has only shut the
- * laptop would be in that talk once it wakes up. They wait to be let in again.
+ * When the hosts see their next guest, earlier ones lose their admission. Else a laptop that was
+ * only shut could wake up in the new talk.
  */
 export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
   const { talks = [], personKeys } = state
@@ -51,17 +51,17 @@ export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
   if (!talk || talks.length < 2 || isForAllWhoCome(talk)) return
   const present = listPresent(room)
   for (const { enteredAs } of waitingRoomOf(room).entries.values()) if (enteredAs) present.add(enteredAs)
-  // Colleagues come in by their account, and whoever has only watched the talk before was in none.
+  // Colleagues need no admission. People who only watched the talk before lose theirs, too.
   state.admittedIds = state.admittedIds.filter(
     (id) => present.has(id) || isSamePerson(talk.personKeys, personKeys[id]),
   )
 }
 
 /**
- * Whoever was inside, or was let in from the waiting room, comes through a shut door. That ends for guests who have left
- * before it was shut. Once a host has put somebody out, it also ends for those who are not there, for guests known by
- * nothing but a browser can be made up and kept ready for the time after a ban; but a phone may sleep for as long as its
- * owner was here.
+ * People who were inside, or were let in from the waiting room, may come through a shut door.
+ * Guests who left before it was shut lose that. Once a host has put somebody out, absent guests
+ * lose it, too: a banned person may have made them up in other browsers. But a phone may sleep for
+ * as long as its owner was here.
  */
 export function forgetAbsentGuests({ platform }: LivePlatform, room: LiveRoom) {
   const { state } = room

@@ -28,7 +28,7 @@ const hasLostControls = (live: LivePlatform, room: LiveRoom, person: Person): bo
   listRemovals(live, room, person).length > 0 ||
   (person.standing === 'admin' && !!room.state && isAccountDemoted(room.state, person.accountUserId ?? ''))
 
-/** What an account is in a running room: no co-host any more, once the host has decided so. */
+/** An account's standing in a running room. Null for an admin from whom the host has taken it. */
 export function standingIn(live: LivePlatform, { room, record }: FoundRoom, caller: Caller | null): Standing {
   const standing = standingOf(caller, record)
   if (!caller || standing !== 'admin') return standing
@@ -40,7 +40,7 @@ export function standingIn(live: LivePlatform, { room, record }: FoundRoom, call
 export interface Asker {
   caller: Caller | null
   standing: Standing
-  /** Only while it opens the room. */
+  /** Null once it doesn't open the room any more. */
   grant: AdmissionGrant | null
   /** What the person of the grant is in the running session. */
   role: PermissionRole | null

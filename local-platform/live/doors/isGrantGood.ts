@@ -10,9 +10,9 @@ import { hasLostSeat } from './registrationSeats'
 import { hasUid } from './mediaUidOwners'
 
 /**
- * An account's place in a room ends with the sign-in that took it, as after a change of password. The browser in which that
- * was changed stays signed in by a new token. Whoever has a copy of the old one in another browser is out; in one that passes
- * for the same, once its person has come in by the new one.
+ * Whether the sign-in by which somebody came has ended. After a change of password, that browser
+ * stays signed in by a new token. A copy of the old token is worth nothing in another browser. In
+ * one that claims to be the same, it ends once its owner has come in by the new one.
  */
 export function hasSignedOut(
   { platform }: LivePlatform,
@@ -38,7 +38,7 @@ export function grantFault(
   if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, room, grant))
     return 'GRANT_SPENT'
   if (standing && isLeftToSpecialist(live.platform, room, grant.participantId)) return 'GRANT_SPENT'
-  // Before the session starts, only those have a grant who may start it.
+  // Before the session starts, only people who may start it have a grant.
   return room.state && refusalSinceEntry(live, room, { ...grant, standing })
 }
 

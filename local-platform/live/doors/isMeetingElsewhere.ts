@@ -4,8 +4,9 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import type { LivePlatform } from '../live'
 
 /**
- * Whether the event of a personal link was moved to another room. Its host may still open the earlier one, and then is in a call
- * there without an event: that is where its people find them.
+ * Whether the event of a personal link was moved to another room. False while a call without an
+ * event runs in the earlier one: its host may have opened that by mistake, and the guests find them
+ * there.
  */
 export function isMeetingElsewhere(
   { platform, rooms }: LivePlatform,

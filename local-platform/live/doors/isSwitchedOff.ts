@@ -6,8 +6,8 @@ import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 
 /**
- * Whether guests must not be told that a room will begin. What is planned there can be started also while the room is
- * switched off, so its guests wait.
+ * Whether a room will not begin, so that guests need not wait. A planned event can start even while
+ * its room is switched off.
  */
 export function isSwitchedOff(platform: Platform, room: Stored<Room>): boolean {
   const { records } = platform

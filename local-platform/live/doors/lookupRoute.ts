@@ -91,20 +91,23 @@ function settingsOfSession({ platform }: LivePlatform, room: LiveRoom, askedId: 
   }
 }
 
-/** The hosts of a webinar's room are in a call, as after their event: whoever comes takes part in it. */
+/**
+ * Whether the hosts of a webinar's room are in a call, as after their event. Newcomers then take
+ * part instead of watching.
+ */
 function isCallOfBroadcaster({ platform }: LivePlatform, room: LiveRoom, { sessionType }: Room): boolean {
   const isCall = room.state?.sessionType === 'meeting' || isEventOver(platform, room)
   return isCall && chooseKind(null, sessionType, null) !== 'meeting'
 }
 
-/** Whether somebody has a part of their own in the running session, given to them when they were in before. */
+/** Whether an account has been in the running session before, with a role that may present. */
 function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolean {
   if (!state || !accountUserId) return false
   const ids = Object.keys(state.identities).filter((id) => state.identities[id] === accountUserId)
   return ids.some((id) => canPresentRole(roleOf(state, id)))
 }
 
-/** Whoever opens a room's link this long after they came in means its next meeting. */
+/** Somebody who opens a room's link this long after they came in means its next meeting. */
 const MEANT_FOR_MS = 12 * 3_600_000
 
 /** The planned meetings whose title a guest's link carries; null for a room's own link, which carries the room's name. */
@@ -123,12 +126,13 @@ function listTitled({ platform }: LivePlatform, meant: Match<AnyRecord>): EventR
 }
 
 /**
- * Hosts may come back to a meeting until its time is up: some try their room out before the start, and end it. So they do with a
- * live stream, but whoever ends that after its start has held it.
+ * Whether a session is over for good. Hosts may come back to a meeting until its time is up: some
+ * try their room out before the start, and end it. The same goes for a live stream, unless they
+ * ended it after its start.
  */
 function isDone(session: EventRecord, now: number): boolean {
   if (session.status !== 'completed') return false
-  // Null once the time of its last date is up, however early its hosts have ended that.
+  // A series is over when the time of its last date is up, even if the hosts ended that date early.
   if (session.recurringEvent === true) return nextStartOf({ ...session, endedAt: null }, now) === null
   const { startMs, durationMs } = readSchedule(session)
   const plannedMs = startMs ?? 0
@@ -160,25 +164,34 @@ function listMeant(live: LivePlatform, record: Stored<Room>, query: Fields): Eve
 const isOpen = ({ status, recurringEvent }: EventRecord) =>
   status !== 'draft' && (status !== 'completed' || recurringEvent === true)
 
-/** The other event that a guest's link was made for, if it is about to begin: its people are no audience of what is on now. */
+/**
+ * The event that a guest's link was made for, if it is about to begin and is not the running one.
+ * Its guests must not join the audience of that.
+ */
 function findOwnEvent(live: LivePlatform, record: Stored<Room>, heldId: string | null, query: Fields) {
   const now = live.platform.clock.now()
   const meant = listMeant(live, record, query)
-  // One that takes longer may have the title of the next.
+  // The running event may take longer, and have the same title as the next. Then the guest belongs
+  // to it.
   if (meant.some(({ id }) => id === heldId)) return undefined
   const open = meant.filter((session) => isOpen(session) && session.status !== 'cancelled')
   return open.find((session) => isDue(session, now))
 }
 
-/** Where those belong who come while an event has the room: first at its registration, and a webinar's audience on a page of its own. */
+/**
+ * Where newcomers go while an event has the room: first to its registration, and a webinar's
+ * audience to a page of its own.
+ */
 function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom, query: Fields) {
   const { platform } = live
   const { key, state } = room
-  // It is a meeting still while the guests of the call before are there.
+  // A planned webinar has not begun while the guests of the call before are there. Until then, the
+  // session is a meeting.
   const isPlannedAsMeeting = (plannedKindOf(platform, state?.eventId ?? null) ?? 'meeting') === 'meeting'
   const hasBegun = state?.sessionType !== 'meeting' || isPlannedAsMeeting
   const own = findOwnEvent(live, record, (hasBegun && state?.eventId) || null, query)
-  // In a call that its hosts have before, the audience would keep it from starting.
+  // The event's hosts may be in a call before it. Its audience must not join that, or the event
+  // could not start.
   if (own && nounOf(own) !== 'meeting')
     return needsRegistration(platform, own)
       ? { door: `/Register?webinar_id=${own.id}` }
@@ -195,8 +208,9 @@ function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom
 }
 
 /**
- * Whether the meeting of a guest's link is in another room by now: they would wait for it here, or come into somebody else's.
- * The link leads no further, for hosts also move away from people who have it.
+ * Whether the meeting of a guest's link has moved to another room. Here they would wait in vain, or
+ * come into somebody else's meeting. They are not told where it is, because hosts also move away
+ * from people who have the link.
  */
 function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): boolean {
   const { platform } = live
@@ -206,7 +220,7 @@ function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): bool
   const meant = titledAs(record, title)
   const listOn = (match: Match<AnyRecord>) =>
     listTitled(live, match).filter(({ status }) => status !== 'draft' && status !== 'cancelled')
-  // Many a meeting of the day is called as the next one.
+  // Several meetings may have one title. The link may mean one that is still to come here.
   if (!meant || listOn(meant).some((session) => !isDone(session, platform.clock.now()))) return false
   const { ownerId } = record
   return [
@@ -215,7 +229,10 @@ function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): bool
   ].some((called) => listOn(called).some((session) => hasLeftRoom(platform, session, record.id)))
 }
 
-/** What a host finds in the room who comes for another of its meetings: a colleague is with guests, and goes on. */
+/**
+ * For a host who comes for another event of the room: the title of the one that a colleague still
+ * holds there.
+ */
 function findHeldInstead(
   live: LivePlatform,
   record: Stored<Room>,
@@ -230,7 +247,10 @@ function findHeldInstead(
   return eventTurnOf(live, room, host, asked) === 'waits' ? { heldTitle: titleOf(held) } : {}
 }
 
-/** When the meeting begins that somebody was invited to, or that it was called off: they would wait for it. */
+/**
+ * When the meeting of a guest's link begins, or that it was cancelled, so that nobody waits in
+ * vain.
+ */
 function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
   const meant = listMeant(live, record, query).filter(isOpen)
   const planned = meant.filter(({ status }) => status !== 'cancelled')
@@ -262,7 +282,8 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     // Whoever runs the room can open it again at any time.
     const isOver = grants.length > 0 && !isInside && !standing
     const isMeant = grants.some(({ id }) => platform.clock.now() - idTimeOf(id) < MEANT_FOR_MS)
-    // The grant alone stays good for whoever has left, and while their host sees the next guest: they come by their link again.
+    // A good grant is not enough: people who have left keep theirs, also while the host sees the
+    // next guest. So they must still be admitted.
     const isStillIn = grants.some(
       (grant) =>
         room.state?.admittedIds.includes(grant.participantId) && isGrantGood(live, room, grant, standing),
@@ -288,17 +309,19 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         roomName: record.name,
         source: 'meeting',
         kind: record.kind ?? 'room',
-        // The next patient may sit at the same tablet: pages offer no name from before there.
+        // The next patient may sit at the same tablet, so pages must not offer an earlier name
+        // there.
         isOfClinic: isOfClinic(live, room),
         ...(!standing && isCallOfBroadcaster(live, room, record) && { sessionType: 'meeting' }),
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
-        // Hosts who come back read nothing of entering off-air.
+        // If the session is on air, hosts who come back must not read that they enter off-air.
         ...(standing && { isOnAir: room.state !== null && isOnAir(room.state) }),
         meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
         isElsewhere,
-        // Hosts may have gone on to their next event: its guests' links still name the one before.
+        // The hosts may have gone on to their next event, while its guests' links still name the
+        // one before.
         isStillIn,
         isLocked: !standing && !isStillIn && room.state?.hostControls.meetingLocked === true,
         ...(!standing && !authRequired && room.state === null && describePlan(live, record, query)),

@@ -4,12 +4,14 @@ import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { AdmissionGrant } from './admissionGrants'
 
-/** Stands as the owner of a uid whose person has come to the door again under another one. */
+/**
+ * The owner of a uid that is not good any more, such as that of a person who has got another one.
+ */
 const WITHDRAWN = ''
 
 /**
- * Whether a person still has the uid that the door gave them. Those who are there keep theirs, though thousands have
- * knocked since and the room has forgotten to whom it gave which.
+ * Whether a person still has the uid that the door gave them. After thousands of knocks the room
+ * forgets old uids, so people who are there are looked up as well.
  */
 export function hasUid(
   { platform }: LivePlatform,
@@ -24,8 +26,8 @@ export function hasUid(
 }
 
 /**
- * The media uid of somebody who is let in. Two people may hash to one, or to one for their screen shares, and the network
- * knows them by nothing else.
+ * Gives somebody who is let in a media uid of their own. Two people may hash to the same uid, or to
+ * the same one for their screen shares, and the network knows them by nothing else.
  */
 export function giveUid(room: LiveRoom, participantId: string, wished: string): string {
   const isUsable = Number.isSafeInteger(Number(wished)) && Number(wished) > 0 && !isServiceUid(wished)
@@ -54,8 +56,8 @@ function isTaken(
 }
 
 /**
- * Ends what was given under somebody's uids that no place in the room uses. One admission is one listener: once a person
- * has another uid, or may not come back, the former ones are worth nothing.
+ * Makes a person's uids worthless, except those that are in use in the room. One admission is for
+ * one listener, so the former uids end when a person gets another one, or may not come back.
  */
 export function withdrawUids(room: LiveRoom, participantId: string, kept?: string) {
   for (const [uid, owner] of room.uidOwners.entries()) {
@@ -65,7 +67,10 @@ export function withdrawUids(room: LiveRoom, participantId: string, kept?: strin
   }
 }
 
-/** Whoever is not there comes by the door again: what it asks has changed, and pages do so by themselves. */
+/**
+ * Sends people who are not there through the door again, because its rules have changed. Their
+ * pages do that by themselves.
+ */
 export function withdrawUnusedUids(room: LiveRoom, isKept: (participantId: string) => boolean) {
   const { participants, audience, uidOwners } = room
   const present = new Set([...participants.values()].map(({ person }) => person.participantId))

@@ -27,12 +27,15 @@ export interface SeatWish {
 
 function asksToMove(seat: RegistrationSeat, wish: SeatWish): boolean {
   if (wish.switchBackPress) return !seat.usedPresses.includes(wish.switchBackPress)
-  // It still stands in the address of a page whose owner has gone on elsewhere since.
+  // The wish may be old: it stays in a page's address after its owner has gone on elsewhere.
   const isOldWish = seat.heldBy?.includes(wish.participantId) === true && !wish.isFreshEntry
   return wish.device !== '' && wish.switchTo === wish.device && !isOldWish
 }
 
-/** The pages of whoever the door has let in under an id. Those who watch have another one inside. */
+/**
+ * The pages of somebody whom the door has let in under this id. In the audience they have another
+ * one.
+ */
 export const pagesLetInAs = ({ participants, audience }: LiveRoom, doorId: string): Participant[] => [
   ...[...participants.values()].filter(({ person }) => person.participantId === doorId),
   ...[...audience.seats.values()]

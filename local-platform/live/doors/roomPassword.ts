@@ -38,7 +38,8 @@ export function roomPasswordRoutes(api: FastifyInstance, { platform }: LivePlatf
     const body = bodyOf(request)
     const room = findRoomRecord(platform, body.text('name'))
     if (!room || !isProtected(room)) return WRONG
-    // By the room, which has many names. The password counts exactly as typed: blanks may belong to it.
+    // Tries are counted by the room's id, because a room has several names. The password counts
+    // exactly as typed: blanks may belong to it.
     const asker = { place: `${placeOf(request.ip)} ${room.id}`, browser: body.text('registrationDevice') }
     const isRight = await isRightPassword(asker, body.text('password'), room.passwordHash)
     if (!isRight) return WRONG

@@ -11,7 +11,10 @@ import { readGrant } from './admissionGrants'
 import { identifyAsker } from './identifyAsker'
 import { grantIn } from './tokenRoutes'
 
-/** The whole state, as whoever asks may see it: who they are is proven by grant or account, never by a query. */
+/**
+ * The whole state, as the caller may see it. A grant or an account proves who they are, never a
+ * query.
+ */
 export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
   api.get<{ Params: { name: string } }>('/agora/meeting-state/:name', (request): SnapshotReply => {
     const { platform, rooms } = live
@@ -36,15 +39,17 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
     // Whoever was only let in reads nothing yet: pages ask again once they have joined.
     if (!own && !standing && !isRecorder) throw forbidden()
     if (!state) return { exists: false, serverNow }
-    // A clinic's doctor may see a patient here: colleagues from whom that is kept read along only where they are seen.
+    // A doctor may be with a patient here. Colleagues who must not see visits only read this while
+    // they are in the room themselves.
     const isKeptOut = caller && isKeptFromVisits(platform, caller) && !mayLookInto(platform, caller, room.id)
     if (!own && !isRecorder && isKeptOut) throw forbidden()
 
-    // The workspace's own people read along from outside; whoever only co-hosts here reads no talk in which they are not.
+    // People of the workspace may read everything from outside. A co-host from elsewhere only reads
+    // talks in which they were.
     const outsider = caller?.accountId === room.ownerId ? null : caller?.user.id
     const participantId = own?.person.participantId ?? outsider ?? grant?.participantId ?? null
     const role = participantId === null ? null : roleOf(state, participantId)
-    // Somebody in the room is what the room has made of them.
+    // For somebody in the room, their role there counts, and not their account.
     const runsRoom = role === 'owner' || role === 'admin' || (standing !== null && !own)
     return {
       exists: true,

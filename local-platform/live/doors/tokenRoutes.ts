@@ -43,7 +43,7 @@ export function tokenRoutes(api: FastifyInstance, live: LivePlatform) {
     const grant = body.text('viewerAdmissionToken')
       ? grantForSeat(live, room, body)
       : admit(live, room, record, request, body)
-    // What has begun for them may have made them a co-host.
+    // `admit` may have begun an event of which they are a co-host, so their standing is read again.
     const standing = standingOf(live.platform.callers.find(request), needRoom(live, room.id).record)
     return answerWith(live, room, grant, { channel: room.key, wish: body.text('role'), standing })
   })
@@ -65,7 +65,8 @@ export function tokenRoutes(api: FastifyInstance, live: LivePlatform) {
     const body = bodyOf(request)
     needService(live)
     const { room, grant } = needGrant(live, request, body)
-    // The page's own client keeps its uid; under the same one the two would push each other out.
+    // The companion needs a uid of its own. Under the page's uid, the two would push each other
+    // out.
     const uid = String(toCompanionUid(grant.agoraUid) ?? grant.agoraUid)
     return answerWith(live, room, grant, { channel: channelFor(live, room, grant, body), uid })
   })
@@ -86,7 +87,10 @@ export function needRoom(live: LivePlatform, name: string): { room: LiveRoom; re
 export const grantIn = (request: FastifyRequest, body?: Fields) =>
   body?.text('admissionGrant') || textOf(request.headers['x-halvo-admission'])
 
-/** Requests about people are read to this length: nobody with a longer id could be locked out or muted. */
+/**
+ * Requests about people cut ids to this length. Somebody with a longer id could not be locked out
+ * or muted.
+ */
 const LONGEST_PARTICIPANT_ID = 128
 
 /** Lets a person in, or says why not. A grant that still holds is enough. */
@@ -105,21 +109,21 @@ function admit(
   const wishedUid = idText(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
   const known = standingOf(caller, found)
-  // A clinic's patients follow each other within one sitting, for which they have its invite.
+  // Not in a clinic: its patients follow each other in one sitting, and their invites are for that.
   if (caller && known && found.kind !== 'visit' && body.flag('freshRoomEntry'))
     endDesertedMeeting(live, room, { participantId, accountUserId: caller.user.id, standing: known })
-  // First, for all that follows is asked of the session that runs then.
+  // This comes first, because all checks below are about the session that runs then.
   if (!known)
     live.beginAskedEvent(room, {
       registrationToken: body.text('registrationToken'),
       webinarId: body.text('webinarId'),
       accountUserId: caller?.user.id ?? null,
     })
-  // Its invited co-hosts run the room from then on.
+  // The event's invited co-hosts run the room from now on, so its record is read again.
   const record = live.rooms.find(room.id)?.record ?? found
   const standing = standingOf(caller, record)
   const held = checkHeldGrant(live, room, { participantId, caller, request, body })
-  // A sign-in that has run out takes nobody's name from them.
+  // People whose sign-in has run out keep the account that their grant names.
   const accountUserId = caller?.user.id ?? held?.accountUserId ?? null
   if (
     !isPersonId(participantId, LONGEST_PARTICIPANT_ID) ||
@@ -139,7 +143,7 @@ function admit(
   // A patient who loads the page anew is still in the visit, though the appointment was called off or moved meanwhile.
   const isStillIn = held !== null && room.state !== null && isGrantGood(live, room, held, standing)
   if (wall.refusal && !isStillIn) throw doorRefusal(wall.refusal.code, wall.refusal.message)
-  // Whoever was let in to watch holds this identity, too.
+  // Somebody may have taken this identity in the audience, too.
   const [owner] = [participantId, attendeeIdOf(platform, participantId)].flatMap((id) => {
     const accountId = room.state?.identities[id]
     return accountId === undefined ? [] : [accountId]
@@ -149,7 +153,7 @@ function admit(
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
   const lacksAccount = record.privacyMode && !caller
   const isAdmitted = admission.isAdmitted && ((knowsPassword && !lacksAccount) || !admission.isByRule)
-  // Who was let in with everybody else still needs their own seat.
+  // People who were admitted by a rule, and not by themselves, still need a seat of their own.
   const isChosen = isAdmitted && !admission.isByRule
   const registrationId = standing
     ? null
@@ -237,8 +241,9 @@ function needSeat(
 }
 
 /**
- * Pages of people with an account name it in their identity: nobody else keeps them out by coming in under it. Nor does
- * anybody come as the bare account, by which signatures and bids are kept.
+ * The ids of people with an account name that account. Nobody else may come in under such an id,
+ * and so keep them out. Nor may anybody use the bare account id, by which signatures and bids are
+ * kept.
  */
 function isOfOtherAccount(participantId: string, accountUserId: string | null): boolean {
   const named = accountNamedIn(participantId)
@@ -246,8 +251,9 @@ function isOfOtherAccount(participantId: string, accountUserId: string | null): 
 }
 
 /**
- * Ids of people are read without blanks around them, and pages find people also by their media uids. Whoever came under another
- * one's id in such a disguise would pass for them, and a host who puts them out would put out the other.
+ * Ids are read without blanks around them, and pages find people also by their media uids. Somebody
+ * whose id reads like another person's would pass for them, and a host who puts them out would put
+ * out the other.
  */
 const isReadAsAnother = (participantId: string): boolean =>
   participantId !== idText(participantId) || /^\d+$/.test(participantId)
@@ -267,13 +273,15 @@ function checkHeldGrant(
   if (!sent) return null
   const grant = readGrant(live.platform, sent)
   const isTheirs = grant?.roomId === room.id && grant.participantId === participantId
-  // Whoever has signed in again has another sign-in, and the same account.
+  // Somebody who has signed in again has another sign-in, but the same account: their grant stays
+  // good.
   const isOfOldSignIn = isTheirs && hasSignedOut(live, room, grant) && grant.accountUserId !== caller?.user.id
   if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
-  // A host who opens the room for the next event at once takes the sitting along, and nobody else does.
+  // A host who opens the room for the next event takes the sitting along. For other people, the
+  // grant must also be of the running session.
   const isOfSession = room.uidOwners.get(grant.agoraUid) !== undefined || isKnownThere(room, participantId)
   if (grant.sittingId === room.sittingId && isOfSession) return grant
-  // Nobody slips from one meeting into the next: that takes an entry of its own.
+  // A grant of an earlier meeting does not open the next one. That takes a fresh entry.
   if (!body.flag('freshRoomEntry')) throw grantRefusal('meeting_ended')
   return null
 }
@@ -359,7 +367,7 @@ function answerWith(
 ) {
   const { participantId } = grant
   const isAudience = wish === 'audience' || isViewerId(participantId)
-  // Whom the room makes co-host has no role there yet at their first knock.
+  // Somebody who will enter as co-host has no role in the room yet when they first knock.
   const isSender = !state || maySend(state, participantId) || entersAsCohost(state, participantId, standing)
   const mayTalk = !isAudience && isSender
   const viewerId = attendeeIdOf(live.platform, participantId)

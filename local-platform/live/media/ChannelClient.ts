@@ -30,7 +30,7 @@ export interface ChannelClient {
   readonly wishes: Map<string, Wish>
   /** Null while the connection is lost. */
   socket: MediaSocket | null
-  /** Appointments that end with the seat, or with its token. */
+  /** Cancel the timers of a lost seat, and of the token. */
   dropLostSeat?: () => void
   dropTokenDates?: () => void
 }

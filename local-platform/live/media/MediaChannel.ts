@@ -26,7 +26,10 @@ export class MediaChannel {
 
   seatOf = (uid: MediaUid) => [...this.clients.values()].find((client) => isSameUid(client.uid, uid))
 
-  /** Sends a message to everybody who is there and meant, as the service with that uid. */
+  /**
+   * Sends a message to everybody who is in the room and for whom `isMeant` is true. It comes from
+   * the service with that uid.
+   */
   say(
     uid: MediaUid,
     message: Uint8Array,
@@ -156,7 +159,7 @@ export class MediaChannel {
     if (gone.wishes.delete(viewer.stay)) viewer.socket?.emit('wanted', gone.stay, null)
   }
 
-  /** A subscription ends with what it was for. */
+  /** Ends a client's wishes for media that the sender has stopped. */
   #dropVainWishes(viewer: ChannelClient, { stay, audio, video }: ChannelMember) {
     const wish = viewer.wishes.get(stay)
     if (!wish) return

@@ -56,7 +56,7 @@ export class TestLine {
   /** Asks for the sound of another client, and answers whether that one is told to send it. */
   async overhears(speaker: TestLine): Promise<boolean> {
     await this.socket.emitWithAck('receive', { from: speaker.stay, wish: { audio: true, video: 'high' } })
-    // Whatever the speaker was told before is there with this answer.
+    // This answer comes after everything that the speaker was told before.
     await speaker.send(LOUD)
     return speaker.wanted.get(this.stay)?.audio === true
   }

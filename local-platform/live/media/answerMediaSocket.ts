@@ -130,7 +130,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     })
   })
 
-  /** Pages can send anything: what is no request with an answer is left alone. */
+  /** Ignores messages that are no request with an answer, because pages can send anything. */
   function on<Name extends AnsweredRequest>(
     name: Name,
     handle: (request: RequestOf<Name>, answer: (answer: MediaAnswer<AnswerOf<Name>>) => void) => void,
@@ -191,7 +191,8 @@ function takeSeat(
     if (request.stay) return refuse('UID_BANNED', 'Another client has joined with this uid.')
     network.removeSeat(channel, holder, 'UID_BANNED')
   }
-  // As on a phone that changes the network: nobody has missed the former connection yet, and the others still send over it.
+  // On a phone that changes the network, nobody has noticed the end of the former connection yet.
+  // The others still send over it.
   if (isBack && holder.socket) loseLine(channel, holder)
   const client: ChannelClient = isBack
     ? holder
@@ -218,10 +219,13 @@ function takeSeat(
   return { channel, client }
 }
 
-/** Each speaker's page opens a connection for whoever is new. */
+/** A join counts as this many changes, because each speaker's page opens a connection for it. */
 const JOIN_COUNTS = 2
 
-/** On all of their clients together: a new one is there at once. Their voices in other languages are ordered by others. */
+/**
+ * Counts all clients of a person together, because a new one is easily made. Their translated
+ * voices count apart: other people order those.
+ */
 function changesTooOften({ changes }: MediaNetwork, { uid, holder }: MediaTokenContent, weight = 1): boolean {
   const person = 'participantId' in holder ? `${holder.is} ${holder.roomId} ${holder.participantId}` : uid
   if (changes.waitSeconds(person) > 0) return true
@@ -244,10 +248,13 @@ const MOST_OF_A_DESCRIPTION: readonly (readonly [line: RegExp, most: number])[] 
 const isUsualDescription = (sdp: string) =>
   MOST_OF_A_DESCRIPTION.every(([line, most]) => (sdp.match(line)?.length ?? 0) <= most)
 
-/** Pages open a connection for each description that they get: nobody keeps another one's busy, or their line, with them. */
+/**
+ * Pages open a connection for each description that they get. So nobody may keep another page busy
+ * with many or long ones.
+ */
 function isAtPace({ descriptions, candidates }: MediaNetwork, pair: string, step: unknown): boolean {
   const { description, link } = recordOf(step)
-  // Other pages take it for what they have connected, and fail at what names nothing.
+  // Other pages find their connection by this name, and fail without one.
   if (!textOf(link)) return false
   const limit = description ? descriptions : candidates
   const sdp = description ? textOf(recordOf(description).sdp) : ''

@@ -144,7 +144,7 @@ describe('a channel', () => {
     const offer = (link: string, length = 0) => describe(link, 'x'.repeat(length))
     const name = (link: string, length = 1) =>
       ben.socket.emit('handshake', from, { link, candidate: { candidate: 'x'.repeat(length) } })
-    // Browsers stand still while they read a long one.
+    // Browsers freeze while they read a long description.
     offer('endless', 50_000)
     const lines = ['m=video 9 UDP/TLS/RTP/SAVPF 96', 'a=rtcp-fb:* x', 'a=x']
     for (const line of lines) describe('laborious', `v=0\r\n${`${line}\r\n`.repeat(550)}`)

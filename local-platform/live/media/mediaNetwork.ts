@@ -45,7 +45,10 @@ export class MediaNetwork {
     return this.#channels.values()
   }
 
-  /** Where the client of a token belongs. Its name is made of the room's address, which another room may get, too. */
+  /**
+   * The channel that a token is for. The room's id belongs to it: the name is made of the room's
+   * address, which another room may get later.
+   */
   channelOf(token: MediaTokenContent): MediaChannel {
     const [roomId, name] = [roomIdOf(token), token.channel]
     const known = this.find(roomId, name)

@@ -101,7 +101,7 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
   }
 
   const shortened = new WeakSet<Fault>()
-  /** Later tokens are short by themselves. */
+  /** Shortens the tokens that clients have already. Later ones are short from the start. */
   const shortenTokens = () => {
     for (const fault of faults.list()) {
       if (fault.switch !== 'media.tokenLife' || shortened.has(fault)) continue

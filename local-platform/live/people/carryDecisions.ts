@@ -30,8 +30,9 @@ export function changeList(room: LiveRoom, state: RoomState, list: PeopleList, i
 }
 
 /**
- * Whoever comes in on a new page is what the hosts have made of them before: backstage, silenced, or an attendee.
- * An account or a registration brings everything along. A browser may have several people, so it hands on limits alone.
+ * Gives a person's new page what the hosts have decided about them: backstage, silenced, or a role.
+ * An account or a registration brings everything along. Several people may use one browser, so it
+ * hands on limits alone.
  */
 export function carryDecisions(
   room: LiveRoom,
@@ -43,7 +44,7 @@ export function carryDecisions(
   for (const former of otherIdsOf(state, participantId)) {
     const isSurelyThem = isSamePerson(state.personKeys[former], ownKeys)
     if (isSurelyThem && !room.placeOfAnybody(former)) moveRole(state, former, participantId)
-    // Whoever runs the room by account is no guest who used the same browser.
+    // Somebody who runs the room by account does not get the limits of a guest in the same browser.
     else if (isSurelyThem || !standing) copyLimits(state, former, participantId)
   }
   tellLists(room, state, participantId, before)
@@ -63,14 +64,20 @@ export function tellLists(
     if (!known.includes(list)) changeList(room, state, list, state[list])
 }
 
-/** The same for somebody who only watches, and can do no more than write. */
+/**
+ * Like `carryDecisions`, for an attendee in the Viewer. They can only write, so only silencing
+ * counts.
+ */
 export function staySilenced(room: LiveRoom, state: RoomState, attendeeId: string) {
   const { shadowBannedParticipants: silenced } = state
   if (!silenced.includes(attendeeId) && otherIdsOf(state, attendeeId).some((id) => silenced.includes(id)))
     changeList(room, state, 'shadowBannedParticipants', [...silenced, attendeeId])
 }
 
-/** A new role is the person's: what their earlier pages were barred from would come back with the next one. */
+/**
+ * Forgets the roles and blocks of a person's earlier pages after they got a new role. Else their
+ * next page would bring them back.
+ */
 export function forgetFormerRoles(room: LiveRoom, state: RoomState, participantId: string) {
   for (const former of otherIdsOf(state, participantId)) {
     if (room.placeOfAnybody(former)) continue

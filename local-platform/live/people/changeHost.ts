@@ -32,7 +32,7 @@ export function changeHost(room: LiveRoom, next: Participant | null) {
 /** Who comes first when the host has left: the owner, then those who run the room by their account. */
 const SUCCESSION: readonly Standing[] = ['owner', 'admin', null]
 
-/** A co-host stands in, so that the room is never without somebody who can let people in. */
+/** Makes a co-host the host, so that there is always somebody who can let people in. */
 export function passHostOn(room: LiveRoom) {
   if (room.state) room.state.isHostChosen = false
   const cohosts = [...room.participants.values()].filter(({ person }) => isAdmin(room, person.participantId))

@@ -14,12 +14,12 @@ import { leaveRoom } from './leaveRoom'
 import { guestsOfTalks, isOfFormerGuest } from './talks'
 
 /**
- * Whoever has left their talk and only watches from then on would hear the next one, unseen by its guest. Where newcomers have
- * to be let in, that goes for all who have watched the last one.
+ * Puts out people who have left their talk and only watch: they would hear the next one, unseen by
+ * its guest. Where newcomers have to be let in, this goes for all who have watched the last talk.
  */
 function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: RoomState) {
   if (state.sessionType !== 'meeting') return
-  // A show on air has one guest after the other, and all the world may watch.
+  // A show on air may have one guest after the other, and anybody may watch.
   const watching = isOnAir(state) ? [] : room.audience.seats.values()
   for (const seat of watching) {
     const { id, participant } = seat
@@ -30,14 +30,14 @@ function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: Ro
 }
 
 /**
- * Hosts see the next guest, or begin their webinar: nobody who was there before stays on unseen, or comes back as one who runs
- * the room.
+ * For hosts who see the next guest, or begin their webinar. Nobody who was there before may stay on
+ * unseen, or come back as a co-host.
  */
 export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
   const now = live.platform.clock.now()
-  // The next patient reads no name of one who has only shut the laptop.
+  // The next patient must not read the name of somebody who has only shut the laptop.
   const isPatients = isForPatients(live, room)
   const mayStay = (participant: Participant) =>
     isPatients ? participant.socket !== null : isExpected(participant, now)

@@ -25,11 +25,11 @@ const CONTROLS = [
   'recordingOff',
   'recordingByHostOnly',
 ] as const
-/** What a host keeps from the co-hosts. */
+/** The controls that only the host may change, and no co-host. */
 const OF_HOST: readonly string[] = ['recordingOff', 'recordingByHostOnly']
 const OF_WAITING_ROOM: readonly string[] = ['waitingRoomEnabled', 'autoAdmitRegistered', 'meetingLocked']
 
-/** The controls among what was sent that are known and differ from what holds. */
+/** The sent controls that exist and would change something. */
 function changesIn({ state }: RoomCaller, controls: unknown): HostControlChanges {
   // Transcription that is off stays off for the session.
   const sent = {
@@ -96,8 +96,9 @@ export function changeControls(
 }
 
 /**
- * The waiting room was switched on in the settings of the room or its event, perhaps because strangers have come: it holds
- * for the running session, too. Switched off, it stays as the hosts there have it.
+ * For a waiting room that was switched on in the settings of a room or its event. Strangers may
+ * have come, so the running session gets it, too. If it is switched off there, the session's hosts
+ * keep theirs.
  */
 export function shutDoor(live: LivePlatform, isMeant: (room: LiveRoom) => boolean) {
   for (const room of live.rooms.all().filter(isMeant)) {
@@ -224,7 +225,7 @@ export const controlHandlers: Handlers = {
   'meeting-state:camera-control': ({ action, ...person }, caller) => {
     const { target, named } = needTarget(caller, person)
     if (action !== 'force-off' && action !== 'request-on') throw new Denied('invalid')
-    // Nothing waits for them: they would come back with the camera as it was.
+    // The message is not kept for them, so they would come back with the camera as it was.
     if (!target.socket) throw new Denied('disconnected', 'They are reconnecting. Try again in a moment.')
     target.mayShowCamera = action === 'request-on'
     target.isCameraHeld = action === 'force-off'

@@ -9,7 +9,10 @@ import type { PersonKey } from './personKey'
 import { standingOfAccount } from './standingOfAccount'
 import { withdrawGiven } from './withdrawLostStanding'
 
-/** Whose sign-in is ended, as by a new password, is out of the room at once: a thief must not listen on. */
+/**
+ * Puts people out of the room once their sign-in is ended, as by a new password: a thief must not
+ * listen on.
+ */
 export function endWithSignIn(live: LivePlatform) {
   const { events, records } = live.platform
   const putOut = (signInIds: readonly unknown[], isMeant: (keys: readonly PersonKey[]) => boolean) => {
@@ -26,11 +29,17 @@ export function endWithSignIn(live: LivePlatform) {
   }
   const roomsWith = (userId: string) =>
     live.rooms.all().filter(({ state }) => state && Object.values(state.identities).includes(userId))
-  /** Whoever knew the password may hear by the media or see the board of a page that stays: these look who may. */
+  /**
+   * Has the media and the whiteboard check again who may use them. A thief may do so in the name of
+   * a page that stays.
+   */
   const review = (userId: string) => {
     for (const room of roomsWith(userId)) room.changed()
   }
-  /** Whoever knew the password may have handed the room to a page without an account: its own people have it back. */
+  /**
+   * A thief may have made a page without an account the host. This gives the room back to its own
+   * people.
+   */
   const takeRoomsBack = (userId: string) => {
     for (const room of roomsWith(userId)) {
       const { state } = room
@@ -39,7 +48,7 @@ export function endWithSignIn(live: LivePlatform) {
       const own = [...room.participants.values()].filter(
         (participant) => participant.standing && runsRoom(state, participant),
       )
-      // Without one of them the place stays empty: whoever of them comes first takes it.
+      // If none of them is there, the room has no host until the first one comes.
       changeHost(room, own.find(({ standing }) => standing === 'owner') ?? own[0] ?? null)
     }
   }

@@ -17,8 +17,9 @@ export function letUnmute(people: Iterable<Participant>) {
 }
 
 /**
- * Mutes newcomers while everybody is muted, or attendees may not unmute; never whoever has muted the others, and is back
- * after a lost link. Locked controls keep the camera off, too.
+ * Mutes newcomers while everybody is muted, or attendees may not unmute. A host who has muted the
+ * others is not muted when they come back after a lost link. Locked controls keep the camera off,
+ * too.
  */
 export function muteOnEntry(state: RoomState, participant: Participant) {
   participant.isCameraHeld = areControlsLocked(state, participant)

@@ -25,9 +25,10 @@ export interface Entrant {
 }
 
 /**
- * The account by which the door has let somebody in. Its page may leave out the sign-in: it would keep what it had, and nobody
- * could take that back. Whom the door has let in as a guest is one until they ask it again, or a ban and a changed password
- * would miss their account.
+ * The account that a grant names, even if the page leaves out its sign-in: else it would keep
+ * rights that nobody could take back. A grant for a guest names none. Even with a sign-in, such a
+ * page stays a guest until it asks the door again, or a ban and a changed password would miss its
+ * account.
  */
 export function callerOfGrant(
   { platform }: LivePlatform,
@@ -61,7 +62,8 @@ export function identifyEntrant(live: LivePlatform, socket: Socket, payload: Joi
   needOpenDoor(live, { room, grant, caller, standing }, socket, payload.seenRemovalIds)
   const { state } = room
   const resumed = payload.resumeSessionId
-  // Hosts who come back, as on a laptop that wakes up, are in what their room holds by now.
+  // Hosts who come back, as on a laptop that wakes up, may join the session that their room has by
+  // now.
   if (resumed && resumed !== state?.sessionId && !(state && standing)) throw new Denied('session_expired')
   needFreeIdentity(live, { room, grant, caller }, payload)
   needNewestPage(socket, { room, caller }, payload)
@@ -94,7 +96,7 @@ function needFreeIdentity(
   { room, grant, caller }: Pick<Entrant, 'room' | 'grant' | 'caller'>,
   payload: JoinPayload,
 ) {
-  // The media network knows people by their uid alone: with a new grant comes another one.
+  // The uid has another owner by now. The page gets another one with a new grant.
   const holder = room.participants.get(grant.agoraUid)
   if (holder && holder.person.participantId !== grant.participantId) throw new Denied('door_changed')
   const participant = room.placeOf(grant.participantId)
@@ -104,7 +106,7 @@ function needFreeIdentity(
   )
     return
   if (caller && caller.user.id === participant.person.accountUserId) return
-  // Or it is the same tab, loaded anew because its line had died: it asks again in a moment.
+  // It may be the same tab, loaded anew after its line had died. It asks again in a moment.
   endIfDead(participant.socket, platform.clock)
   throw new Denied('active_identity_in_use')
 }

@@ -61,12 +61,14 @@ export function joinRoom(
   const participant = enterRoom(live, entrant, payload, before)
   // Whoever was there already may not notice that it has become another session.
   if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined
-  // Whose link was lost before is back: the others must not go on seeing them as gone.
+  // On a move, the others are told nothing. After a lost link they must hear that the person is
+  // back.
   const isMove = payload.retainRoomState === true && !!before?.socket
-  // First, or the end of the former connection would count as a lost link.
+  // This comes first. Else the end of the former connection would count as a lost link.
   participant.socket = socket
   if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
-  // The meeting that begins with them has just withdrawn what was given to people who are not there.
+  // If a meeting has just begun with them, it has withdrawn the uids of people who were not there
+  // yet.
   room.uidOwners.set(grant.agoraUid, participantId)
   state.identities[participantId] = grant.accountUserId
   state.personKeys[participantId] = personKeysOf(grant)
@@ -97,7 +99,7 @@ export function joinRoom(
       leaveRoom(live, room, former, 'connection_lost')
     const visitNow = state.currentVisit?.since
     if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
-    // The patient for whom the doctor has opened the room may not have come.
+    // The doctor may have opened the room for another patient, whose name must not show.
     const isFirst = visitBefore === undefined && visitNow !== undefined
     if (isFirst && state.eventId && state.eventId !== appointmentId) callAfterRoom(live, room)
   }
@@ -122,7 +124,7 @@ export function joinRoom(
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)
   planNextEvent(live, room)
-  // Under another media uid, the others have just seen them leave, and a new name they would read in the chat alone.
+  // The others are told nothing of a move, unless the media uid or the name has changed.
   const isSeen =
     before?.person.agoraUid === participant.person.agoraUid && before.person.name === participant.person.name
   welcome(live, room, participant, { isMove: isMove && isSeen, isNew: before === null, isNewSession })
@@ -133,7 +135,10 @@ export function joinRoom(
   return { room, participant }
 }
 
-/** Whoever was planned for may not have come: the next client's page names what their own link was for. */
+/**
+ * Whether a guest's link was made for something else than the running event. The event's own guest
+ * has not come then, and its title may name them.
+ */
 function isOfOtherLink(
   { platform, rooms }: LivePlatform,
   room: LiveRoom,
@@ -145,7 +150,10 @@ function isOfOtherLink(
   return event !== null && !ofNobodyElse.includes(linkedTo)
 }
 
-/** An event may name its guest. Who comes to its hosts once it is over is another one. */
+/**
+ * The room's name, if the session must no longer be called after its event. The event's title may
+ * name its guest, and the next to come is another one.
+ */
 export function nameAfterEvent(
   { platform, rooms }: LivePlatform,
   room: LiveRoom,
@@ -153,7 +161,7 @@ export function nameAfterEvent(
 ): string | null {
   const event = sessionsIn(platform).get(state.eventId ?? '')
   if (!event) return null
-  // What was planned with one client alone is called after them, however soon they are gone.
+  // An event with a single guest is called after them, however soon they are gone.
   const isForOne = listOf(event.invitees).length === 1 && !needsRegistration(platform, event)
   const isTheirs = isForOne || isAfterSession(room, event, platform.clock.now())
   return (isTheirs && rooms.find(room.id)?.record.name) || null
@@ -167,7 +175,7 @@ function isHostNow(room: LiveRoom, state: RoomState, participant: Participant): 
   return !host || (participant.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
 }
 
-/** The connection before this one of the same page. On a move it serves until the page is done with it. */
+/** Ends the former connection of the same page. On a move, the page still uses it for a while. */
 function retire(room: LiveRoom, socket: Socket, isMove: boolean) {
   if (isMove) return
   room.deafenConnection(socket)

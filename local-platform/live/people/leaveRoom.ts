@@ -86,7 +86,8 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   room.tell('meeting-state:participant-left', { agoraUid, participantId, reason })
   if (reason === 'account_uid_rekey') return
 
-  // A lost link ended the stay when it broke, also when a night without power lies between.
+  // After a lost link, the stay ended when it broke, even if the platform was down for a night
+  // since.
   const lastSeenAt =
     (reason === 'connection_lost' && participant.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
@@ -104,7 +105,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   leaveBreakouts(room, participant, reason === 'connection_lost')
   if (participantId === state.hostId) {
     passHostOn(room)
-    // The next guest has come while this place was kept: its person comes back as a guest.
+    // The next guest has come while this place was kept. So this person comes back as a guest.
     if (isOfFormerTalk(room, participantId)) dropRole(state, participantId)
   }
   endVisitOf(live, room, participant, reason === 'connection_lost')
@@ -126,7 +127,8 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
 }
 
 /**
- * An audience, here or at other places, is not sent home because the line or the computer of a host who is alone has failed.
+ * Ends the session of a room that stays empty. If the last host was cut off, people who watch, here
+ * or on other platforms, wait longer for them.
  */
 export function closeWhenEmpty(live: LivePlatform, room: LiveRoom, wasCutOff = false) {
   const { state } = room

@@ -18,14 +18,14 @@ function setListed(caller: RoomCaller, list: PeopleList, person: unknown, isList
   if (!Object.hasOwn(state.identities, participantId)) throw notThere()
   needNoHost(caller, participantId)
   if (state[list].includes(participantId) === isListed) return { ok: true, unchanged: true }
-  // What is lifted is lifted for the person, or it would come back with their next page.
+  // Taken off for all pages of the person. Else it would come back with their next one.
   const lifted = [participantId, ...otherIdsOf(state, participantId)]
   const ids = isListed ? [...state[list], participantId] : state[list].filter((id) => !lifted.includes(id))
   changeList(room, state, list, ids)
   return { ok: true }
 }
 
-/** Everybody gets the whole list each time, and few notice when a crowd's comes in steps. */
+/** Tells a changed list. Everybody gets it whole, so in a crowd it is told in steps. */
 function tellMarks<Name extends RoomNoticeName>(
   { state, room, participant }: RoomCaller,
   name: Name,
@@ -36,7 +36,8 @@ function tellMarks<Name extends RoomNoticeName>(
     room.tell(name, noticeOf(state), { to: 'managers' })
     room.tell(name, noticeOf(marksForOthers(state)), { to: 'others' })
   })
-  // Whoever has changed it would see their press undone until the next step.
+  // Tells the person who has changed it at once. Else they would see their press undone until the
+  // next step.
   if (!isTold)
     room.tellOne(participant, name, noticeOf(runsRoom(state, participant) ? state : marksForOthers(state)))
 }

@@ -4,7 +4,10 @@ import { areControlsLocked } from '../rooms/rights'
 import type { RoomCaller } from '../socket/roomCaller'
 import { muteReason, muteUntilLifted } from './forceMutes'
 
-/** Whoever's controls are locked may switch off what they send, and nothing on: what is off now stays off. */
+/**
+ * With locked controls, people may switch off what they send, and nothing on. What is off now stays
+ * off.
+ */
 export function holdWhatIsOff({ live, room, state }: RoomCaller, participant: Participant) {
   if (!areControlsLocked(state, participant)) return
   const { participantId: targetParticipantId, agoraUid: targetAgoraUid } = participant.person

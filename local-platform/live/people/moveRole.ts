@@ -1,6 +1,6 @@
 import type { RoomState } from '../rooms/roomState'
 
-/** What somebody is in the room stays with them on another page. */
+/** Moves a person's role, and what hosts have decided about them, to another page. */
 export function moveRole(state: RoomState, from: string, to: string) {
   const rename = (ids: string[]) => [...new Set(ids.map((id) => (id === from ? to : id)))]
   if (state.hostId === from) state.hostId = to

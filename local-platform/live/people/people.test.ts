@@ -45,7 +45,8 @@ it('gives the owner the room back from whoever stands in, and from whomever that
   await isHost(nia)
   await hana.enter()
   await isHost(hana)
-  // Also when the host whom the owner has chosen leaves, and a co-host was there before the owner.
+  // The owner also becomes the host again when the one whom they have chosen leaves, though a
+  // co-host came earlier.
   hana.tell('meeting-state:host-transfer', { newHostParticipantId: nia.participantId })
   await isHost(nia)
   nia.tell('meeting-state:leave')
@@ -218,7 +219,7 @@ it('gives the owner the room back once the host whom they chose has left it or t
   const { id } = data.find(({ email }: { email: string }) => email === 'ada@example.com')
   await call('DELETE', `/api/team/members/${id}`, { token })
   await isHost(hana)
-  // Nor does the guest run it on whom they had made co-host.
+  // The guest whom they had made co-host loses the controls, too.
   const isNia = (notice: Any) => notice.participantId === participantId && !notice.isCohost
   await gus.next('meeting-state:cohost-changed', isNia)
 })
@@ -673,7 +674,7 @@ it('makes the people of a webinar an audience, and brings them on stage', async 
   expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ reason: 'disabled_by_host' })
   await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'presenter' })
   expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: true })
-  // Their page greets a presenter; only who is an audience again, or runs the room now, needs to be told.
+  // A new presenter's page greets them by itself. Only others need this notice.
   expect(await gus.all('meeting-state:sending-permission')).toEqual([])
   for (const isCohost of [true, false])
     await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost })

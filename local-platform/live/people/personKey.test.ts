@@ -128,7 +128,7 @@ it('knows whom it has banned after a restart, also in a session from before peop
   const hana = await test.host().enter()
   const gus = await tabOf('Gus').enter()
   await put(hana, 'ban', gus)
-  // As a session was stored before its people had keys.
+  // Sessions of earlier versions have no `personKeys`.
   const database = openDatabase(test.platform.dataFolder)
   database.exec("DELETE FROM session_parts WHERE name = 'field personKeys'")
   database.close()

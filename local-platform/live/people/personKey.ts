@@ -1,6 +1,8 @@
 import type { Platform } from '../../platform'
 
-/** What the platform knows a person by. A new tab makes a new participant id, and sheds none of these. */
+/**
+ * By these the platform knows a person. A new tab has another participant id, but the same keys.
+ */
 export type PersonKey = `${'account' | 'registration' | 'device'}:${string}`
 
 export interface KnownPerson {
@@ -18,14 +20,18 @@ export const deviceMarkOf = ({ seals }: Pick<Platform, 'seals'>, registrationDev
 
 /** All that is known of somebody, the surest first. */
 export function personKeysOf({ participantId, accountUserId, registrationId, device }: KnownPerson) {
-  // A page chooses its id itself, and the marks of browsers are no secret: hosts read them of those who register.
+  // "page" keeps a participant id apart from the mark of a browser. Pages choose their ids, and
+  // hosts can read the marks of people who register.
   const keys: [PersonKey, ...PersonKey[]] = [`device:${device || `page ${participantId}`}`]
   if (registrationId) keys.unshift(`registration:${registrationId}`)
   if (accountUserId) keys.unshift(`account:${accountUserId}`)
   return keys
 }
 
-/** Those that are one person's alone, on every page and under every name. A browser may have several people. */
+/**
+ * The keys that belong to one person alone, on every page and under every name. Several people may
+ * use one browser.
+ */
 export const ownKeysOf = (keys: readonly PersonKey[] = []): PersonKey[] =>
   keys.filter((key) => !key.startsWith('device:'))
 

@@ -6,8 +6,8 @@ import type { StoredFile } from '../../services/files/fileStore'
 import { contentTypeOf } from '../../services/files/fileTypes'
 
 /**
- * An SVG of one kilobyte can repeat its parts so often that all pages stand still for good, and another upload may be a
- * gigabyte that they load while people talk.
+ * Excludes SVGs: one of a kilobyte can repeat its parts so often that all pages freeze for good.
+ * Also excludes huge files, which pages would load while people talk.
  */
 const isPhoto = ({ key, size }: StoredFile) =>
   contentTypeOf(key) !== 'image/svg+xml' && size <= LARGEST_PHOTO_BYTES

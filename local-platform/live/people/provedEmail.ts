@@ -2,7 +2,10 @@ import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import type { User } from '../../accounts/users/users'
 import type { LivePlatform } from '../live'
 
-/** The address that lists and the history show somebody with: one that they read, and not one that their page names. */
+/**
+ * The address that lists and the history show for somebody. They have proved that it is theirs;
+ * what a page says does not count.
+ */
 export function provedEmailOf(
   live: LivePlatform,
   user: User | undefined,

@@ -5,7 +5,10 @@ import { maySend } from '../rooms/rights'
 import { mayHold } from '../session/openRoom'
 import { leaveRoom } from './leaveRoom'
 
-/** Whoever watches from within a room what has become an event for registered people is led to its registration. */
+/**
+ * When an event for registered people begins in a room, leads people without a registration there
+ * to its form.
+ */
 export function putOffUnregistered(live: LivePlatform) {
   live.showIsClosed.subscribe((room, event) => {
     const { state } = room

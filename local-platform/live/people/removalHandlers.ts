@@ -35,7 +35,7 @@ function needRemovable(
   return target
 }
 
-/** The host alone puts out those who run the room, also by a page on which they only watch it. */
+/** Only the host may put out people who run the room, also on a page on which they only watch. */
 function needRightOver(caller: RoomCaller, target: Participant) {
   const { participantId } = target.person
   const runsIt = roleOf(caller.state, participantId) === 'admin'
@@ -68,7 +68,7 @@ function remove({ live, room, state }: RoomCaller, target: Participant, removal:
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
   const { [participantId]: role } = state.roleAssignments
   dropRoles(room, state, participantId)
-  // A speaker of whom the host has made an attendee is that also once they may come back.
+  // A speaker whom the host has made an attendee still is one when they come back.
   if (role && !canPresentRole(role)) state.roleAssignments[participantId] = role
   // The owner finds the door open at once.
   const heldMs = target.standing === 'owner' ? 0 : heldForMs(removal, removal.at)
@@ -76,13 +76,17 @@ function remove({ live, room, state }: RoomCaller, target: Participant, removal:
   leaveRoom(live, room, target, reason)
 }
 
-/** Who may still come in once somebody is put out. Two people may share a browser, but its closed pages may be theirs. */
+/**
+ * The admissions that remain when somebody is put out. Two people may share a browser, so its open
+ * pages keep theirs. Its closed pages may be of the person who is put out.
+ */
 function admittedBeside({ live, room, state }: RoomCaller, target: Participant): string[] {
   const closed = otherIdsOf(state, target.person.participantId).filter(
     (id) => !room.placeOfAnybody(id)?.socket,
   )
   const keysOf = (id: string) => state.personKeys[id] ?? []
-  // Anybody can watch under the id of somebody who is in the room: what they have done ends nothing for that one.
+  // Anybody can watch under the id of somebody in the room. When such an attendee is put out, that
+  // person's admission stays.
   const isOther = (id: string) =>
     keysOf(id).length > 0 && !isSamePerson(keysOf(id), keysOf(target.person.participantId))
   return state.admittedIds.filter(
@@ -90,7 +94,10 @@ function admittedBeside({ live, room, state }: RoomCaller, target: Participant):
   )
 }
 
-/** Whoever was let in from the same browser, and has not come yet, knocks again: it may be their other page. */
+/**
+ * People who were let in from the same browser, and have not come yet, must knock again. It may be
+ * another page of the same person.
+ */
 function forgetAdmissionsWith({ live, room }: RoomCaller, { personKeys }: Removal) {
   for (const entry of waitingRoomOf(room).entries.values()) {
     const keys = personKeysOf(personOfGuest(live.platform, calledId(entry), entry.proofs))
@@ -98,7 +105,10 @@ function forgetAdmissionsWith({ live, room }: RoomCaller, { personKeys }: Remova
   }
 }
 
-/** Two people may share a browser, but whoever is put out would hear on in it what somebody watches there. */
+/**
+ * Whether an attendee watches in the browser of somebody who is put out. They must go, too, or that
+ * person could hear on.
+ */
 const isWatchingBeside = (
   removal: Removal,
   { person, standing }: Participant,
@@ -134,7 +144,7 @@ function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason
   return [target, ...others].map(({ person }) => person.participantId)
 }
 
-/** As many chat messages as one report stands for. */
+/** A report counts like this many chat messages. */
 const REPORT_COUNTS = 10
 
 export const removalHandlers: Handlers = {
@@ -166,7 +176,7 @@ export const removalHandlers: Handlers = {
     if (!isRead) throw new Denied('no_host', text('No other host is here to read your report.'))
     if (room.chatLimit.waitSeconds(participant.personKey) > 0)
       throw new Denied('throttled', text('You have just reported somebody. Please wait a moment.'))
-    // Each stands on every host's screen for a while.
+    // Reports are limited, because each one stays on every host's screen for a while.
     for (let counted = 0; counted < REPORT_COUNTS; counted += 1) room.chatLimit.failed(participant.personKey)
     const { participantId, agoraUid } = target.person
     room.tell(

@@ -18,8 +18,8 @@ const openedElsewhere = (userId: string, clientSessionId: string): ForceDisconne
 })
 
 /**
- * Once somebody has gone on at another page, this one no longer comes back by itself when its device wakes up. Whoever wants to
- * go on here again loads it anew.
+ * Refuses a page that comes back by itself, as when its device wakes up, after its person has gone
+ * on at another page. To go on here, they load it anew.
  */
 export function needNewestPage(
   socket: Socket,

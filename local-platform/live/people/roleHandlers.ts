@@ -17,7 +17,7 @@ import { noteStageEntry } from './stays'
 import { needStageAccess, needStageManager } from './stageRights'
 import { tellSendingPermission } from './tellSendingPermission'
 
-/** Who comes down from the stage is muted as the other attendees are. */
+/** Mutes somebody who has come down from the stage, if attendees are muted. */
 function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Participant) {
   const { participantId, agoraUid, role } = target.person
   if (!state.hostControls.muteAttendees || canPresentRole(role) || !maySend(state, participantId)) return
@@ -35,7 +35,7 @@ export function settle({ room, state }: Pick<RoomCaller, 'room' | 'state'>, targ
   applyRole(state, target)
   if (couldPresent) muteAmongAttendees(room, state, target)
   room.listen(target)
-  // Whoever comes on stage is seen there, and has a name for everybody from now on.
+  // Everybody sees the name of a person on stage, even if the people list is hidden.
   const { agoraUid, name, nameUpdatedAt = 0 } = personForOthers(state, target.person)
   if (name && state.hostControls.peopleListHidden)
     room.tell('meeting-state:participant-renamed', { agoraUid, name, nameUpdatedAt }, { except: target })
@@ -59,8 +59,9 @@ function needOther(caller: RoomCaller, participantId: unknown): Participant {
 }
 
 /**
- * What a guest gives away who only stands in for the host goes with their own role; what an account's page does, with its
- * sign-in once that is revoked. A guest passes on what that page has given them.
+ * Notes who has given somebody their role, so that it can be taken back. What a stand-in for the
+ * host gives ends with the stand-in's own role. What an account's page gives ends when its sign-in
+ * is revoked, also if a guest has passed it on.
  */
 function noteGiver({ state, participant, id }: RoomCaller, participantId: string) {
   const { [participantId]: _, ...others } = state.madeByStandIn ?? {}
@@ -112,7 +113,7 @@ export const roleHandlers: Handlers = {
     const { state, room } = caller
     const { participantId: id } = target.person
     const before = roleOf(state, id)
-    // Cut before it is judged: the end of a long name may be all that keeps it from reading "owner".
+    // Cut before it is read: a long name may read as "owner" only once its end is missing.
     const role = shortText(sentRole, 40)
     const wanted = normalizePermissionRole(role, { sessionType: state.sessionType })
     // Only the host makes and unmakes those who run the room.
@@ -145,7 +146,7 @@ export const roleHandlers: Handlers = {
     })
     if (!couldSend && maySend(state, id)) noteStageEntry(caller.live, state, target)
     settle(caller, target)
-    // The page greets a new presenter by itself, and this notice would take the place of that one.
+    // The page greets a new presenter by itself. This notice would replace that greeting.
     if (wanted !== 'presenter') tellSendingPermission(room, target, couldSend)
     return { ok: true }
   },
@@ -153,7 +154,7 @@ export const roleHandlers: Handlers = {
   'meeting-state:host-transfer': ({ newHostParticipantId }, caller) => {
     needHost(caller)
     const target = needOther(caller, newHostParticipantId)
-    // A stand-in passes on what they have: the owner's place, until the owner is back.
+    // A stand-in passes on the owner's place only until the owner is back.
     noteGiver(caller, target.person.participantId)
     caller.state.isHostChosen ||= caller.participant.standing === 'owner'
     changeHost(caller.room, target)

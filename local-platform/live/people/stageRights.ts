@@ -4,7 +4,7 @@ import { roleOf } from '../rooms/roles'
 import { Denied } from '../socket/denied'
 import { needManager, type RoomCaller } from '../socket/roomCaller'
 
-/** For whatever changes who is on stage, or in its spotlight. */
+/** Refuses people who may not change who is on stage, or in its spotlight. */
 export function needStageManager(caller: RoomCaller) {
   needManager(caller)
   const { state, id } = caller
@@ -12,7 +12,10 @@ export function needStageManager(caller: RoomCaller) {
     throw new Denied('not_allowed', text('Only the host manages the stage in this session.'))
 }
 
-/** For bringing somebody of the audience on stage. Speakers who came down from there may always come back. */
+/**
+ * Refuses to bring an attendee on stage where the host has ruled that out. Speakers who came down
+ * from there may always come back.
+ */
 export function needStageAccess(caller: RoomCaller, participantId: string) {
   needStageManager(caller)
   const { hostControls, shareBlocks } = caller.state

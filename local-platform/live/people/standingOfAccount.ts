@@ -18,6 +18,6 @@ export function standingOfAccount(
   return standingOf(platform.callers.describeUser(user), { ...record, ...changes })
 }
 
-/** The same for those who go on by it: nothing any more once nobody is signed in. */
+/** Like `standingOfAccount`, but null once the account is signed in nowhere. */
 export const presentStandingOf = (live: LivePlatform, room: LiveRoom, userId: string): Standing =>
   live.platform.signIns.listOf(userId).length > 0 ? standingOfAccount(live, room, userId) : null

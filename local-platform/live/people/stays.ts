@@ -5,9 +5,9 @@ import type { RoomState } from '../rooms/roomState'
 import { isHostSince, isOneGuest, nameOnArrival, nextMoment } from './talks'
 
 /**
- * Guests read what is written while they are in the room. Hosts may see one client after the other, or have the next one
- * come in while the one before says goodbye, and write notes for themselves once somebody's phone has gone to sleep: the
- * room cannot know who belongs together, and does not guess.
+ * Guests read what is written while they are in the room. The room cannot know who belongs
+ * together, and does not guess: hosts may see one client after the other, let in the next one while
+ * the last one says goodbye, or write notes for themselves while somebody's phone sleeps.
  */
 
 /** What is made later has a greater id. */
@@ -32,7 +32,7 @@ export interface Attendance {
   isHostOf?: 'room' | 'event'
 }
 
-/** Whoever comes and goes all day keeps the latest ones. */
+/** Somebody who comes and goes all day keeps only the latest stays. */
 const MOST_STAYS = 100
 
 /** The first id of a time, to the second. */
@@ -51,7 +51,7 @@ const momentNow = (live: LivePlatform, state: RoomState): Moment => ({
 const hostOf = ({ standing, isOfEventOnly }: Participant): Pick<Attendance, 'isHostOf'> =>
   standing ? { isHostOf: isOfEventOnly ? 'event' : 'room' } : {}
 
-/** The same time may be known from several pages. */
+/** Several pages may know the same stay: each one is listed once. */
 function joined(stays: readonly Stay[]): Stay[] {
   const byStart = new Map<string, Stay>()
   for (const stay of stays.toSorted(({ from: one }, { from: other }) => (one.id < other.id ? -1 : 1))) {
@@ -65,7 +65,10 @@ interface Arrival {
   participant: Participant
   /** Their place, if it was still kept for them. */
   before: Participant | null
-  /** For whom they were called: a specialist reads what the patient has written before. */
+  /**
+   * The patient for whom a specialist was called. The specialist reads what that one has written
+   * before.
+   */
   calledFor?: { id: string; name: string } | null
   /** Whether they may be the one who had an id, as far as browser and name tell. */
   mayBe?: (id: string) => boolean
@@ -104,7 +107,8 @@ export function noteArrival(
       : [...known.map((stay) => ({ to: now, ...stay })), { from: now }]
   const names = new Set([...own.flatMap(([, one]) => one.names), name])
   const otherIds = new Set(own.flatMap(([id, one]) => [id, ...(one.otherIds ?? [])]))
-  // Who was signed in before, and is not now, has a recap to read by that account.
+  // Somebody who was signed in before, and is not now, needs the old entry: by it, that account may
+  // read the recap.
   const isNeeded = (id: string) =>
     room.placeOf(id) !== null || (!!identities[id] && identities[id] !== identities[participantId])
   state.attendance = {
@@ -118,7 +122,10 @@ export function noteArrival(
   }
 }
 
-/** Somebody has gone, or lost the link; a night without power may lie between. */
+/**
+ * Notes that somebody has gone or lost the link. The platform may have been down for a night since
+ * then.
+ */
 export function noteDeparture(live: LivePlatform, state: RoomState, participant: Participant) {
   const { participantId, disconnectedAt } = participant.person
   const { [participantId]: known } = state.attendance ?? {}
@@ -154,7 +161,10 @@ export function noteStageEntry(
   state.attendance = { ...state.attendance, [participantId]: { ...known, stays } }
 }
 
-/** Whoever no longer runs the room reads what a guest does, also of the time after they had gone. */
+/**
+ * For somebody who no longer runs the room. They read what a guest does, also of the time after
+ * they had gone.
+ */
 export function forgetHost(state: RoomState, participantId: string) {
   const { [participantId]: known } = state.attendance ?? {}
   if (known) state.attendance = { ...state.attendance, [participantId]: { ...known, isHostOf: undefined } }
@@ -181,13 +191,19 @@ export function wereHostsAlone({ sessionType, attendance = {} }: RoomState, at: 
   )
 }
 
-/** An event's co-host has to do with all of the event, until they leave, and with nothing before it. */
+/**
+ * An event's co-host may read all of it, from its beginning until they leave, but nothing before
+ * it.
+ */
 const staysOfEvent = ({ eventSince }: RoomState, stays: readonly Stay[]): Stay[] => [
   ...stays,
   { ...stays.at(-1), from: eventSince ? momentAt(eventSince) : { id: '', at: 0 } },
 ]
 
-/** From which times somebody reads what was kept; null for all, as who runs the room by their account. */
+/**
+ * The times of which somebody may read messages and notes. Null means all, as for people who run
+ * the room by their account.
+ */
 export function staysToRead(room: LiveRoom, state: RoomState, participantId: string): readonly Stay[] | null {
   const { stays = [], isHostOf } = state.attendance?.[participantId] ?? {}
   const participant = room.placeOf(participantId)
@@ -206,11 +222,13 @@ export function wasThere(room: LiveRoom, participantId: string | null, at: numbe
   const participant = room.placeOfAnybody(participantId)
   if (state && participant && isHostSince(state, participant, at)) return true
   const stays = state?.attendance?.[participantId]?.stays
-  // Whoever only watches, and people in sessions of earlier versions.
+  // Attendees in the Viewer, and people in sessions of earlier versions, have no stays.
   return stays ? isWithin(stays, 'at', at) : (participant?.cameAt ?? Infinity) <= at
 }
 
-/** Whether somebody had come by then, and perhaps gone: what is written to them alone waits for them. */
+/**
+ * Whether somebody had come by then, even if they had left again. Private messages to them wait.
+ */
 export function hadCome(room: LiveRoom, participantId: string, at: number): boolean {
   const first = room.state?.attendance?.[participantId]?.stays[0]
   return first ? first.from.at <= at : wasThere(room, participantId, at)

@@ -14,7 +14,7 @@ const say = (page: TestPage, message: string) =>
 const leave = (page: TestPage) => page.ask('meeting-state:leave', { leftOnPurpose: true })
 const readsIn = async (page: TestPage): Promise<string[]> =>
   (await page.snapshot()).body.snapshot.chatMessages.map(({ message }: { message: string }) => message)
-/** On one computer, as two clients of the same office may be. */
+/** Everybody enters from one computer, as two clients of the same office may. */
 const visit = (name: string, settings: PageSettings = {}) =>
   test.page(name, { door: { registrationDevice: 'office' }, ...settings }).enter()
 
@@ -34,13 +34,13 @@ it('tells a guest nothing of those whom a host who stays has seen before', async
   await say(bea, 'My debts')
   expect(await readsIn(bea)).toEqual(['Welcome', 'My debts'])
   expect(bea.everHeard.filter(({ notice }) => JSON.stringify(notice ?? '').includes('divorce'))).toEqual([])
-  // What changes in an earlier message is no news for her, either.
+  // Bea does not hear of changes in an earlier message either.
   await hana.ask('meeting-state:message-reaction', { messageId: 'My divorce', emoji: '👍', action: 'add' })
   await hana.next('meeting-state:message-updated', ({ message }) => message.id === 'My divorce')
   expect(await bea.all('meeting-state:message-updated')).toEqual([])
   await leave(bea)
 
-  // She has forgotten something.
+  // Ada comes back, because she has forgotten something.
   expect(await readsIn(await visit('Ada'))).toEqual(['Welcome', 'My divorce', 'Your next steps'])
   expect(await readsIn(hana)).toEqual(['Welcome', 'My divorce', 'Your next steps', 'My debts'])
 })
@@ -55,7 +55,7 @@ it('gives guests what is written while they are there, and what a host has pinne
   expect(await readsIn(ada)).toEqual(['House rules', 'The agenda'])
   expect(await readsIn(bea)).toEqual(['House rules'])
 
-  // Whoever was not there yet reads the answer, and not what it answers.
+  // Bea was not there for the agenda. She reads the answer, and not what it answers.
   const answer = { id: 'Agreed', message: 'Agreed', replyTo: { id: 'The agenda' } }
   await ada.ask('meeting-state:chat-message', { message: answer })
   const isAnswer = ({ message }: Any) => message.id === 'Agreed'
@@ -80,7 +80,8 @@ it('gives guests what is written while they are there, and what a host has pinne
   expect(await readsIn(again)).toEqual(['House rules', 'Agreed', 'Just now', 'And now'])
   expect(await readsIn(ada)).toEqual(['House rules', 'The agenda', 'Agreed', 'Just now', 'And now'])
 
-  // A phone that has slept does, for hosts may have gone on among themselves; but what was written to its owner waits.
+  // A phone that has slept does miss something, because hosts may have gone on among themselves.
+  // But private messages to its owner wait.
   await loseLink()
   await test.moveClock(180_000)
   await say(hana, 'Ada must not know')
@@ -104,7 +105,7 @@ it('gives whoever comes by another way their own time of the chat and of Oxa’s
   const cora = await visit('Cora', { door: { registrationDevice: 'her own' } })
   await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
 
-  // She goes on into the next event, and loses her link there.
+  // Cora goes on into the next event, and loses her link there.
   const again = await host(second).enter()
   await say(again, 'Welcome to the second')
   cora.cut()
@@ -148,7 +149,7 @@ it('keeps from the next guest, who was let in too early, what the one before has
   const bea = await own('Bea')
   expect(await readsIn(bea)).toEqual(['Am I early?'])
   expect((await bea.ask('oxa:sync')).workspace.todos).toEqual([])
-  // Nor does she in a new tab, nor whoever joins her.
+  // Bea does not read it in a new tab either, and neither do people who join her.
   expect(await readsIn(await own('Bea'))).toEqual(['Am I early?'])
   for (const name of ['Ben', 'Rita']) expect(await readsIn(await own(name)), name).toEqual([])
   await hana.ask('meeting-state:message-reaction', {
@@ -241,7 +242,7 @@ it.each([false, true])(
     const { round } = await readPoll()
     await leave(ada)
     const bea = await visit('Bea')
-    // Her page may be the one on which Ada has voted.
+    // Bea may use the page on which Ada has voted, so Ada's votes must be gone.
     expect(await readPoll()).toEqual({ counts: [0, 0], voters: 0, round: expect.not.stringMatching(round) })
     expect([await vote(hana, 1), await vote(bea, 0)]).toMatchObject([{ ok: true }, { ok: true }])
     await leave(bea)
@@ -412,7 +413,7 @@ it('keeps what is said and noted with each guest apart', async () => {
   ])
 })
 
-/** The recorder of a host's page, and what each of its recordings opens for whoever has the link to it. */
+/** Records a host's page, and tells what each recording's link opens. */
 async function recordAs(hana: TestPage) {
   const browsers = fakeBrowsers()
   const { token } = hana.settings
@@ -430,7 +431,7 @@ async function recordAs(hana: TestPage) {
     await meanwhile?.()
     expect(await record('stop', { sid })).toMatchObject({ captureStopped: true })
   }
-  /** By the places that the recordings have in their order. */
+  /** For each recording's link, the numbers of the recordings that it opens, in their order. */
   const partsByLink = async (): Promise<number[][]> => {
     const saved = await vi.waitUntil(() => {
       const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
@@ -451,7 +452,7 @@ it('shows whoever has the link to the recording of their own talk no other one',
   const { sessionId, take, partsByLink } = await recordAs(hana)
   const ada = await visit('Ada')
   await take()
-  // She presses Stop only when the next one is there, and then Record before the third one is.
+  // Hana presses Stop only when the next one is there, and then Record before the third one is.
   let bea = ada
   await take(async () => {
     await leave(ada)
@@ -462,7 +463,7 @@ it('shows whoever has the link to the recording of their own talk no other one',
   await take(() => visit('Cem'))
   const parts = await partsByLink()
   expect([0, 2, 3].map((at) => parts[at])).toEqual([[0, 1], [2], [3]])
-  // Nor does the history take the first one's link for that of them all.
+  // The history must not take the first recording's link for that of all of them either.
   await hana.ask('meeting-state:end')
   const path = `/api/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`
   const { data } = (await test.platform.call('GET', path, { token: hana.settings.token })).body
@@ -510,7 +511,7 @@ it('shows by the link also the part after a guest has closed the tab and opened 
   await leave(ada)
   const second = await visit('Ada', { door })
   await take()
-  // Here and there at the same time for a moment.
+  // Ada is on two pages at the same time for a moment.
   await visit('Ada', { door })
   await leave(second)
   await take()
@@ -543,7 +544,7 @@ it('gives each guest a recording of their own when the host leaves one running',
     const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
     return all.every(({ status }) => status === 'completed') && all
   }, 20_000)
-  // With what she says while she waits for the first of them.
+  // The first recording also has what Hana says while she waits for the first guest.
   expect(saved.map(({ file }) => Math.round(file?.duration ?? 0))).toEqual([3, 2, 2])
   expect(new Set(saved.map(({ companySince }) => companySince)).size).toBe(3)
 })

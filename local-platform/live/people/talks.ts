@@ -14,8 +14,9 @@ import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
 
 /**
- * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
- * of their own; who joins others, or comes back, is in theirs. What all look at, as boards and polls, belongs to a talk.
+ * Hosts who stay in their room may see one guest after the other. A guest who comes while no other
+ * one is there begins a talk. One who joins others, or comes back, is in theirs. What everybody
+ * looks at, such as boards and polls, belongs to a talk.
  */
 export type Talk = Company
 
@@ -23,15 +24,18 @@ export const isNameOfOne = (names: readonly string[], name: string): boolean =>
   names.some((one) => mayBeNamesOfOne(one, name))
 
 /**
- * Whether a guest is the one who was called so at that time: two may sit down at the same computer one after the other, and
- * their page has one id for both.
+ * Whether a guest is the one who had this name at that time. Two people may use the same computer
+ * one after the other, and their page has one id for both.
  */
 export function isSameGuest({ person, cameAt = 0 }: Participant, name: string, at: number): boolean {
   const isRenamed = cameAt <= at && at < (person.nameUpdatedAt ?? 0)
   return isRenamed || mayBeNamesOfOne(person.name, name)
 }
 
-/** An account or a registration is one person's. At one computer, two guests may follow each other under their own names. */
+/**
+ * Whether a guest is the one who is described. The same account or registration proves it. The same
+ * browser does not without the name, because two guests may follow each other there.
+ */
 export function isOneGuest(
   { personKeys, names = [] }: Omit<Company, 'since'>,
   known: readonly PersonKey[],
@@ -46,7 +50,7 @@ export function isOneGuest(
 /** A webinar is one talk, also after a call in the same session. */
 export const isForAllWhoCome = ({ personKeys }: Talk) => personKeys.length === 0
 
-/** By their account, or as a guest whom the host has made co-host. */
+/** Whether somebody is a host by their account, or a guest whom the host has made co-host. */
 export const isHost = (state: RoomState, participant: Participant) =>
   participant.standing !== null || runsRoom(state, participant)
 
@@ -54,14 +58,17 @@ const isGuestThere = ({ state, participants }: LiveRoom) =>
   state !== null &&
   [...participants.values()].some((participant) => participant.socket !== null && !isHost(state, participant))
 
-/** Whether somebody comes to others: to guests, or to the one whom the host has made co-host of their meeting. */
+/**
+ * Whether a newcomer joins others: guests, or the guest whom the host has made co-host of their
+ * meeting.
+ */
 function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
   const present = [...room.participants.values()].filter(({ socket }) => socket !== null)
   const known = present.flatMap(({ person }) => room.state?.personKeys[person.participantId] ?? [])
   return isGuestThere(room) || (known.length > 0 && personKeys.every((key) => known.includes(key)))
 }
 
-/** After all that was written until now. */
+/** The present time, but later than the last message. */
 export const nextMoment = ({ platform }: LivePlatform, { messages }: RoomState) =>
   Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
 
@@ -76,7 +83,10 @@ export function noteAudience(live: LivePlatform, room: LiveRoom): boolean {
   return true
 }
 
-/** Whether people who are not there get what is recorded and noted of the room's event: the next guest is no part of it. */
+/**
+ * Whether people who are absent get the recording and the notes of the room's event. The next guest
+ * must not be in them.
+ */
 function isForAbsentPeople(
   { platform }: LivePlatform,
   { participants }: LiveRoom,
@@ -92,7 +102,7 @@ function isForAbsentPeople(
 function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState, now: number) {
   // A show is recorded as a whole, whoever comes and goes.
   if (isOnAir(state)) return
-  // A meeting goes on among two or more hosts.
+  // Two or more hosts go on with their meeting when a guest leaves.
   const hosts = [...room.participants.values()].filter(
     (participant) => isHost(state, participant) && isExpected(participant, now),
   )
@@ -100,7 +110,10 @@ function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState, now:
   if (!isTeam || isForAbsentPeople(live, room, state)) live.nextTalkBegins.emit(room)
 }
 
-/** They have come for the next talk, and only met those before. What they had with the hosts alone stays theirs. */
+/**
+ * Takes guests out of the last talk who have come for the next one, and only met its people. A talk
+ * that they had alone with the hosts stays theirs.
+ */
 function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readonly Talk[] {
   const talk = talks.at(-1)
   const others = talk?.personKeys.filter((key) => !next.includes(key)) ?? []
@@ -111,9 +124,9 @@ function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readon
 const LOOK_MS = 3 * 60_000
 
 /**
- * Whether somebody who comes to the hosts alone goes on with the talk before. They were in it, and have not only looked in
- * before its end; or they are back on another device after theirs has died. They are known by their full name then: the next
- * guest may have the same first one.
+ * Whether a guest who finds only the hosts goes on with the last talk. They were in it, and have
+ * not only looked in before its end. Or they are back on another device after theirs has died. Then
+ * the full name must fit, because the next guest may have the same first name.
  */
 function goesOn(
   { attendance = {}, awayUntil = {}, personKeys: known }: RoomState,
@@ -170,13 +183,16 @@ export function noteGuest(
   ]
 }
 
-/** Whether somebody runs the room by their account, and has to do with all that was in it until then. */
+/**
+ * Whether somebody runs the room by their account, and did so at that time. An event's co-host does
+ * since the event began.
+ */
 export const isHostSince = ({ eventSince = 0 }: RoomState, participant: Participant, time: number): boolean =>
   participant.standing !== null && (!participant.isOfEventOnly || time >= eventSince)
 
 /**
- * How somebody was called when they first came. Two may share a browser, and whoever calls themselves by the other's name
- * once they are in is still the one whom the hosts have let in.
+ * The name under which somebody first came. Two people may share a browser. One who takes the
+ * other's name later is still the one whom the hosts have let in.
  */
 export function nameOnArrival({ attendance }: RoomState, participantId: string, name: string): string {
   const { names = [] } = attendance?.[participantId] ?? {}
@@ -184,8 +200,9 @@ export function nameOnArrival({ attendance }: RoomState, participantId: string, 
 }
 
 /**
- * Whether somebody was in a talk. Who runs the room by their account was in all of them, an event's co-host in those since it
- * came, and a guest whom the host has made co-host in those since they came.
+ * Whether somebody was in a talk. People who run the room by their account were in all of them. An
+ * event's co-host was in those since it began, and a guest who was made co-host in those since they
+ * came.
  */
 export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
   const { state } = room
@@ -198,7 +215,7 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
   return isOneGuest(talk, state.personKeys[participantId] ?? [], name)
 }
 
-/** When the talk began that went on at an earlier time, if another has begun since; else null. */
+/** When the talk of an earlier time began. Null if that talk still goes on. */
 export function formerTalkAt({ state }: LiveRoom, time: number): number | null {
   const { talks = [] } = state ?? {}
   const talk = talks.findLast(({ since }) => since <= time)
@@ -215,7 +232,7 @@ export function talkNow({ state, participants }: LiveRoom): number | null {
 const isWatched = ({ state, audience }: LiveRoom) =>
   state?.sessionType !== 'meeting' || audience.present().length > 0
 
-/** Also whom the host has made co-host: what was drawn with others before is not for them. */
+/** Includes guests who were made co-host: what was drawn with others before is not for them. */
 const guestsIn = ({ participants }: LiveRoom) =>
   [...participants.values()].filter(({ standing }) => standing === null)
 
@@ -223,8 +240,8 @@ const guestsIn = ({ participants }: LiveRoom) =>
 export const areHostsAlone = (room: LiveRoom): boolean => !isWatched(room) && guestsIn(room).length === 0
 
 /**
- * The talks that not everybody has been in who is there now: what all look at must not show what was left in them. While
- * hosts are alone that is every one, for somebody else may come next.
+ * The talks that somebody who is there now has missed. What everybody looks at must not show what
+ * was left in them. While hosts are alone these are all talks, because somebody else may come next.
  */
 export function pastTalks(room: LiveRoom): Talk[] {
   const { talks = [] } = room.state ?? {}
@@ -238,7 +255,10 @@ export function pastTalks(room: LiveRoom): Talk[] {
   return talks.filter((talk) => talk !== current && !isForAllWhoCome(talk) && !wereAllIn(talk))
 }
 
-/** Tells whether somebody has been one of those guests, also when they are gone. A session may have seen thousands. */
+/**
+ * Makes a test for whether somebody was a guest of any talk, even if they are gone. It prepares the
+ * keys once, because a session may have had thousands of guests.
+ */
 export function guestsOfTalks({ state }: LiveRoom): (participantId: string) => boolean {
   const keys = new Set(state?.talks?.flatMap(({ personKeys }) => personKeys))
   return (participantId) => state?.personKeys[participantId]?.some((key) => keys.has(key)) === true
@@ -271,6 +291,6 @@ export function isOfFormerGuest({ state, participants }: LiveRoom, authorId: str
 /** Whether hosts are among themselves, after one guest and before the next. */
 export const isBetweenGuests = (room: LiveRoom): boolean => !!room.state?.talks?.length && !isGuestThere(room)
 
-/** When those came who were the next after a time; if nobody has, it is still the time of the last ones. */
+/** When the first talk after a time began. If there is none, when the present one did. */
 export const nextCompanySince = (room: LiveRoom, time: number): number =>
   room.state?.talks?.find(({ since }) => since >= time)?.since ?? companySince(room)

@@ -11,7 +11,7 @@ import { breakoutsFor, isMainStageOpenTo } from '../breakouts/breakoutAssignment
 import { muteReason } from './forceMutes'
 
 interface Arrival {
-  /** From one server to another: nothing has happened that anybody should hear of. */
+  /** The page has only moved from one server to another, so nobody needs to hear of it. */
   isMove: boolean
   isNew: boolean
   isNewSession: boolean

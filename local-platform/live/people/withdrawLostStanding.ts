@@ -19,7 +19,7 @@ import { presentStandingOf } from './standingOfAccount'
 import { forgetHost } from './stays'
 import { tellSendingPermission } from './tellSendingPermission'
 
-/** They stay in the meeting, as a guest would. */
+/** Takes somebody's controls. They stay in the meeting as a guest. */
 function demote(room: LiveRoom, state: RoomState, participant: Participant) {
   const { participantId } = participant.person
   const couldSend = maySend(state, participantId)
@@ -36,7 +36,10 @@ function demote(room: LiveRoom, state: RoomState, participant: Participant) {
   tellHostPresence(room)
 }
 
-/** Neither a patient's visit nor a rehearsal is for guests: its door would not let them in any more either. */
+/**
+ * Puts somebody out of a patient's visit or a rehearsal. Neither is for guests, and its door would
+ * not let them in again.
+ */
 function putOut(live: LivePlatform, room: LiveRoom, state: RoomState, targetParticipantId: string) {
   state.admittedIds = state.admittedIds.filter((id) => id !== targetParticipantId)
   const participant = room.placeOf(targetParticipantId)
@@ -50,20 +53,23 @@ function putOut(live: LivePlatform, room: LiveRoom, state: RoomState, targetPart
   withdrawUids(room, targetParticipantId)
 }
 
-/** Whoever is away knocks like a guest, also under the id of an earlier page: no host has ever let them in. */
+/**
+ * Takes the admission of somebody who is away, under all their ids. No host has ever let them in,
+ * so they must knock like a guest.
+ */
 function forgetEntryByAccount(
   { platform }: LivePlatform,
   room: LiveRoom,
   state: RoomState,
   ids: readonly string[],
 ) {
-  // Whoever only watches is on no list of attendance.
+  // Attendees in the Viewer have no `attendance`.
   const hasRunIt = ids.some((id) => isViewerId(id) || state.attendance?.[id]?.isHostOf)
   if (!hasRunIt || ids.some((id) => room.placeOfAnybody(id) !== null)) return
   // Whoever watches a meeting is known to its door by another id.
   const isTheirs = (id: string) => ids.includes(id) || ids.includes(attendeeIdOf(platform, id))
   state.admittedIds = state.admittedIds.filter((id) => !isTheirs(id))
-  // Only the door asks for a registration.
+  // Sends their pages through the door again, because only the door asks for a registration.
   withdrawUnusedUids(room, (id) => !isTheirs(id))
 }
 
@@ -90,11 +96,12 @@ export function withdrawLostStanding(live: LivePlatform, ownerId: string | null,
       const { participant } = seat
       if (participant.person.accountUserId !== userId || !participant.standing) continue
       participant.standing = null
-      // Nothing else has led them past the door, and hosts may rehearse, or see the next guest by now.
+      // Only their account has led them past the door. The hosts may rehearse, or see the next
+      // guest by now.
       if (isRehearsal(state) || (state.sessionType === 'meeting' && isDoorShut(state)))
         putOffViewer(live, room, state, seat)
     }
-    // Also what they held on a visit that is over: it would be theirs again when they come back.
+    // Includes ids that are not in the room now. Else their roles would come back with them.
     const ids = Object.keys(state.identities).filter((id) => state.identities[id] === userId)
     forgetEntryByAccount(live, room, state, ids)
     for (const participantId of ids) {
@@ -111,13 +118,16 @@ export function withdrawLostStanding(live: LivePlatform, ownerId: string | null,
   }
 }
 
-/** Takes the controls from those whom a guest has made co-host while standing in for the host, once that one has none. */
+/**
+ * Takes the controls from people whom a stand-in for the host has made co-host, once the stand-in
+ * has none.
+ */
 export function withdrawFromThoseOfStandIns(room: LiveRoom) {
   const { state } = room
   if (!state?.madeByStandIn) return
   for (const [participantId, makerId] of Object.entries(state.madeByStandIn)) {
     const runsIt = (id: string) => isManagerRole(roleOf(state, id))
-    // On another page their role has gone along.
+    // The stand-in's role may have moved to another of their pages.
     if (!runsIt(participantId) || [makerId, ...otherIdsOf(state, makerId)].some(runsIt)) continue
     const participant = room.placeOf(participantId)
     if (participant?.standing) continue

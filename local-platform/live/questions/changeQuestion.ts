@@ -15,7 +15,7 @@ interface Change {
 
 const conflict = (message: string) => new Refusal(409, message)
 
-/** What takes a question off the stage. */
+/** The changes that take a question off the stage. */
 export const offStage = ({ status }: Question): Partial<Question> => ({
   stagePublicationId: null,
   status: status === 'displayed' ? 'pending' : status,
@@ -31,7 +31,10 @@ function publish({ question, state, now }: Change): Partial<Question> {
     : { publishedAt: Math.max(now, window.publicationStartMs) }
 }
 
-/** Going on stage takes two steps under one id, so that a withdrawal which overtakes the second one holds. */
+/**
+ * Going on stage takes two steps with one id. If a withdrawal overtakes the second one, that step
+ * fails.
+ */
 function changeStage(change: Change): Partial<Question> {
   const { question, body } = change
   const id = cutText(body.needText('qaPublicationId', 'The publication has no id.'), 128)

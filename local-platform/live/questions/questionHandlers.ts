@@ -11,7 +11,7 @@ import { QUESTIONS } from './questions'
 /** A page tries an unconfirmed message again for this long. */
 const RETRY_WINDOW_MS = 120_000
 
-/** The asker of a question, by the place in the room from which they asked: a name proves nobody. */
+/** Finds the asker of a question by their participant id, because a name proves nothing. */
 function needAsker({ live, room, state, id }: RoomCaller, questionId: string) {
   const question = isId(questionId)
     ? live.platform.records.of(QUESTIONS).find({ id: questionId, roomId: room.id })

@@ -74,7 +74,7 @@ function needVisitor(live: LivePlatform, request: FastifyRequest, roomName: stri
 
 type Visitor = ReturnType<typeof needVisitor>
 
-/** Whoever writes is somebody whom the hosts see in the room, and can put out. */
+/** Only people in the room may write: the hosts see them, and can put them out. */
 function needPresent<Visitor extends { isPresent: boolean }>(visitor: Visitor): Visitor {
   if (!visitor.isPresent) throw forbidden('You are not in this room.')
   return visitor
@@ -156,7 +156,7 @@ function update(live: LivePlatform, request: QuestionRequest): QaQuestion {
     return records.of(QUESTIONS).update(question.id, changes)
   })
   announceQuestion(live, room, question.id, 'updated')
-  // What is answered to a step on the stage goes on to everybody.
+  // The host's page passes the answer to a stage action on to everybody.
   return body.text('qaStageAction') ? attendeeView(changed) : hostView(changed, seesAddresses)
 }
 
@@ -166,7 +166,10 @@ export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
   const limit = new TryLimit(clock.now, { allowed: 20, windowMs: 60_000 })
   events.on('platform.reset', () => limit.clear())
 
-  /** Of the running session, and for a patient of their own visit. Who only helps the team gets none of earlier guests. */
+  /**
+   * The questions of the running session. Patients get those of their own visit, and co-hosts from
+   * outside the team none of earlier guests.
+   */
   const listFor = ({ room, participantId, manages, isColleague }: Visitor) => {
     const isForThem = (askedAt: number) =>
       isColleague || (!manages && !room.state?.currentVisit) || wasThere(room, participantId, askedAt)
