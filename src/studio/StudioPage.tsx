@@ -18,7 +18,7 @@ import { oxaOf } from './assistant/oxaOf'
 import { StudioContext } from './state/useStudio'
 
 interface StudioPageProps {
-  /** Read once: another person or room is another page. */
+  /** Read only at the first render. Another person or room gets a new page. */
   entry: StudioEntry
   gate: StudioGate
 }
@@ -51,7 +51,10 @@ function StudioInRoom({ entry, gate }: StudioPageProps) {
   )
 }
 
-/** The live page of a room. It joins room, media engine and store; all that it shows and does is a line in `places/`. */
+/**
+ * The live page of a room. It connects room, media engine and store. Its features are listed in
+ * `places/`.
+ */
 export default function StudioPage({ entry, gate }: StudioPageProps) {
   const { room, webinarId } = entry
   const isHost = room.standing !== null

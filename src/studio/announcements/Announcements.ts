@@ -15,7 +15,7 @@ const REMEMBERED_IDS = 200
 /** The announcements that this page has received and not yet dismissed, oldest first. */
 class Announcements implements Live<readonly SessionBroadcast[]> {
   readonly #shown = createLive<readonly SessionBroadcast[]>([])
-  /** A host who retries sends the same id again, perhaps after its card has gone. */
+  /** A host who tries again sends the same id, perhaps after the first card was dismissed. */
   #seenIds: string[] = []
 
   readonly get = this.#shown.get

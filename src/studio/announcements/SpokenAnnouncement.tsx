@@ -4,7 +4,10 @@ import { useLive } from '@/lib/live/useLive'
 import { useStudio } from '../state/useStudio'
 import { announcementsOf } from './Announcements'
 
-/** Reads the newest announcement out. It stands apart from the cards: a live region must be there before it speaks. */
+/**
+ * Lets screen readers read the newest announcement. They only notice changes in a live region that
+ * was there before, so it is mounted apart from the cards.
+ */
 export function SpokenAnnouncement() {
   const t = useTranslation()
   const shown = useLive(announcementsOf(useStudio()))
@@ -13,7 +16,8 @@ export function SpokenAnnouncement() {
     const newest = shown.findLast((one) => !spoken.known.includes(one))
     setSpoken({ known: shown, text: newest?.text ?? spoken.text, count: spoken.count + (newest ? 1 : 0) })
   }
-  // The same words are read again only when the region's text differs.
+  // Screen readers repeat the same words only if the region's text changes, so every second one
+  // gets an invisible character.
   const variation = spoken.count % 2 ? '' : '\u200B'
   return (
     <p aria-live="polite" aria-atomic className="sr-only">

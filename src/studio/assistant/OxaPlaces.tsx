@@ -17,7 +17,8 @@ function StudioIsland() {
   }))
   return (
     <IslandWhilePresent
-      // A phone has no room for her status beside the head of the shared stage.
+      // While the assistant's workspace is on stage, a phone has no room for her status word beside
+      // its header.
       compact={useStudioLayoutKind() !== 'desk' && isShowing}
       askInPanel={useLive(panels, ({ isPanelOpen, tab }) => isPanelOpen && tab === 'oxa')}
       onOpen={canCommand ? () => panels.openPanel('oxa') : undefined}
@@ -25,7 +26,10 @@ function StudioIsland() {
   )
 }
 
-/** Elsewhere the notices take room of their own, and each change of her size would move the stage. */
+/**
+ * Only on a desk page do the notices float. Elsewhere each change of the assistant's size would
+ * move the stage.
+ */
 const useDoNoticesFloat = (): boolean => useStudioLayoutKind() === 'desk'
 
 export const IslandAmongNotices = () => useDoNoticesFloat() && <StudioIsland />
@@ -43,7 +47,7 @@ export const StudioOxaStage = () => <StageWhileShown interactive={!useStudioRole
 export function AiNoticeWhileAtWork() {
   const isTranscribing = useLive(captionsOf(useStudio()), (captions) => captions.isTranscribing)
   const oxaStatus = useOxaState(oxaNoticeStatus)
-  // While Oxa is paused, a recording or somebody's captions may still take down what is said.
+  // While the assistant is paused, the notetaker may go on for a recording or for captions.
   const isNotetakerAlone = isTranscribing && (!oxaStatus || oxaStatus === 'oxa-paused')
   const status = isNotetakerAlone ? 'active' : oxaStatus
   return status && <StudioAiNotice status={status} />

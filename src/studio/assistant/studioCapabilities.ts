@@ -30,7 +30,7 @@ import { ownViewOf, peopleLayout } from '../stage/shownLayout'
 import type { Studio } from '../state/Studio'
 
 const BRAND_ECHO_WAIT_MS = 3_000
-/** The actions that read the room's elements. All others, such as muting somebody, never wait for that list. */
+/** Actions that need the list of the room's elements. No other action waits for it. */
 const ABOUT_ELEMENTS = /_(element|slide|media|wheel|poll)$/
 
 function peopleControls(studio: Studio) {
@@ -53,14 +53,16 @@ function peopleControls(studio: Studio) {
     async admitAll(ids) {
       const reply = await waitingRoom.admitAll(ids)
       if (!reply.ok || reply.count === undefined) return reply
-      // The room lets in all of the list who still wait.
+      // The room lets in everybody on the list who still waits, and answers how many they were.
       const notWaiting = (ids?.length ?? reply.count) - reply.count
       return reply.count > 0 ? { ...reply, notWaiting } : { ok: false, code: 'no_guests_waiting' }
     },
   } satisfies Partial<StudioCapabilities>
 }
 
-/** The room does not acknowledge a brand, but it tells everybody of the one that it took. */
+/**
+ * The room doesn't answer a change of brand. It has taken the change when it tells everybody of it.
+ */
 function applyBrandKit(studio: Studio, kit: NamedRecord): Promise<boolean> {
   const branding = brandingOf(studio)
   const before = studio.room.get().liveBrandKit
@@ -106,7 +108,7 @@ function elementControls(studio: Studio) {
   const shown = stage.get().filter(({ element, isStaged }) => !isStaged || element.type === 'prompter')
   return {
     elements: libraryOf(studio).store.get().elements,
-    // A private preview is not on stage.
+    // Private previews don't count as on stage; a prompter does.
     activeElements: Object.fromEntries(shown.map(({ element }) => [element.type, element])),
     activateElement: (element) => stage.activateAndConfirm(element as LibraryElement),
     deactivateElement: stage.deactivateElement,

@@ -6,7 +6,10 @@ import { breakoutsOf } from './breakoutsOf'
 /** What this host does to the breakout rooms. */
 export const breakoutHostOf = studioPart((studio) => new BreakoutHost(breakoutsOf(studio)))
 
-/** The host stays in the main room and visits; those who only watch the broadcast have no seat to move. */
+/**
+ * The people who can be moved to a breakout room. The host can't: hosts visit the rooms. People in
+ * the Viewer can't either.
+ */
 export const breakoutCandidatesOf = (rows: readonly PeopleListRow[]) =>
   rows
     .filter(({ isLocal, isWebinarViewer, agoraUid }) => agoraUid && !isLocal && !isWebinarViewer)

@@ -16,7 +16,7 @@ export function followBreakoutRooms(studio: Studio, signal: AbortSignal): void {
     (breakoutChannel) => studio.session.patch({ breakoutChannel }),
     signal,
   )
-  // Only those who run the meeting may stay in a room they visit.
+  // Somebody who is no longer host or co-host must leave the room they visit.
   watch(
     studio.role,
     ({ canManage }) => canManage,

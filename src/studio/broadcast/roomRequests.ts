@@ -4,7 +4,9 @@ import type { Studio } from '../state/Studio'
 
 export const roomKeyOf = (studio: Studio): string => studio.entry.get().room.key
 
-/** A request of somebody who runs the room. A co-host without an account is known by their admission. */
+/**
+ * Sends a request as host or co-host. The admission grant identifies co-hosts without an account.
+ */
 export const askAsManager = (studio: Studio, path: string, request: JsonRequest = {}) =>
   requestJson(path, {
     method: request.body === undefined ? 'GET' : 'POST',

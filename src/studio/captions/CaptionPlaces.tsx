@@ -33,7 +33,10 @@ export function CaptionsControl() {
   )
 }
 
-/** What runs in the background. Whoever is in the channel listens for the agent; the rest is loaded when it is used. */
+/**
+ * The captions' background services. The page listens for the agent as soon as it has joined the
+ * channel. The others load when they are needed.
+ */
 export function CaptionServices() {
   const isJoined = useLive(useStudio().media, ({ joined }) => joined)
   const [hasJoined, setHasJoined] = useState(false)
@@ -55,7 +58,10 @@ export function CaptionsBarWhileOn() {
   return useLive(captionsOf(useStudio()), ({ isOn }) => isOn) && <Bar />
 }
 
-/** The panel is loaded when it is first opened, or has to say that translation gets ready, and stays from then on. */
+/**
+ * The captions panel. It loads when it is first opened, or when it must say that translation is
+ * starting, and stays mounted from then on.
+ */
 export function CaptionsPanelWhenNeeded() {
   const studio = useStudio()
   const isOpen = useLive(captionsOf(studio), ({ isPanelOpen }) => isPanelOpen)

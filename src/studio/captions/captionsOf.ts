@@ -7,7 +7,7 @@ import type { CaptionSegment } from './lines/captionLines'
 /** This person's captions. */
 export interface CaptionsState {
   isOn: boolean
-  /** The agent is being asked for. */
+  /** The page is asking the server to start the agent. */
   isStarting: boolean
   isPanelOpen: boolean
   lines: readonly CaptionSegment[]
@@ -15,7 +15,7 @@ export interface CaptionsState {
   failure: string | null
   /** What the room says about its captions: a `CaptionHealthStatus`. */
   health: string
-  /** An agent takes down what is said in the room, whoever reads along. */
+  /** Whether an agent transcribes what is said in the room, even if nobody reads captions. */
   isTranscribing: boolean
   /** The height of the caption bar in px, for what floats over the lower part of the window; 0 without one. */
   barHeight: number

@@ -24,7 +24,7 @@ export interface StreamHealthAlert {
   severity: 'high' | 'medium' | 'low'
   messageKey: string
   messageVars: TranslationValues
-  /** Advice. */
+  /** What the host can do about it. */
   action?: string
 }
 
@@ -92,7 +92,7 @@ export function averageOf(
   return values.length > 0 ? toHundredths(values.reduce((sum, value) => sum + value) / values.length) : null
 }
 
-/** Makes alerts and an output profile of the readings that it is given, one a second. */
+/** Turns one reading a second into alerts and an output profile. */
 export class StreamHealth implements Live<HealthState> {
   readonly #state = createLiveRecord<HealthState>({
     statsHistory: [],
@@ -105,7 +105,7 @@ export class StreamHealth implements Live<HealthState> {
   readonly get = this.#state.get
   readonly subscribe = this.#state.subscribe
 
-  /** Null says that nothing flows: what was known no longer holds. */
+  /** Null means that no media flows, so earlier readings no longer count. */
   take(sample: StreamHealthSample | null): void {
     if (!sample) {
       this.#badInARow.clear()
@@ -117,7 +117,7 @@ export class StreamHealth implements Live<HealthState> {
     if (this.get().isAdaptive) this.#adapt(sample)
   }
 
-  /** The stream is over. The profile stays as it is. */
+  /** Call this when the stream has ended. The profile stays. */
   reset(): void {
     this.#alertedAt.clear()
     this.take(null)

@@ -17,7 +17,7 @@ export const streamHealthOf = studioPart(() => new StreamHealth())
 
 function readSample({ media }: Studio) {
   const call = media.get()
-  // The media network's own worst grade holds over figures that still look fine.
+  // The media network's worst grade counts even if latency and loss still look fine.
   return normalizeStreamStats({
     ...sampleCallQuality(call),
     quality: isSevereNetwork(call) ? 'critical' : null,
@@ -32,7 +32,10 @@ function capCamera(track: LocalVideoTrack, profile: StreamProfile): Promise<void
   return track.setEncoderConfiguration({ ...sized, bitrateMin: videoBitrate / 2, bitrateMax: videoBitrate })
 }
 
-/** A profile chosen by hand caps what the camera sends. A phone's camera follows its heat instead. */
+/**
+ * Limits the camera to a profile that the host chose. Phones limit their cameras by their
+ * temperature instead.
+ */
 function applyManualProfile(studio: Studio, signal: AbortSignal) {
   const health = streamHealthOf(studio)
   let capped: LocalVideoTrack | null = null

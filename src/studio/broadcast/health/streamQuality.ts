@@ -32,7 +32,7 @@ export const EMPTY_SAMPLE: StreamHealthSample = {
 }
 
 export const HIGH_LATENCY_MS = 500
-/** Up to here, a long way alone does not lower a clean connection below "good". */
+/** Without packet loss, a latency up to this still counts as "good". */
 const LATENCY_CEILING_MS = 800
 
 const STREAM_QUALITY_THRESHOLDS = {
@@ -96,7 +96,7 @@ export function normalizeStreamStats(raw: unknown, defaultSource = 'provider'): 
   }
 }
 
-/** The profile that fits a reading; null for one that says nothing about what the line can carry. */
+/** The profile that fits a reading; null if the reading doesn't tell the connection's capacity. */
 export function adaptiveProfileFor(sample: StreamHealthSample): StreamProfile | null {
   const capacity = sample.availableBandwidth ?? sample.bitrate
   if (capacity === null || !isTrusted(sample) || sample.quality === 'unknown') return null

@@ -11,7 +11,10 @@ import { selectHighQuality } from './selectHighQuality'
 
 const REMEMBERED_SPEAKERS = 12
 
-/** The recorder receives only the cameras that it asks for in full size: those that are drawn, and those next in line. */
+/**
+ * The recorder gets only those cameras in full size that it asks for: the ones on screen, and the
+ * next candidates.
+ */
 function chooseVideos({ media, room, entry, stageInputs }: Studio, signal: AbortSignal) {
   let speakerUids: string[] = []
   const remember = (uid: RealtimeSession['activeSpeakerId']) => {
@@ -47,7 +50,8 @@ function chooseVideos({ media, room, entry, stageInputs }: Studio, signal: Abort
 function serveRecorder(studio: Studio, signal: AbortSignal): void {
   const { entry, media, room } = studio
   const { recorder } = entry.get()
-  // It passes no door, so its pass stands in where a request wants a grant, as the whiteboard's do.
+  // The recorder enters without the room's door and so has no grant. Requests that need one, such
+  // as the whiteboard's, use its own token.
   rememberAdmissionGrant(entry.get().room.key, recorder?.uid, recorder?.readyToken)
   setNotificationSoundGate(recorder?.mutesNotificationSounds)
   chooseVideos(studio, signal)

@@ -14,7 +14,10 @@ const READY_MAX_RETRIES = 10
 const isPlaying = ({ readyState, videoWidth, currentTime }: HTMLVideoElement) =>
   readyState >= 2 && videoWidth > 0 && currentTime > 0
 
-/** How many people are heard and seen; null while somebody has a microphone or a camera on, and nobody's has arrived. */
+/**
+ * How many people can be heard or seen. Null while cameras or microphones are on but none of their
+ * media has arrived.
+ */
 function countArrived({ media }: Studio): number | null {
   const { remoteUsers } = media.get()
   const heard = remoteUsers.filter(({ audioTrack }) => audioTrack).length
@@ -24,7 +27,7 @@ function countArrived({ media }: Studio): number | null {
   return remoteUsers.length === 0 || isSilent || isDark ? null : heard + seen
 }
 
-/** People are there a moment before their voices and pictures, which come one by one: waits until no more come. */
+/** Sound and pictures arrive one by one after the people. Waits until no more arrive. */
 async function waitForWholeStage(studio: Studio, signal: AbortSignal) {
   let [arrived, settledMs] = [countArrived(studio), 0]
   for (let waitedMs = 0; waitedMs < STAGE_WAIT_MS && settledMs < SETTLED_MS; waitedMs += STAGE_POLL_MS) {

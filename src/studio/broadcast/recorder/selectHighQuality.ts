@@ -7,7 +7,7 @@ const SPEAKER_CAP = 12
 const BESIDE_SHARE_COUNT = 9
 const DEFAULT_EXTRA_COUNT = 4
 
-/** How many people a layout draws large, where that is not everybody. */
+/** How many people these layouts show large. Other layouts show everybody large. */
 const COUNT_BY_LAYOUT: Readonly<Record<string, number>> = {
   webinar: 1,
   stage_host: 1,

@@ -23,7 +23,8 @@ export function watchRecordingAudio(studio: Studio, signal: AbortSignal): void {
     const timer = setInterval(() => {
       const audio = media.get().getRecordingAudioPublicationState()
       const { localMuted } = audio
-      // A host who believes to be heard and is not is warned, whoever else speaks.
+      // While the host's microphone is on, only the host's own sound counts: a host who isn't heard
+      // must know, even if others are.
       if (hasAudibleRecordingAudio(localMuted ? audio : { ...audio, remoteUsers: [] })) heardAt = Date.now()
       if (Date.now() - heardAt < RECORDING_AUDIO_WARNING_GRACE_MS) recording.patch({ audioWarning: null })
       else if (recording.get().audioWarning?.localMuted !== localMuted)
@@ -52,12 +53,13 @@ export function recordAutomatically(studio: Studio, signal: AbortSignal): void {
     const { snapshot, isLiveStreaming, recording: shared, hostControls } = room.get()
     const launchedAt = snapshot?.webinarLaunchedAt ?? 0
     const isOnAir = !role.get().isWebinarLike || launchedAt > 0 || isLiveStreaming
-    // A rehearsal does not use the automatic start up; a stop during the event does, also after a reload.
+    // A recording of the rehearsal doesn't count. One during the event does, so that after a host's
+    // stop nothing starts again, not even after a reload.
     const wasRecorded = shared.isRecording || (shared.recordedAt ?? 0) > launchedAt
     const isIdle =
       state.isStatusChecked && !state.start && !state.recoveryReason && !isRecordingStopping(state)
     const isDue = policy.get().startsByItself && role.get().isHost && isOnAir && !wasRecorded && isIdle
-    // The room's next event may begin under its host, and asks for itself.
+    // The room's next event may begin while the host stays, and is then recorded as well.
     const session = hostControls.recordsByItself ? (hostControls.__policySessionId ?? '') : ''
     return { session, launchedAt, isDue }
   }
@@ -73,7 +75,7 @@ export function recordAutomatically(studio: Studio, signal: AbortSignal): void {
   watchAll([room, recording, policy], readDue, (due) => void start(due), signal)
 }
 
-/** The reason why a recording ended by itself comes with the room's snapshot. */
+/** When a recording ends by itself, only the room's snapshot tells why. */
 function askWhyItEnded(studio: Studio, signal: AbortSignal) {
   let wasRecording = false
   const onChange = (isRecording: boolean) => {

@@ -13,7 +13,7 @@ export function recoveryReasonIn(answer: AnyRecord): string | null {
   return textOf(answer.recoveryReason) || textOf(answer.reason) || 'recording-recovery'
 }
 
-/** Another recording has another story: what was said of the last one goes. */
+/** Sets the recording's id. A notice about an earlier recording is dropped. */
 export function withSid(state: CloudRecordingState, sid: string | null): CloudRecordingState {
   if (sid === state.sid) return state
   const { notice } = state
@@ -37,7 +37,7 @@ function whileStopping(state: CloudRecordingState, answer: AnyRecord): CloudReco
   }
 }
 
-/** The page's state after the server has said how the recording stands. */
+/** The page's state after the server's answer about the recording. */
 export function applyRecordingStatus(
   before: CloudRecordingState,
   answer: AnyRecord,
@@ -73,7 +73,7 @@ export function applyRecordingStatus(
     isLocallyConfirmed: false,
     canRetryStop: false,
   }
-  // A server that does not know has not said that it stopped.
+  // "uncertain": the server doesn't know whether the recording has stopped.
   if (answer.uncertain) return idle
   const isAwaited = state.notice !== null || state.pendingStop !== null
   return { ...idle, pendingStop: null, notice: isAwaited ? STOPPED_NOTICE : null }

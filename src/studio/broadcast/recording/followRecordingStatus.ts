@@ -47,7 +47,10 @@ function probeRecordingStatus(studio: Studio, signal: AbortSignal, afterAnswer: 
   window.addEventListener('online', askNow, { signal })
 }
 
-/** Sends an open stop again while its recording runs on. A failed stop asks for the status, so this keeps a pace. */
+/**
+ * Sends an unanswered stop again while the recording goes on. Each failed stop leads to another
+ * status and so back here, which is why this keeps a pause.
+ */
 function stopRepeater(studio: Studio) {
   let repeatedAt = -Infinity
   return () => {
@@ -76,7 +79,7 @@ function admitUnconfirmedStop(studio: Studio, signal: AbortSignal) {
   )
 }
 
-/** A good end needs no press: the notice lies over whoever is on stage. */
+/** Removes the notice about a good end by itself, because it covers people on stage. */
 function dropStoppedNotice(studio: Studio, signal: AbortSignal) {
   const recording = recordingOf(studio)
   const timers = createStillWanted(signal)

@@ -214,14 +214,14 @@ it('records an event that asks for it, also where the preset of its room has no 
   recordAutomatically(studio, page.signal)
   await pass(60_000)
   expect(sentTo('start')).toHaveLength(0)
-  // Its hosts had only opened the room; now its people come.
+  // So far the hosts had only opened the room. Now an event begins in it.
   const hold = async (event: object) => {
     room.patch({ hostControls: { ...DEFAULT_HOST_CONTROLS, ...event } })
     await pass(60_000)
     return sentTo('start').length
   }
   expect(await hold({ recordsByItself: true, __policySessionId: 'class' })).toBe(1)
-  // The host stays in the room for the next ones.
+  // The host stays in the room for two more events.
   expect(await hold({ recordsByItself: true, __policySessionId: 'next class' })).toBe(2)
   expect(await hold({ __policySessionId: 'talk' })).toBe(2)
 })

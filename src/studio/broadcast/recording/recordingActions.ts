@@ -38,7 +38,7 @@ const roomFields = (studio: Studio) => ({
   admissionGrant: getLiveAdmissionGrant(roomKeyOf(studio)) ?? undefined,
 })
 
-/** Says why no recording can start now; false when one can. */
+/** If no recording can start now, tells the host why. False if one can. */
 function refuseStart(studio: Studio): boolean {
   const state = recordingOf(studio).get()
   const unavailable = (why: string) => tell(text('Recording unavailable'), why, 'destructive')
@@ -98,7 +98,7 @@ function takeStart(studio: Studio, answer: AnyRecord) {
 }
 
 function takeRefusal(studio: Studio, { payload, message, code }: ApiError) {
-  // Somebody pressed "Stop" while it was starting, which is no failure.
+  // Somebody pressed "Stop" during the start. That is no failure.
   if (code === 'recording_stopped') return recordingOf(studio).patch({ start: null })
   logger.error('[Studio] Recording failed:', message)
   const recoveryReason = recoveryReasonIn(payload) ?? (payload.retryable ? message : null)
@@ -111,7 +111,7 @@ function takeRefusal(studio: Studio, { payload, message, code }: ApiError) {
   else tell(text('Recording Failed'), message, 'destructive')
 }
 
-/** Without an answer the recording may run all the same: the server is asked. */
+/** No answer doesn't mean that nothing is recorded, so this asks the server. */
 function takeSilence(studio: Studio, error: unknown, hasTimedOut: boolean, askedAt: number) {
   const recording = recordingOf(studio)
   recording.patch({ start: 'uncertain' })
@@ -166,7 +166,7 @@ export async function toggleRecordingPause(studio: Studio, action: 'pause' | 're
   } catch (error) {
     const refusal = refusalIn(error)
     if (!refusal) logger.error(`[Studio] Recording ${action} failed:`, error)
-    // When only the answer was lost, the room has told of the change.
+    // The answer was lost, but the room's state shows that the change was made.
     const { isRecording, recordingStatus } = studio.room.get().recording
     if (!refusal && isRecording && (recordingStatus === 'paused') === (action === 'pause')) return
     const reason = refusal && (PAUSE_REFUSALS[textOf(refusal.payload.reason)] ?? text('Please try again.'))

@@ -38,10 +38,12 @@ function readPolicy(
   }
 }
 
-/** The preset's word holds once that is loaded. Co-hosts can't load it: they have it from the session. */
+/**
+ * The preset's rule counts once it is loaded. Co-hosts can't load it, but the session tells them.
+ */
 export const recordingPolicyOf = studioPart((studio) => {
   const preset = createLive<RoomPreset | undefined>(undefined)
-  // Whoever applies the preset tells of a failure to load it.
+  // `applyStartingPreset` reports a failure to load it.
   startingPresetOf(studio).then(preset.set, () => {})
   return computeLive(
     [preset, studio.room],

@@ -101,7 +101,7 @@ class LiveStreams implements Live<StreamsState> {
     const { streams, pending } = this.get()
     if (streams.length > 0 || this.#studio.room.get().isLiveStreaming) return this.stopLive()
     if (pending.length > 0) await this.startPrelaunchDestinations()
-    // Beside others it starts only where it ran before.
+    // If other destinations were picked, the platform's own stream starts only if it is among them.
     if (pending.length > 0 && !pending.some(isOwnStream)) return
     await this.#alone(async () => {
       try {
@@ -145,7 +145,10 @@ class LiveStreams implements Live<StreamsState> {
     })
   }
 
-  /** The server drops one outside destination by being given the others again, which interrupts them for a moment. */
+  /**
+   * To drop one outside destination, the server restarts all others, which interrupts them for a
+   * moment.
+   */
   stopStreamDestination(id: string): Promise<void> {
     return this.#stopping('[Studio] Failed to stop RTMP stream:', async () => {
       const stopped = this.get().streams.find((one) => one.id === id)
@@ -166,8 +169,9 @@ class LiveStreams implements Live<StreamsState> {
   }
 
   /**
-   * A page that was reloaded lists nothing while the room is still live: it stops whatever may run. The next Go Live
-   * starts the same destinations again, on this page: nothing is stored, since a later event has a plan of its own.
+   * After a reload the page lists no streams although the room may be live, so this stops
+   * everything that may run. The next Go Live on this page starts the same destinations. They are
+   * not stored, because a later event has its own plan.
    */
   stopLive(): Promise<void> {
     const ended = this.get().streams
@@ -182,8 +186,8 @@ class LiveStreams implements Live<StreamsState> {
   }
 
   /**
-   * For the leave. The platform's own stream goes on for as long as its audience has something to watch, and whoever
-   * stays goes on seeing that the room is live.
+   * Called when the host leaves. The platform's own stream goes on for its audience, and the room
+   * still shows that it is live.
    */
   async stopOnLeave(): Promise<void> {
     if (this.get().streams.length === 0) return
@@ -198,8 +202,9 @@ class LiveStreams implements Live<StreamsState> {
   }
 
   /**
-   * The server ends the platform's own stream with the webinar. The others would go on with what the team says after
-   * it, also those that a reloaded page does not list.
+   * The server ends the platform's own stream together with the webinar. This stops the others,
+   * also those that a reloaded page doesn't list: they would broadcast what the hosts say
+   * afterwards.
    */
   async endWithWebinar(): Promise<void> {
     const isUnknown = this.get().streams.length === 0 && this.#studio.room.get().isLiveStreaming
@@ -265,7 +270,9 @@ class LiveStreams implements Live<StreamsState> {
     this.#show(this.#outside)
   }
 
-  /** A destination that is already being sent to is replaced, which takes starting all of them anew. */
+  /**
+   * If the destination is live already, it is replaced, and all outside destinations start anew.
+   */
   async #addOutside(entry: LiveStreamDestination) {
     const isSame = ({ destinationId, platform }: LiveStreamDestination) =>
       entry.destinationId ? destinationId === entry.destinationId : platform === entry.platform
@@ -294,14 +301,14 @@ class LiveStreams implements Live<StreamsState> {
     this.#showOutside([])
   }
 
-  /** Brings the list to what a refusal says is running, and hands the refusal on. */
+  /** Updates the list with what the error says is still running, and throws the error again. */
   #repairing = (requested: Destinations) => (error: unknown) => {
     const outside = reconcileStreamsAfterFailure(error, this.#outside, requested)
     if (outside) this.#showOutside(outside)
     throw error
   }
 
-  /** Answers whether all of them went live. */
+  /** Notes which destinations didn't go live. True if all did. */
   #noteUnconfirmed(answered: Destinations, cause: AttentionCause): boolean {
     const unconfirmed = answered.filter((one) => !isStreamActive(one))
     this.#keepPending(unconfirmed)
@@ -310,7 +317,7 @@ class LiveStreams implements Live<StreamsState> {
     return unconfirmed.length === 0
   }
 
-  /** Pending are the saved destinations that were wanted and are not live. */
+  /** Keeps saved destinations that should be live and aren't for the next Go Live. */
   #keepPending(unconfirmed: Destinations) {
     const liveIds = new Set(this.#outside.filter(isStreamActive).map(({ destinationId }) => destinationId))
     const wanted = new Map([...this.get().pending, ...unconfirmed].map((one) => [one.destinationId, one]))

@@ -19,7 +19,9 @@ import { compositionOf, ownStreamPath } from './streamRequests'
 const LAYOUT_REFRESH_BASE_DELAY_MS = 500
 const LAYOUT_REFRESH_MAX_RETRIES = 4
 
-/** Whether the server is done with this layout: it took it, or has a newer one. */
+/**
+ * Answers whether the layout needn't be sent again: the server has taken it, or has a newer one.
+ */
 async function postLayout(studio: Studio, path: string, body: object, signal: AbortSignal): Promise<boolean> {
   try {
     const { failed } = await askAsManager(studio, path, { body, signal, mustBeJson: true })
@@ -76,7 +78,10 @@ export function followWebinarEnd(studio: Studio, signal: AbortSignal) {
   watch(studio.room, isWebinarRunning, onChange, signal)
 }
 
-/** The room is told to be live for as long as any host streams it. */
+/**
+ * The room counts as live while any host streams it. When that ends, this page's streams have
+ * ended, too.
+ */
 export function followEndByOthers(studio: Studio, signal: AbortSignal) {
   let wasLive = false
   const onChange = (isLive: boolean) => {

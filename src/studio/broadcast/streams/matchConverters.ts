@@ -36,7 +36,10 @@ function withConverter(
   }
 }
 
-/** Every destination with what a start answered for it; one without a running converter is in error. */
+/**
+ * Adds to each destination what the start answered for it. Destinations without a running converter
+ * get the status "error".
+ */
 export const annotateDestinations = (destinations: Destinations, converters: unknown, channelName: string) =>
   destinations.map((one) => withConverter(one, findConverter(one, readConverters(converters)), channelName))
 

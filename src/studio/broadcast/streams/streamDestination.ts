@@ -27,7 +27,10 @@ export interface LiveStreamDestination extends StreamStartRequest {
   id: string
   /** Tells a typed destination apart in the server's answers. */
   requestIdentity: string | null
-  /** "connecting", "active" or "error"; the platform's own stream has the server's word. */
+  /**
+   * "connecting", "active" or "error". For the platform's own stream, the status that the server
+   * gave.
+   */
   status: string
   channelName?: string
   converterId?: string | null
@@ -43,11 +46,11 @@ export interface LiveStreamDestination extends StreamStartRequest {
 
 export const isOwnStream = ({ platform }: StreamStartRequest): boolean => platform === OWN_STREAM
 
-/** What two entries share when they are the same destination. */
+/** Two entries with the same identity are the same destination. */
 export const identityOf = ({ destinationId, requestIdentity, platform }: LiveStreamDestination): string =>
   destinationId || requestIdentity || platform
 
-/** Whether its start has failed for good. In any other state a converter may still run for it. */
+/** Whether nothing runs for this destination, because its start has failed for good. */
 export const sendsNothing = ({ status, converterState }: LiveStreamDestination): boolean =>
   status === 'error' && (!converterState || converterState === 'failed')
 

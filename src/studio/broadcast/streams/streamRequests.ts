@@ -17,7 +17,7 @@ export function compositionOf({ media, room }: Studio) {
     greenRoomParticipants.includes(snapshot?.participants[uid]?.participantId ?? '')
   const tiles = participants.filter(({ rawUid, ownerUid }) => !isBackstage(ownerUid ?? rawUid))
   const onAir: Pick<ParticipantTile, 'rawUid' | 'isScreenShare'>[] = [...tiles]
-  // The own screen has no tile on this page.
+  // The person's own shared screen has no tile on this page.
   if (isScreenSharing && screenShareUid && tiles.some(({ isLocal }) => isLocal))
     onAir.push({ rawUid: String(screenShareUid), isScreenShare: true })
   const focus =
@@ -43,7 +43,7 @@ const FAILED = {
 
 const converterPath = (action: ConverterAction) => `/agora/streaming/${action}`
 
-/** After a refused stop, what the answer tells takes the place of what was known before. */
+/** After a refused stop, the answer's list of running streams replaces the page's. */
 function toStreamError(action: ConverterAction, answer: AnyRecord, status = 200): StreamRequestError {
   const stopped = { ...answer, replacementApplied: true, stopResults: answer.results }
   return new StreamRequestError(textOf(answer.error) || textOf(answer.message) || FAILED[action], {

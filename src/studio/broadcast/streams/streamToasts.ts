@@ -21,7 +21,7 @@ const NAMED = {
 
 export type AttentionCause = keyof typeof NAMED
 
-/** For destinations that were kept without a name. */
+/** The sentence for destinations that have no name. */
 function describeUnnamed(cause: AttentionCause, started: number, count: number): string {
   if (cause === 'start')
     return translate(
@@ -41,7 +41,7 @@ function describeUnnamed(cause: AttentionCause, started: number, count: number):
       )
 }
 
-/** Says which destinations are not live beside those that are. */
+/** Tells the host which destinations didn't go live, although others did. */
 export function tellNeedsAttention(
   destinations: readonly StreamStartRequest[],
   cause: AttentionCause,
@@ -95,7 +95,10 @@ export function tellStreamFailure(action: keyof typeof FAILURES, error: unknown)
   showToast({ title: translate(title), description, variant: 'destructive', duration: 6_000 })
 }
 
-/** The end of a stream that was not planned ends what goes to other places. Whoever watches in the room is still there. */
+/**
+ * Ending an unplanned stream stops only the outside destinations. This reminds the host that
+ * viewers in the room still see and hear them.
+ */
 export function tellViewersStay(studio: Studio): void {
   const people = Object.values(studio.room.get().snapshot?.participants ?? {})
   const isWatched =

@@ -356,7 +356,7 @@ it('puts the own shared screen into the picture, and into its focus', () => {
   expect(compositionOf(studio)).toEqual({ streamUids: [7, 8], focusStreamUid: 8 })
   media.patch({ isScreenSharing: true, screenShareUid: '99' })
   expect(compositionOf(studio)).toEqual({ streamUids: [7, 8, 99], focusStreamUid: 99 })
-  // Backstage, neither of the two is seen.
+  // Hana is backstage, so neither her camera nor her screen is in the stream.
   const participants = { 7: { participantId: 'hana' } as RoomParticipant }
   room.patch({ greenRoomParticipants: ['hana'], snapshot: { ...EMPTY_SNAPSHOT, participants } })
   expect(compositionOf(studio)).toEqual({ streamUids: [8], focusStreamUid: 8 })

@@ -6,10 +6,15 @@ import { captionEntryKey, type CaptionSegment } from '../lines/captionLines'
 const EARLIER_LINES_SMALLER_REM = 0.125
 const LEADING = 1.4
 const AT_BOTTOM_PX = 8
-/** After a silence of this length, the stage gets back the room of a long sentence. */
+/**
+ * After a silence of this length, the area shrinks again and gives its height back to the stage.
+ */
 const QUIET_AFTER_MS = 20_000
 
-/** About a minute of speech. Browsers lay out a much longer text for seconds, and each draft of a sentence anew. */
+/**
+ * About a minute of speech. Browsers need seconds to lay out much longer texts, for each draft of a
+ * sentence.
+ */
 const LONGEST_SHOWN = 1_000
 
 const newestWordsOf = (text: string) =>

@@ -16,7 +16,7 @@ interface BarProps {
   captionLanguage: string
   captionTextSize: string
   captions: readonly CaptionSegment[]
-  /** There is something to read or to answer on stage, for which a phone has little room. */
+  /** Set while a phone needs the room for something on stage that people read or answer. */
   leavesRoom?: boolean
   /** All is well, and nobody has spoken for a while. */
   isSilent?: boolean
@@ -56,7 +56,10 @@ function StatusChip({ statusMessage, captionLanguage, isUntranslated }: ChipProp
   )
 }
 
-/** The captions under the stage: the newest lines, how they are doing, and the ways to change and end them. */
+/**
+ * The bar under the stage with the newest captions, their state, and the buttons to change and end
+ * them.
+ */
 export function LiveCaptionsBar({
   statusMessage,
   captionLanguage,

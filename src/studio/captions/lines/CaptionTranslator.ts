@@ -45,9 +45,9 @@ interface Sentence {
   endedBy: 'final' | 'backstop' | null
   /** Whether its line has been final: it stays so. */
   isLineFinal: boolean
-  /** The draft that has been shown, or has failed, in the present language. */
+  /** The last draft that was shown, or that could not be translated, in the present language. */
   settledText: string
-  /** Counts the requests. Answers older than what is on screen are dropped. */
+  /** How many translations were requested. An answer is dropped if a later one is shown already. */
   asked: number
   shown: number
   /** The latest draft that has been translated. */
@@ -66,7 +66,7 @@ interface Shown {
   translationFailed?: boolean
 }
 
-/** The translation of the last draft, where the final words are no others. */
+/** The translation of the last draft, if the final words are the same. */
 function knownTranslation({ text, translated }: Sentence, target: string): string | null {
   if (translated?.target !== target) return null
   return comparisonForm(translated.source) === comparisonForm(text) ? translated.text : null
@@ -216,7 +216,10 @@ export class CaptionTranslator {
     void this.#showFinal(sentence, 'translation fallback failed:')
   }
 
-  /** Finals are neither paced nor paused. One that cannot be translated shows the speaker's own words. */
+  /**
+   * Translates a finished sentence at once, even while the service is busy. If that fails, the
+   * speaker's own words are shown.
+   */
   async #showFinal(sentence: Sentence, failure: string): Promise<void> {
     const { text } = sentence
     const request = ++sentence.asked
@@ -247,7 +250,7 @@ export class CaptionTranslator {
     this.#open.delete(sentence.key)
   }
 
-  /** Whatever is older than what stands on screen is dropped, and a line that has been final stays so. */
+  /** Shows a line, unless a newer version of it is on screen. */
   #show(
     sentence: Sentence,
     text: string,

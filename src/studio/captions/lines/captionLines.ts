@@ -28,8 +28,9 @@ function findReplaced(
 }
 
 /**
- * The last ten lines with one more: it replaces its own draft, and one that comes late goes where it was said. Whoever talks
- * on while others throw in a word stays next to the newest line.
+ * The last ten lines with this one added. It replaces its own draft, and a late line goes to the
+ * place where it was said. If somebody speaks on while others say a word, their line stays beside
+ * the newest.
  */
 export function mergeCaptionLine(lines: readonly CaptionSegment[], line: CaptionSegment): CaptionSegment[] {
   const replaced = findReplaced(lines, line)
@@ -41,6 +42,6 @@ export function mergeCaptionLine(lines: readonly CaptionSegment[], line: Caption
   return [...finished, ...goingOn, line].slice(-KEPT_LINES)
 }
 
-/** What tells a line from all others, from its first draft on. */
+/** The same for all drafts and the final version of a line. */
 export const captionEntryKey = ({ captionKey, seq, timestamp }: CaptionSegment): string =>
   `${captionKey}/${seq}/${timestamp}`

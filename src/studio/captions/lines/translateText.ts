@@ -10,7 +10,10 @@ const DEFAULT_PAUSE_MS = 5_000
 const LONGEST_PAUSE_MS = 120_000
 const UNAVAILABLE = 'Translation service unavailable'
 
-/** How long a busy translation service asks to be left alone; 0 for any other failure. */
+/**
+ * How long to wait before the next request if the translation service is busy; 0 after any other
+ * failure.
+ */
 export function pauseAskedFor(error: unknown): number {
   const refusal = refusalIn(error)
   if (refusal?.status !== 429) return 0
@@ -18,7 +21,10 @@ export function pauseAskedFor(error: unknown): number {
   return Math.min(askedMs || DEFAULT_PAUSE_MS, LONGEST_PAUSE_MS)
 }
 
-/** A text in another language. Only a busy service (429, 503) and the caller's abort fail with their own errors. */
+/**
+ * Translates a text. Errors are thrown as they came only if the service is busy (429, 503) or the
+ * caller aborts.
+ */
 export async function translateText(
   text: string,
   sourceLang: string,

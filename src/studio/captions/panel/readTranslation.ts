@@ -10,7 +10,7 @@ import type { SpeechTranslationState, TranslationChoice } from '../translation/S
 interface OwnChoices {
   captionsEnabled: boolean
   captionLanguage: string
-  /** The language last picked in the panel, until the server has taken it. */
+  /** The language last picked in the panel. It is cleared once the server has it. */
   localPick: string | null
   localVoice: string
 }
@@ -33,7 +33,9 @@ function readOffer(translation: SpeechTranslationState | null, isOn: boolean) {
   return { codes: (languages?.map(({ code }) => code) ?? targets).filter(isAllowed), languages: entries }
 }
 
-/** What the captions panel shows of live translation, and which choice it would send. */
+/**
+ * What the captions panel shows of live translation, and the choice that it sends to the server.
+ */
 export function readTranslation(translation: SpeechTranslationState | null, own: OwnChoices) {
   const { captionLanguage, localPick } = own
   const isAvailable = translation?.availability.available === true
@@ -55,11 +57,11 @@ export function readTranslation(translation: SpeechTranslationState | null, own:
     isAvailable,
     isOn,
     codes,
-    /** Absent where the whole catalogue is on offer. */
+    /** Undefined if all languages are offered. */
     languages,
     ownLanguage,
     pickerValue,
-    /** The picked language, as sentences name it. */
+    /** The picked language in the form that sentences need. */
     label: picked ? languageInSentence(picked) : '',
     isVoicePaused,
     isVoiceOn: audio && !isVoicePaused,
@@ -67,6 +69,9 @@ export function readTranslation(translation: SpeechTranslationState | null, own:
   }
 }
 
-/** Somebody without a translation language starts to use translation only by wanting captions or a voice. */
+/**
+ * Whether to send this choice. Somebody who has no translation language yet begins to use
+ * translation only with captions or a voice.
+ */
 export const isWorthSending = ({ isOn, ownLanguage }: TranslationView, choice: TranslationChoice): boolean =>
   isOn && (ownLanguage !== null || (choice.language !== null && Boolean(choice.captions || choice.audio)))

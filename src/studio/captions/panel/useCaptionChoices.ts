@@ -19,7 +19,10 @@ export interface CaptionChoiceInputs {
 
 export type CaptionChoices = ReturnType<typeof useCaptionChoices>
 
-/** The panel's controls: each changes the captions, and tells live translation where that is on. */
+/**
+ * The panel's actions. Each changes the captions and, if live translation is on, also tells the
+ * server.
+ */
 export function useCaptionChoices({ translation = null, ...inputs }: CaptionChoiceInputs) {
   const { captionsEnabled, captionLanguage } = inputs
   const ownLanguage = ownTranslationLanguage(translation)

@@ -1,10 +1,13 @@
 import { useEffect, useEffectEvent, type RefObject } from 'react'
 
 const LANGUAGE_LIST = '[data-caption-language-picker]'
-/** What opens the panel, or belongs to it, decides by itself what a press does. */
+/** A press on one of these doesn't close the panel: they open it or belong to it. */
 const OWN_CONTROLS = `[data-captions-panel-trigger], [data-captions-button], ${LANGUAGE_LIST}`
 
-/** Focuses an open panel, and closes it at Escape or a press outside. Only such a press keeps the focus from going back. */
+/**
+ * Focuses the panel when it opens, and closes it at Escape or a press outside. After a press
+ * outside, the focus stays where the person pressed.
+ */
 export function usePanelDismissal(
   panel: RefObject<HTMLElement | null>,
   isOpen: boolean,

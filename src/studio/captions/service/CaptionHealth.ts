@@ -2,7 +2,7 @@ import type { CaptionAge, CaptionHealthRecord } from '@protocol/room/captions'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import type { RoomSocket } from '@/realtime/room/client/Room'
 
-/** A page that has just had a caption knows better than a report of silence. */
+/** For this long after a caption, the page ignores reports that captions are missing. */
 const TRUST_OWN_CAPTION_MS = 3_000
 
 type Report = Pick<CaptionHealthRecord, 'status' | 'agentId'>
@@ -28,7 +28,8 @@ export class CaptionHealth implements Live<Report> {
 
   /** Subscribes and answers the room's questions, until the signal aborts. `enabled`: this person reads captions. */
   follow(socket: RoomSocket, enabled: boolean, signal: AbortSignal): void {
-    // Counts subscribes and reports: an acknowledgement holds only while nothing has come after its request.
+    // Counts subscriptions and reports. An answer is ignored if anything has come after its
+    // request.
     let latest = 0
     const subscribe = () => {
       const asked = ++latest

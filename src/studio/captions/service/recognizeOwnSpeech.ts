@@ -4,7 +4,10 @@ import { findSpeechRecognition } from '@/lib/platform/speechRecognition'
 import { CAPTION_LANGUAGES } from '@/realtime/speech/languages/captionLanguages'
 
 const RESTART_AFTER_MS = 300
-/** How long to wait after what passes: a lost line or microphone, or another recognition, as of a dictation. */
+/**
+ * How long to wait after errors that pass: a lost connection or microphone, or another recognition
+ * such as dictation.
+ */
 const RETRY_AFTER_MS = new Map([
   ['network', 5_000],
   ['audio-capture', 5_000],
@@ -12,9 +15,10 @@ const RETRY_AFTER_MS = new Map([
 ])
 
 /**
- * Lets the browser recognise what is said into this device's microphone, until the signal aborts. The sentence that was
- * under way then still comes: people mute themselves with their last word. Browsers end a recognition after some
- * silence, so it is started again; after a failure only where it has worked before.
+ * Lets the browser recognise speech from this device's microphone, until the signal aborts. A
+ * sentence that is unfinished then still arrives, because people mute themselves with their last
+ * word. Browsers stop after some silence, so recognition is started again. After a failure this
+ * happens only if it has worked before.
  */
 export function recognizeOwnSpeech(
   languageId: string,

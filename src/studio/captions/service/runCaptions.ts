@@ -13,7 +13,7 @@ import { ensureSilentTranscriptionWithRetry } from './transcriptionAgent'
 
 const NOT_STARTED = text('Could not start the caption service. Try again in a moment.')
 
-/** Answers why there will be no captions; null when the agent runs. */
+/** Starts the agent if needed. Returns why there will be no captions, or null if it runs. */
 async function ensureAgent(studio: Studio, channel: string, signal: AbortSignal): Promise<string | null> {
   if (!channel) return text('Join the room fully before turning on captions.')
   const { mediaUid: agoraUid, participantId, room } = studio.entry.get()

@@ -3,7 +3,10 @@ import type { SpokenSegment } from '@protocol/room/captions'
 import type { CaptionMessage } from '@/realtime/speech/CaptionMessage'
 import type { Studio } from '../../state/Studio'
 
-/** Every page hears every speaker. Each hands in its own person's words, the host's also those of people without a page. */
+/**
+ * Every page hears everybody, but each sentence must be stored once. A page stores its own person's
+ * words. The host's also stores those of speakers who have no page.
+ */
 function isOursToStore(studio: Studio, speakerUid: string): boolean {
   if (isSameUid(speakerUid, studio.entry.get().mediaUid)) return true
   return (
@@ -11,7 +14,10 @@ function isOursToStore(studio: Studio, speakerUid: string): boolean {
   )
 }
 
-/** Hands a finished sentence to the room's transcript. Throws while it is not stored and may still be. */
+/**
+ * Sends a finished sentence to the room's transcript. Throws if it isn't stored but a later try may
+ * succeed.
+ */
 export async function storeSentence(studio: Studio, caption: CaptionMessage): Promise<void> {
   const speakerUid = String(toBaseUid(caption.speakerUid))
   if (!isOursToStore(studio, speakerUid)) return

@@ -15,7 +15,10 @@ interface AgentRequest {
   timeoutMs?: number
   agoraUid?: string | number
   participantId?: string
-  /** The room whose grant proves that the caller is inside, where the channel is that of a breakout room. */
+  /**
+   * The room that the caller is in. In a breakout room, `channel` is another, and the room's grant
+   * proves that the caller is inside.
+   */
   roomKey?: string
 }
 

@@ -16,11 +16,13 @@ export interface TranslatedText {
   input: string
   source: string
   target: string
-  /** The translation, where it need not be asked for. */
+  /** The translation, if it is known already. */
   known?: string
 }
 
-/** The other way round. Nothing is lost: what was typed is now the translation, or is still typed while it has none. */
+/**
+ * Swaps the languages. The translation becomes the input; without a translation the input stays.
+ */
 export const swapLanguages = (
   { input, source, target }: TranslatedText,
   translation: string,

@@ -42,13 +42,13 @@ export interface SpeechTranslationState {
   originalSpeechVolume: number
   error: string | null
   busy: boolean
-  /** The microphone is being sent up the room socket. */
+  /** The page sends the microphone's sound to the server. */
   isTapping: boolean
   setHostPolicy: (policy: Partial<TranslationPolicy>) => Promise<TranslationReply>
   setMyChoice: (choice: TranslationChoice) => Promise<TranslationReply>
   setListening: (listening: TranslationListening) => Promise<TranslationReply>
 
-  // Of the native transport.
+  // Only from the native transport.
   captionStatus?: 'recovering' | 'live' | 'waiting' | null
   speakingReadiness?: 'ready' | 'starting' | null
   /** Media uids of the speakers whose captions come translated. */
@@ -58,12 +58,12 @@ export interface SpeechTranslationState {
   voicePaused?: boolean
   resumeVoice?: () => void
 
-  // Of the legacy transport.
+  // Only from the legacy transport.
   /** From 0, only the speaker, to 1, only the translation. */
   balance?: number
   setBalance?: (balance: number) => void
   setSpeakerConsent?: (consented: boolean, spokenLang: string | null) => Promise<TranslationReply>
 }
 
-/** Null while the room has named no transport. */
+/** Null until the room has said which transport it uses. */
 export const speechTranslationOf = studioPart(() => createLive<SpeechTranslationState | null>(null))

@@ -14,13 +14,13 @@ export interface TranslationInputs {
   getLocalAudioState: () => RecordingAudioPublicationState
   isMuted: boolean
   playbackMuted: boolean
-  /** Translated voices must stay silent for now. */
+  /** Translated voices must be silent, because the page is leaving the room. */
   holdAudio: boolean
 }
 
-/** The client of one transport, for as long as its link lasts. */
+/** The client of one transport. It lives as long as one connection to the room. */
 export interface TranslationClient extends Live<SpeechTranslationState> {
-  /** The room has named its transport once more. */
+  /** Called when the room has named the same transport again. */
   refresh?: () => void
 }
 

@@ -14,7 +14,7 @@ const NOT_LOADED = { ok: false, reason: 'not_loaded' }
 
 type LoadClient = () => Promise<TranslationClient | null>
 
-/** What screens read while no client is loaded. Whatever they ask for loads it. */
+/** The state before a client is loaded. Calling any of its functions loads the client. */
 function restingState({ transport, reply }: TranslationMode, load: LoadClient): SpeechTranslationState {
   return {
     transport,
@@ -35,7 +35,9 @@ function restingState({ transport, reply }: TranslationMode, load: LoadClient): 
   }
 }
 
-/** Offers translation over one transport; answers the function that takes each answer of the room. */
+/**
+ * Offers translation on one connection. Returns a function to call with each answer of the room.
+ */
 function offerTranslation(studio: Studio, link: TranslationLink) {
   const shown = speechTranslationOf(studio)
   let loading: ReturnType<LoadClient> | null = null
@@ -76,8 +78,8 @@ function followLink(studio: Studio, link: TranslationLink) {
 }
 
 /**
- * Keeps `speechTranslationOf` up to date. A room without translation costs a page this one question: the client of
- * the transport is loaded once translation is switched on.
+ * Keeps `speechTranslationOf` up to date. In a room without translation this costs one request: the
+ * client loads only when translation is switched on.
  */
 export function followSpeechTranslation(studio: Studio, signal: AbortSignal): void {
   const { room, media } = studio

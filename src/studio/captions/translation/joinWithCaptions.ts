@@ -6,14 +6,14 @@ import { isWorthSending, readTranslation } from '../panel/readTranslation'
 import type { TranslationClient } from './TranslationClient'
 
 /**
- * Whoever reads captions takes part in live translation, also when that is switched on after them: without a choice of
- * theirs, the others would go on hearing them untranslated.
+ * Makes people who read captions take part in live translation, even if it is switched on later.
+ * Without a language from them, nobody would hear them translated.
  */
 export function joinWithCaptions(studio: Studio, client: TranslationClient, signal: AbortSignal): void {
   const captions = captionsOf(studio)
   let wasSent = false
 
-  /** The choice that the server lacks; null when it has one, or needs none. */
+  /** The choice to send; null if the server has one or needs none. */
   const missingChoice = () => {
     const view = readTranslation(client.get(), {
       captionsEnabled: captions.get().isOn,
@@ -26,7 +26,7 @@ export function joinWithCaptions(studio: Studio, client: TranslationClient, sign
   const send = () => {
     const choice = missingChoice()
     if (!choice || wasSent || client.get().busy || signal.aborted) return
-    // One that was refused is not sent for ever.
+    // Sent once, so that a refused choice isn't repeated without end.
     wasSent = true
     void client.get().setMyChoice(choice)
   }
@@ -35,7 +35,7 @@ export function joinWithCaptions(studio: Studio, client: TranslationClient, sign
     () => ({ isMissing: missingChoice() !== null, isBusy: client.get().busy }),
     ({ isMissing, isBusy }) => {
       if (!isMissing) wasSent = false
-      // The captions panel sends a choice of its own with the press that switches captions on.
+      // Waits a moment: the panel sends its own choice with the press that switches captions on.
       else if (!isBusy) queueMicrotask(send)
     },
     signal,

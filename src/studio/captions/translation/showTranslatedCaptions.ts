@@ -12,7 +12,10 @@ function uidOf(studio: Studio, speakerId: string): string {
   return speaker?.rawUid ?? ''
 }
 
-/** Whose captions come translated now. The legacy transport names nobody: its lines tell. */
+/**
+ * Media uids of people whose captions come translated now. The legacy transport doesn't list them,
+ * so its captions show who they are.
+ */
 function translatedUidsOf(studio: Studio, state: SpeechTranslationState): readonly string[] {
   const { policy, captions, speakerStatus, translatedSourceUids } = state
   if (!policy.enabled || !policy.allowCaptions) return []

@@ -17,7 +17,9 @@ export type TranslationPayload<Name extends TranslationRequestName> = Omit<
   'meetingId'
 >
 
-/** Asks the room. Every outcome is an answer: also no link, no acknowledgement, and an empty one. */
+/**
+ * Sends a request to the room. It never rejects: a missing connection or answer is also a reply.
+ */
 export function sendTranslationRequest<Name extends TranslationRequestName>(
   { socket, meetingId }: TranslationLink,
   event: Name,

@@ -3,7 +3,10 @@ import { repeat, type TranslationInputs } from './TranslationClient'
 
 const LOOK_EVERY_MS = 1_000
 
-/** The sound of the own microphone. Another device or an effect makes it another track, and nobody says so. */
+/**
+ * The microphone's present track. Another device or effect replaces the track without an event, so
+ * this checks again and again.
+ */
 export function watchMicrophone(
   inputs: Live<TranslationInputs>,
   signal: AbortSignal,

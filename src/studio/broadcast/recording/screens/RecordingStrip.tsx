@@ -4,7 +4,7 @@ import { useRecordingFacts } from './useRecordingFacts'
 
 const RecordingStatusPill = lazyExtra(() => import('./RecordingStatusPill'))
 
-/** Loads the strip for those who may record, and on a phone once there is a recording to tell of. */
+/** The strip for people who may record. On a phone everybody sees it during a recording. */
 export function RecordingStrip() {
   const { canRecord, isRecording } = useRecordingFacts()
   const isPhone = useStudioLayoutKind() !== 'desk'

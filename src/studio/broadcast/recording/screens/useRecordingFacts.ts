@@ -2,7 +2,7 @@ import { useLive } from '@/lib/live/useLive'
 import { useStudio, useStudioRole } from '../../../state/useStudio'
 import { isRecordingStopping, recordingOf } from '../recordingState'
 
-/** How the recording stands, from what the room says and what this page has asked for. */
+/** The state of the recording, from the room and from this page's own requests. */
 export function useRecordingFacts() {
   const studio = useStudio()
   const { canManage } = useStudioRole()

@@ -6,7 +6,7 @@ import { askAsManager, roomKeyOf } from '../../roomRequests'
 
 const STOP_GRANT_TIMEOUT_MS = 10_000
 
-/** By the recording's id; for a tab whose storage is blocked. */
+/** Grants by recording id. Used when the tab's storage is blocked. */
 const grantsOf = studioPart(() => new Map<string, string>())
 
 const storageKeyOf = (studio: Studio) => `recording-stop-grant:${roomKeyOf(studio)}`

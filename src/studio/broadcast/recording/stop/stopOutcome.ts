@@ -30,7 +30,7 @@ const STOPPED = {
   recoveryReason: null,
 } as const
 
-/** Status 0 stands for no answer. */
+/** Status 0 means that there was no answer. */
 export interface StopReply {
   status: number
   answer: AnyRecord
@@ -38,11 +38,11 @@ export interface StopReply {
 
 interface StopOutcome {
   changes: Partial<CloudRecordingState>
-  /** The stop is not confirmed, which the server is told. */
+  /** The stop isn't confirmed. The page reports that to the server. */
   isOpen?: boolean
 }
 
-/** Below 500 the server has decided, and the command is done with. */
+/** With a status below 500 the server has decided, and the command is not sent again. */
 export const isDecided = ({ status }: StopReply): boolean => status > 0 && status < 500
 
 /** What the host reads while a command has no outcome. */

@@ -13,7 +13,7 @@ export default function GoLiveControl() {
   const studio = useStudio()
   const { streams, isBusy } = useLive(streamsOf(studio))
   const isStarting = useLive(studio.session, ({ webinarChange }) => webinarChange !== null)
-  // Once a planned stream has started, the webinar's button takes over. Until then its audience waits.
+  // Once a planned stream has started, the webinar's button ends it. This one only starts it.
   const isPlanned = studio.entry.get().webinarId !== ''
   const isOnAir = useLive(studio.room, ({ isLiveStreaming }) => isLiveStreaming) || streams.length > 0
   const isLive = isOnAir && !isPlanned

@@ -77,7 +77,10 @@ function EndpointCard({ name, status, rtmpUrl, streamKey }: RtmpIngestEndpoint) 
   )
 }
 
-/** For bringing an outside encoder into the session. No page can create an endpoint, and this one says so. */
+/**
+ * Explains how to bring an outside encoder into the session. No page can create an endpoint yet,
+ * and the dialog says so.
+ */
 export default function RtmpIngestModal({
   isOpen,
   onClose,

@@ -154,7 +154,8 @@ export function StreamCard(props: StreamCardProps) {
         <StreamMenu {...props} />
       </div>
       {stream.notice && <p className="text-xs text-warning">{t(stream.notice)}</p>}
-      {/* Where the server has something to say about what it sends, planned figures would contradict it. */}
+      {/* If the server reports other figures than planned, the planned ones would contradict
+          its notice. */}
       {!stream.notice && isStreamActive(stream) && stream.stats && <StreamFigures {...stream.stats} />}
       {areSettingsOpen && (
         <StreamOutputSettings

@@ -33,7 +33,7 @@ import type { StreamStartRequest } from '../streamDestination'
 import { type ManualRtmp, ManualRtmpFields } from './ManualRtmpFields'
 import { SavedDestinations } from './SavedDestinations'
 
-/** A new object for each opening; it may name the tab to show. */
+/** Each opening of the dialog passes a new object, which may name the tab to show. */
 interface TabRequest {
   platform?: string
 }

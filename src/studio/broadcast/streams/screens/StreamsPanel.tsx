@@ -13,7 +13,10 @@ import { StreamCard } from './StreamCard'
 
 const EMPTY_CLASSES = 'px-4 py-5 text-center text-sm text-balance text-muted-foreground'
 
-/** The room is live, but by another page, or by this one before it was loaded anew. It can be ended all the same. */
+/**
+ * Shown if the room is live through another page, or through this one before a reload. The stream
+ * can still be ended.
+ */
 function UnlistedStreams({ endsWithWebinar }: { endsWithWebinar: boolean }) {
   const t = useTranslation()
   const list = streamsOf(useStudio())

@@ -58,7 +58,10 @@ interface LegacyFacts extends Pick<
   changesUnderWay: number
   /** Consent is withdrawn here at once, before the server has answered. */
   hasWithdrawn: boolean
-  /** A choice that the server has not answered yet; what arrives is taken by it at once. */
+  /**
+   * A choice that the server hasn't answered yet. Incoming speech and captions are filtered by it
+   * already.
+   */
   pendingChoice: TranslationListening | null
 }
 
@@ -72,7 +75,10 @@ function effectiveListening({ policy, settings, pendingChoice }: LegacyFacts): T
 const shouldTap = ({ availability, policy, settings: { speaking } }: LegacyFacts) =>
   availability.available && policy.enabled && speaking.consented && !!speaking.spokenLang
 
-/** Live translation where the microphone goes up the room socket, and translated speech comes down it. */
+/**
+ * Live translation over the room's socket: the microphone's sound goes up, translated speech comes
+ * down.
+ */
 export class LegacySpeechTranslation implements TranslationClient {
   readonly #link: TranslationLink
   readonly #inputs: Live<TranslationInputs>
@@ -173,7 +179,7 @@ export class LegacySpeechTranslation implements TranslationClient {
       void this.#fetchState()
     })
     hear(link, 'meeting-state:started-at', () => {
-      // Segments are numbered anew: the queue would take them all for late ones.
+      // The new session numbers its segments from the start. The queue would drop them all as late.
       this.#silence()
       void this.#fetchState()
     })
@@ -196,7 +202,8 @@ export class LegacySpeechTranslation implements TranslationClient {
     if (!audio || chunk.targetLang !== targetLang) return
     const volume = this.#inputs.get().playbackMuted ? 0 : volumesOf(this.#facts.get().balance).translated
     const isTaken = this.#queue?.play(pcm, { ...chunk, volume })
-    // A queue that the browser keeps silent speaks for nobody.
+    // Nothing is heard while the browser blocks sound, so the speaker's own voice must not be
+    // lowered.
     if (isTaken && this.#queue?.context.state === 'running') this.#heardAt.set(chunk.speakerId, Date.now())
     if (chunk.end && chunk.aborted) this.#heardAt.delete(chunk.speakerId)
     this.#reviewLowered()

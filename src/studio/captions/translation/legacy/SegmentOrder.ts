@@ -32,7 +32,7 @@ const isRefused = (chunk: Chunk) => sizeOf(chunk) > 0 && !chunk.play()
 export class SegmentOrder {
   readonly #limits: OrderLimits
   readonly #held = new Map<number, HeldSegment>()
-  /** Must not play: given up, or finished before older ones. */
+  /** Segments that must not play any more. */
   readonly #dropped = new Set<number>()
   #open: number | null = null
   #lastPlayed = -Infinity
@@ -104,7 +104,10 @@ export class SegmentOrder {
     }, this.#limits.segmentIdleMs)
   }
 
-  /** Plays what is held, across numbers that never came, up to the first segment that is not whole. */
+  /**
+   * Plays the waiting segments in order and skips missing numbers. It stops at the first incomplete
+   * one.
+   */
   #pump() {
     clearTimeout(this.#reorderTimer)
     this.#reorderTimer = undefined

@@ -80,7 +80,7 @@ export class TranslatedAudioQueue {
     this.#orderOf(speakerId).end(sequence)
   }
 
-  /** Stops everything, and forgets how far each speaker has come. */
+  /** Stops everything, and accepts segments from any number on. */
   cancel(): void {
     this.#stop(() => true)
     for (const order of this.#speakers.values()) order.close()

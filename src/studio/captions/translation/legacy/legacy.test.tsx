@@ -3,7 +3,7 @@ import { createTestLink, SPANISH_LISTENER } from '../testing/createTestLink'
 import { LegacySpeechTranslation } from './LegacySpeechTranslation'
 import { createTranslatedAudioQueue } from './TranslatedAudioQueue'
 
-/** What the loudspeakers will play: the mark of each chunk, which is its first sample. */
+/** The chunks that were scheduled to play, by their first sample, which marks them. */
 let scheduled: number[] = []
 let hearMicrophone: (samples: Float32Array) => void
 
@@ -56,7 +56,10 @@ afterEach(() => {
 const pcmOf = (mark: number, seconds = 0.1) => new Int16Array(16_000 * seconds).fill(mark).buffer
 
 describe('the queue', () => {
-  /** "21" is chunk 1 of segment 2; "." ends the segment, "x" takes it back, "+" is seven seconds long; numbers wait. */
+  /**
+   * "21" is chunk 1 of segment 2. "." ends its segment, "x" cancels it, "+" makes it seven seconds
+   * long. Numbers are pauses in ms.
+   */
   it.each<[string, (string | number)[], number[]]>([
     ['sorts segments', ['10.', '00.'], [0, 10]],
     ['waits a moment for a missing one', ['00.', '20.', 399], [0]],

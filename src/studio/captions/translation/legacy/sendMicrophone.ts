@@ -18,7 +18,7 @@ export function sendMicrophone(
   const taps = createStillWanted(link.signal)
 
   const tapInto = async (mediaStreamTrack: MediaStreamTrack | null, wanted: AbortSignal) => {
-    // Frames that were under way at a mute are stopped here.
+    // Frames recorded before a mute may arrive after it. They are not sent.
     const onFrame = (pcm: ArrayBuffer) => {
       const isOpen = !wanted.aborted && maySend.get() && !inputs.get().getLocalAudioState().localMuted
       if (isOpen && socket.connected) socket.emit('translation:audio', { meetingId, pcm })

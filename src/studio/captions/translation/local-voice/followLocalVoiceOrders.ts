@@ -16,8 +16,9 @@ interface Options {
 }
 
 /**
- * The local platform makes no sound, so a speaker's page sends their translated voices for it. Whatever is ordered,
- * the microphone goes nowhere without consent, and only where the person is heard anyway.
+ * The local platform can't make sound, so the speaker's page sends the translated voices. Whatever
+ * the server orders, the microphone is sent only with consent, and only to the channel where the
+ * person is heard anyway.
  */
 export function followLocalVoiceOrders({ link, engine, inputs, channel }: Options): void {
   const ordered = createLive<readonly LocalVoiceOrder[]>([])

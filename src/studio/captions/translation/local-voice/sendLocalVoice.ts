@@ -19,7 +19,7 @@ interface Sender {
 
 const ignore = () => {}
 
-/** Runs now when the signal has aborted already. */
+/** Calls `end` when the signal aborts, or now if it has. */
 function atEnd(signal: AbortSignal, end: () => unknown) {
   if (signal.aborted) end()
   else signal.addEventListener('abort', end)

@@ -84,7 +84,7 @@ export class NativeSpeechTranslation implements TranslationClient {
   #linkEpoch = 0
   /** Grows with each change made here: a state that was asked for before it is out of date. */
   #settingsEpoch = 0
-  /** A choice that the server has not answered yet; captions follow it at once. */
+  /** A choice that the server hasn't answered yet. Captions follow it already. */
   #pendingChoice: TranslationListening | null = null
 
   constructor({ link, inputs, engine, restore, known = {} }: NativeOptions) {
@@ -141,7 +141,7 @@ export class NativeSpeechTranslation implements TranslationClient {
       const reply = await this.#ask('translation:set-my-language', choice)
       if (wanted.aborted) return reply
       if (reply.ok) this.#facts.patch({ hasStopped: !language })
-      // Whoever wanted to stop must learn that the server may not know of it.
+      // A person who wanted to stop translation must learn that the server may not have heard it.
       const isTold = reply !== IDENTITY_CHANGED || !language
       return this.#endChoice(reply, isTold ? describeChoiceRefusal(reply.reason, language) : null)
     })
@@ -169,7 +169,10 @@ export class NativeSpeechTranslation implements TranslationClient {
     void this.#ask('translation:publication', { published: false })
   }
 
-  /** What is no longer wanted ends before the server answers. It runs inside the person's gesture. */
+  /**
+   * Stops at once what the new choice doesn't want. Must run while the browser handles the person's
+   * press, to be allowed to play sound.
+   */
   #beginChoice(choice: TranslationListening): AbortSignal {
     const isOtherLanguage = choice.targetLang !== this.#facts.get().settings.listening.targetLang
     this.#pendingChoice = choice
@@ -305,7 +308,7 @@ export class NativeSpeechTranslation implements TranslationClient {
     })
   }
 
-  /** Hands the voices what they are to play, and the screens what they are to show. */
+  /** Tells the voices what to play, and updates the state for the screens. */
   #followFacts() {
     const { signal } = this.#link
     const readWish = () => {

@@ -3,7 +3,7 @@ import { DEFAULT_BALANCE, type TranslationInputs, volumesOf } from '../Translati
 import type { NativeFacts } from './nativeFacts'
 import type { VoicesState } from './voices/TranslatedVoiceTracks'
 
-/** A speaker is lowered for a voice that is on its way no longer than this: it may never come. */
+/** How long a speaker is lowered for a voice that is about to start. It may never come. */
 export const LOWERED_WHILE_STARTING_MS = 15_000
 export const NATIVE_VOLUMES = volumesOf(DEFAULT_BALANCE)
 
@@ -26,7 +26,7 @@ export function isListening(facts: NativeFacts, { holdAudio }: Playback): boolea
   return isAllowed && settings.listening.audio && !!settings.listening.targetLang && !pausedBy && !holdAudio
 }
 
-/** The voices that play in place of their speakers. */
+/** The voices that now play instead of their speakers. */
 export const speakingTracks = (facts: NativeFacts, { subscribedUids }: Voices): TranslationTrack[] =>
   tracksInTarget(facts).filter(
     ({ uid, participantId, language, spokenLanguage }) =>
@@ -43,7 +43,10 @@ function awaitedSpeakers(facts: NativeFacts, now: number) {
     .map(([participantId, { sourceUid }]) => ({ participantId, sourceUid }))
 }
 
-/** Whoever echoes sits in the same room, and is heard without loudspeakers. */
+/**
+ * A speaker whose microphone picks up the translation sits in the same room as the listener, who
+ * hears them directly.
+ */
 function echoingSpeakers(facts: NativeFacts) {
   const { pausedBy, policy } = facts
   if (!policy.enabled || !policy.allowAudio) return []

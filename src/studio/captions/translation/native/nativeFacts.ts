@@ -26,7 +26,7 @@ export interface NativeFacts {
   policy: TranslationPolicy
   settings: TranslationSettings
   ownId: string | null
-  /** A whole answer of the server has been taken since the link was made. */
+  /** The server has sent its full state on this connection. */
   isLoaded: boolean
   /** This person has stopped translation for themselves, whatever the server says. */
   hasStopped: boolean
@@ -44,7 +44,7 @@ export interface NativeFacts {
   error: string | null
 }
 
-/** What is forgotten with a lost link, and when the session starts anew. */
+/** Forgotten when the connection is lost and when a session begins. */
 export const NOTHING_HEARD = {
   isLoaded: false,
   tracks: [],
@@ -73,7 +73,7 @@ export const withoutConsent = (settings: TranslationSettings): TranslationSettin
   speaking: { ...settings.speaking, consented: false },
 })
 
-/** An older list is left out; one without a revision holds, and begins the count anew. */
+/** Ignores an older list. A list without a revision always counts, and the count starts anew. */
 export function takeTracks(
   facts: NativeFacts,
   tracks: readonly TranslationTrack[],

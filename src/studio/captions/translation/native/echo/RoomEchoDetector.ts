@@ -5,7 +5,7 @@ import type { CompareEcho } from './createRoomEchoComparer'
 import { ECHO_MAX_LAG, type EchoComparison } from './echoAnalysis'
 import { SoundRing } from './SoundRing'
 
-// Lengths count values at the analysis rate, 4000 a second.
+// Lengths are numbers of samples at the analysis rate, 4000 a second.
 const ECHO_WINDOW_SAMPLES = 8_000
 const ECHO_CHECK_INTERVAL = 4_000
 const ECHO_DELAY_TOLERANCE = 40
@@ -19,14 +19,17 @@ const ECHO_MIN_LEVEL = 0.001
 const ECHO_MIN_FRESH_LEVEL = 0.0005
 const ECHO_MIN_FRESH_CORRELATION = 0.1
 
-/** "far" is a translated voice as it is played here, "near" the microphone of its speaker, who is the `source`. */
+/**
+ * "far": a translated voice that plays here. "near": the microphone of its speaker. `source` is the
+ * speaker for both.
+ */
 export interface EchoStream {
   kind: 'far' | 'near'
   track: Pick<RemoteAudioTrack, 'setAudioFrameCallback'>
   source: string
 }
 
-/** What is known of two unbroken sounds; it goes when either of them breaks. */
+/** The comparison of two sounds. It starts anew when either of them is interrupted. */
 interface Pair {
   comparedAt: number
   isComparing: boolean
@@ -121,7 +124,10 @@ export class RoomEchoDetector {
   }
 }
 
-/** An echo keeps its delay; chance does not. Answers how often this one has been found. */
+/**
+ * Counts how often this delay was found in a row. A real echo keeps its delay; chance matches
+ * don't.
+ */
 function countRun(pair: Pair, delay: number, end: number): number {
   const { run } = pair
   const goesOn =

@@ -15,7 +15,10 @@ export interface RoomEcho {
   isHeld: () => boolean
 }
 
-/** Asks the room about an echo. Only the sole listener of a voice can be sure that their own loudspeakers cause it. */
+/**
+ * Asks the room about an echo. Only if this person is the voice's only listener, it surely comes
+ * from their loudspeakers.
+ */
 export class RoomEchoReports {
   readonly #link: TranslationLink
   readonly #facts: LiveRecord<NativeFacts>
@@ -32,7 +35,10 @@ export class RoomEchoReports {
     this.#reports = createStillWanted(link.signal)
   }
 
-  /** The listener's choice or link has changed: an answer under way no longer counts, and watching goes on. */
+  /**
+   * Call this when the listener's choice or connection has changed. A running report is ignored,
+   * and detection goes on.
+   */
   outdate(): void {
     this.#reports.end()
     if (this.#isResting) this.#wake()

@@ -4,8 +4,8 @@ const ECHO_RING_SAMPLES = 20_000
 const MOST_DRIFT = ECHO_ANALYSIS_RATE / 2
 
 /**
- * The last seconds of one unbroken sound, thinned to the analysis rate. Positions count on the page's clock, so values
- * of two rings with the same position arrived together.
+ * The last seconds of a sound without gaps, at the analysis rate. Positions follow the page's
+ * clock: samples at the same position in two rings arrived at the same time.
  */
 export class SoundRing {
   /** The position of the next value. */
@@ -14,7 +14,7 @@ export class SoundRing {
   readonly #values = new Float32Array(ECHO_RING_SAMPLES)
   #sum = 0
   #summed = 0
-  /** In samples of the source; the fraction carries over from value to value. */
+  /** Samples of the source that went into the next value. A fraction is carried over. */
   #gathered = 0
 
   constructor(first: AudioBuffer) {

@@ -36,11 +36,14 @@ function createSilentAudioTrack(engine: Options['engine']) {
   return { track, close }
 }
 
-/** Keeps silence published beside the microphone, so that the translation service's stream does not break at a mute. */
+/**
+ * Publishes a silent track beside the microphone. Without it, a mute would end the translation
+ * service's stream.
+ */
 export class SilentTrack {
   readonly #options: Options
   #holder: ReturnType<typeof createSilentAudioTrack> = null
-  /** The phone's voice engine has a silent bed instead. */
+  /** The state of the phone's voice engine, which sends silence by itself. */
   #bed: 'none' | 'asked' | 'live' = 'none'
   #hasLoggedBedFailure = false
   #step: Promise<void> | null = null
@@ -99,7 +102,8 @@ export class SilentTrack {
     this.#dropBed()
     const { client, engine, getLocalAudioState } = this.#options
     const { localAudioPublished, localAudioTrack: microphone } = getLocalAudioState()
-    // A microphone that bypasses the audio graph cannot be mixed with anything.
+    // Some microphones bypass the browser's audio graph, and so can't be mixed with the silent
+    // track.
     const canMix = localAudioPublished && !(microphone && bypassesWebAudio(microphone))
     const isWanted = client.connectionState === 'CONNECTED' && canMix
     if (isWanted === this.#isPublished) return isWanted

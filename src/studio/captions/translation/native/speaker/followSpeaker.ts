@@ -34,7 +34,10 @@ function readPublication({ inputs, facts }: Speaker) {
   }
 }
 
-/** Keeps telling the server whether this person's speech goes out. Nobody reads the answers: it is simply repeated. */
+/**
+ * Tells the server again and again whether this person's speech is being sent. The answers don't
+ * matter.
+ */
 function announcePublication(speaker: Speaker, signal: AbortSignal) {
   const { link, inputs } = speaker
   const client = inputs.get().rtcClient

@@ -14,7 +14,7 @@ export class SubscribedVoice {
   readonly participantId: string
   /** How often its playback has been started. */
   plays = 0
-  /** Stands while the voice is held silent for a report of its echo. */
+  /** Set while the voice is muted because its echo is being reported. */
   hold: symbol | null = null
   readonly #client: MediaClient
   /** In a browser it plays as every remote sound does: on the chosen speaker, through calls and route changes. */

@@ -14,7 +14,7 @@ import { VoiceSubscriptions } from './VoiceSubscriptions'
 
 const TICK_MS = 500
 const AUDIBLE_LEVEL = 0.003
-/** A speaker counts as heard for six silent ticks. */
+/** Six ticks without sound: after that, a speaker no longer counts as heard. */
 const HEARD_FOR_MS = 6 * TICK_MS
 
 /** What a listener wants to hear. */
@@ -40,7 +40,7 @@ export interface VoicesState {
 interface VoicesOptions {
   engine: Pick<MediaEngine, 'on' | 'off' | 'resumeAudioContext'>
   signal: AbortSignal
-  /** Answers whether all voices are to stop. */
+  /** Returns whether all voices must stop. */
   onRoomEcho: (echo: RoomEcho) => Promise<boolean>
 }
 

@@ -14,12 +14,15 @@ const SUBSCRIBE_WITHIN_MS = 10_000
 interface Listener {
   wanted: () => readonly TranslationTrack[]
   volume: () => number
-  /** A voice is let go of while its echo is being reported. */
+  /** Called when a voice ends while its echo is being reported. */
   onHoldEnded: () => void
   onPassEnded: (hasFailed: boolean) => void
 }
 
-/** Subscribes one media client to exactly the wanted voices, within the ceiling that it shares with the people. */
+/**
+ * Subscribes to exactly the wanted voices. Voices and people share the media client's limit of
+ * subscriptions.
+ */
 export class VoiceSubscriptions {
   readonly client: MediaClient
   /** By the voice's uid. */
@@ -82,7 +85,7 @@ export class VoiceSubscriptions {
     this.health.noteUnsubscribe()
   }
 
-  /** Answers false for a failure. A voice that has not published yet is none. */
+  /** False if the voice can't be played. A voice that isn't published yet is no failure. */
   async #playWanted(row: TranslationTrack): Promise<boolean> {
     const user = this.findUser(row.uid)
     if (!user || !this.#isWanted(row.uid)) return true

@@ -6,11 +6,14 @@ const RETRY_STEP_MS = 500
 
 const retiring = new WeakMap<MediaClient, Set<string>>()
 
-/** A voice that is still being let go of must not be subscribed again. */
+/**
+ * Whether this voice is still being unsubscribed. Until that is done it must not be subscribed
+ * again.
+ */
 export const isRetiring = (client: MediaClient, uid: string): boolean =>
   retiring.get(client)?.has(uid) === true
 
-/** Answers whether the voice's place is free now. A client that has left holds none. */
+/** Unsubscribes, and returns whether that has freed the voice's subscription. */
 export async function unsubscribeVoice(client: MediaClient, user: RemoteUser): Promise<boolean> {
   try {
     await client.unsubscribe(user, 'audio')
