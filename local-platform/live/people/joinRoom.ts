@@ -59,7 +59,8 @@ export function joinRoom(
   const before = room.placeOf(participantId)
   const talkBefore = state.talks?.at(-1)
   const participant = enterRoom(live, entrant, payload, before)
-  // Whoever was there already may not notice that it has become another session.
+  // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
+  // before they end it.
   if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined
   // On a move, the others are told nothing. After a lost link they must hear that the person is
   // back.

@@ -56,8 +56,8 @@ export const voterLabelOf = (voterId: string) =>
   voterId.includes('@') ? createHash('sha256').update(voterId.toLowerCase()).digest('hex') : voterId
 
 /**
- * The question as attendees and the stage get it. Of the votes, each reader gets their own label alone: whoever knows
- * somebody's address could find its digest among the others.
+ * The question as attendees and the stage get it. Each reader only gets the label of their own
+ * vote: it is an address's digest, by which somebody who knows the address could find its vote.
  */
 export function attendeeView(stored: Stored<Question>, readerKeys: readonly string[] = []): QaQuestion {
   const { id, question, anonymous, status, votes, publishedAt, sessionStartedAt } = stored
@@ -102,7 +102,7 @@ export function questionsOfSession(
   return questions.list({ roomId: room.id, sessionStartedAt })
 }
 
-/** Whoever opens the room again this soon goes on with what was left open. */
+/** A session that begins this soon after another one goes on with its open questions. */
 const GOES_ON_WITHIN_MS = 12 * 3_600_000
 
 /** What nobody had answered in the sessions shortly before the running one, for the room's own people. */

@@ -6,7 +6,10 @@ import type { IsFormer } from '../stage/clearForNextGuest'
 import { offStage } from './changeQuestion'
 import { announceQuestion, QUESTIONS, questionsOfSession } from './questions'
 
-/** The next guest reads no question of the one before on stage. Pages put it there as an element, under its own id. */
+/**
+ * Takes questions of earlier guests off the stage, so that the next guest does not read them. Pages
+ * put a question there as an element with the question's id.
+ */
 export function takeQuestionsOff(live: LivePlatform, room: LiveRoom, isFormer: IsFormer) {
   for (const question of questionsOfSession(live, room)) {
     const { id, stagePublicationId, askerParticipantId, askerName } = question

@@ -11,10 +11,13 @@ import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { roomKeyOf } from '../rooms/roomRecords'
 
-/** A clinic's room may have thousands, and anybody may ask. */
+/** Sessions are read in portions: a clinic's room may have thousands, and anybody may ask. */
 const MOST_AT_ONCE = 20
 
-/** Who runs over by some minutes reads of whoever waits for them by now. */
+/**
+ * A host who runs over by some minutes still reads of the session that should have begun: its
+ * people wait.
+ */
 const LATE_MS = 30 * 60_000
 
 function describeUpcoming(platform: Platform, session: EventRecord, forHost: boolean, since: number) {
@@ -63,11 +66,11 @@ export async function findNextSession(
       if (from > 0) await nextPiece()
       const some = sessions.getAll(ids.slice(from, from + MOST_AT_ONCE))
       const found = some.flatMap((session) =>
-        // The one just left is next only as a series.
+        // The session that was just left is only the next one if it is a series.
         describeUpcoming(platform, session, forHost, session.id === leftId ? now : since),
       )
       upcoming.push(...found)
-      // Of a series, the order tells only when it began.
+      // Series are ordered by their first date, so all of them must be read.
       if (found.length > 0 && time.recurringEvent !== true) break
     }
   }

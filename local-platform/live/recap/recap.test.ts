@@ -86,7 +86,7 @@ it('sums up a webinar for a host who leaves it while a colleague stays in the ro
 
 it('names the next webinar of a room to guests, and a private meeting only to its host', async () => {
   const token = await test.platform.signIn()
-  // On a month's last day, one of the workspace's own would be the next.
+  // The workspace has sessions of its own. On a month's last day, one of them would be the next.
   const sessions = sessionsIn(test.platform)
   for (const { id } of sessions.list()) sessions.remove(id)
   const plan = (title: string, session_type: string, inHours: number, room_id = 'demo') =>

@@ -25,8 +25,8 @@ interface Feedback {
 const FEEDBACK = recordKind<Feedback>('meeting-feedback', ['roomId'])
 
 /**
- * The start of the run that still goes on under this session id; null when there is none. Who names no run means the
- * webinar, also while its hosts stay in the room after it.
+ * The start of the run that still goes on under this session id; null when there is none. Without
+ * `startedAt` the webinar is meant: it is over even if its hosts stay in the room after it.
  */
 function findRunning({ state }: LiveRoom, sessionId: string, startedAt: number | null): number | null {
   if (state?.sessionId !== sessionId || (startedAt === null && state.webinarEndedAt)) return null

@@ -12,7 +12,7 @@ export interface Run {
   endedAt: number
   /** The account that ended it; null when a guest did, or the room ran empty. */
   endedByUserId: string | null
-  /** Who of the room ended it, which is all that is known of a guest. */
+  /** The participant who ended it, which is all that is known of a guest. */
   endedByParticipantId?: string | null
   audience: number
   chatMessages: number

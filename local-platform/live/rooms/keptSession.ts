@@ -10,13 +10,18 @@ interface Part {
   /** Its kind and, after a blank, which one of that kind. */
   name: string
   value: unknown
-  /** While this stays the same, so does the value: large parts are not even turned into text again. */
+  /**
+   * If this is unchanged, so is the value. Then a large part need not be turned into text again.
+   */
   version?: unknown
 }
 
 const POINTS_TOGETHER = 500
 
-/** A drawing grows by single points, so each of them has only its neighbours stored again. */
+/**
+ * A drawing grows by single points. It is stored in pieces, so that a new point only writes its own
+ * piece again.
+ */
 function partsOfDrawing(scope: string, { strokes, ...annotation }: Stage['annotation']): Part[] {
   const outlines = strokes.map((stroke) => ({ ...stroke, points: [] }))
   const drawing = { annotation: { ...annotation, strokes: outlines } }
@@ -36,13 +41,14 @@ function partsOf(state: RoomState): Part[] {
   return [
     ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
     { name: 'field waiting', value: waiting.map(({ messages: __, ...guest }) => guest) },
-    // Anybody may wait and write: what they have written costs nothing when something else changes.
+    // Anybody may wait and write. Their messages are parts of their own, so that other changes
+    // don't write them again.
     ...waiting.map(({ guest: { odId }, messages }) => ({
       name: `waiting-chat ${odId}`,
       value: messages.length > 0 ? messages : undefined,
       version: messages.at(-1)?.id,
     })),
-    // These are never changed but replaced.
+    // Each change replaces these objects, so the object itself is the version.
     { name: 'field assistant', value: assistant, version: assistant },
     { name: 'field attendance', value: attendance, version: attendance },
     ...Object.entries(stages).flatMap(([scope, { elements, annotation, ...surface }]) => [
@@ -59,7 +65,10 @@ function partsOf(state: RoomState): Part[] {
 
 type Change = [name: string, body: string | null]
 
-/** Whom the last session has put out. It is read back with the parts of a session, and is none of them. */
+/**
+ * The name under which the last session's removals are stored. They are read back with the parts of
+ * a session, but belong to none.
+ */
 const FORMER_REMOVALS = 'former removals'
 /** When the last session ended, if its host had shut the door. */
 const FORMER_DOOR = 'former door'

@@ -23,13 +23,15 @@ import { viewerStateOf } from '../audience/viewerState'
 export interface Addressees {
   /** Only those who run the room, or only the others. */
   to?: 'managers' | 'others'
-  /** With what tells people's addresses: a guest who was made co-host is then one of the others. */
+  /** For notices with people's addresses. Guests who were made co-host then count as others. */
   byAccount?: boolean
   except?: Participant
 }
 
 const KEPT_RECEIPTS = 10_000
-/** Of a list that everybody gets whole: few notice the first number, and a crowd is told of in steps. */
+/**
+ * This many changes of a list are told at once. After them, a crowd's changes are told in steps.
+ */
 const TOLD_AT_ONCE = 10
 const STEP_MS = 500
 
@@ -40,22 +42,25 @@ export class LiveRoom {
   readonly ownerId: string
   /** Null while no session runs. */
   state: RoomState | null = null
-  /** Of the meeting that the next session begins: a host is let in before it does. */
+  /** The sitting of the next session. A host is let in for it before it begins. */
   nextSittingId: string
-  /** Whom the last session kept out, for a host who comes back into it from an empty room. */
+  /**
+   * The people whom the last session kept out. They stay out if its host comes back to the empty
+   * room.
+   */
   formerRemovals: Pick<RoomState, 'eventId' | 'removals' | 'bannedParticipants'> | null = null
   /** When a session ended in which a host had switched the waiting room on; else 0. */
   wasShutAt = 0
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
-  /** Drops the end of the session that was arranged when the room ran empty. */
+  /** Cancels the end of the session that was planned when the room ran empty. */
   stopClosing: (() => void) | null = null
-  /** Calls off the next look whether an event can begin for which a host waits in the room. */
+  /** Cancels the next look whether an event can begin for which a host waits in the room. */
   stopAwaiting: (() => void) | null = null
   readonly presses = new OnceOnly(() => this.changed())
   readonly reactionLimit: TryLimit
   readonly chatLimit: TryLimit
-  /** Of whatever guests do that others hear of, by person. */
+  /** Counts, by person, all that guests do and others are told of. */
   readonly changeLimit: TryLimit
   /** How many notices have gone to more than one person. */
   noticeCount = 0
@@ -63,7 +68,10 @@ export class LiveRoom {
   readonly acceptedMessages = new Receipts<number>(KEPT_RECEIPTS)
   /** By media uid. */
   readonly participants = new Map<string, Participant>()
-  /** Whom the door has given each media uid: nobody else may speak under it, though its owner is not in yet. */
+  /**
+   * The owner of each media uid that the door has given. Nobody else may speak under it, even
+   * before its owner is in.
+   */
   readonly uidOwners = new Receipts<string>(KEPT_RECEIPTS)
   /** What is stored beside the state, by the name that it has there. */
   readonly receipts = new Map<string, Omit<Receipts<unknown>, 'set'>>([
@@ -98,13 +106,14 @@ export class LiveRoom {
     this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
     this.chatLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
-    // Far above the two before, which count here, too: a class may share one account.
+    // Far above the two limits before, whose presses count here, too: a class may share one
+    // account.
     this.changeLimit = new TryLimit(clock.now, { allowed: 300, windowMs: 10_000 })
     // After a restart all come back at once, and a class may share one account.
     this.#joinLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
   }
 
-  /** What a grant must name to hold. */
+  /** The sitting that a grant must name to be good. */
   get sittingId(): string {
     return this.state?.sittingId ?? this.nextSittingId
   }
@@ -147,7 +156,7 @@ export class LiveRoom {
     )
   }
 
-  /** Also finds an attendee's, who is not on the room's list. */
+  /** Also finds attendees in the Viewer, who are not on the room's list. */
   placeOfAnybody(participantId: string): Participant | null {
     return this.audience.seats.get(participantId)?.participant ?? this.placeOf(participantId)
   }
@@ -177,8 +186,9 @@ export class LiveRoom {
   }
 
   /**
-   * Tells of a change to what is sent whole each time, such as a list or the votes of a poll: when hundreds change it at once,
-   * one by one would be more than many a line can carry. `tell` says how it stands then. Answers whether it was told at once.
+   * Tells of a change to something that is sent whole each time, such as a list or a poll's votes.
+   * When hundreds change it at once, it is told in steps, because slow lines could not carry every
+   * change. `tell` sends it as it is by then. Answers whether it was told at once.
    */
   tellInSteps(name: string, tell: () => void): boolean {
     const known = this.#lists.get(name)
@@ -248,7 +258,7 @@ export class LiveRoom {
     }
   }
 
-  /** Everybody's roster carries the own latest join, by which a page knows that it is in. */
+  /** Each page's roster names its own latest join, by which the page knows that it is in. */
   sendRoster(participant: Participant, more: Partial<Roster> = {}) {
     const { joinAttemptId, person } = participant
     const reader = {
@@ -271,7 +281,10 @@ export class LiveRoom {
     return { ...this.state, storedAt: this.#now(), places, waiting, waitingRevision: waitingRoom.revision }
   }
 
-  /** Socket groups are left by all who are in another one; each connection is a group of its own. */
+  /**
+   * Takes all connections of a group out of the groups that hear the room. A socket's id is a group
+   * of one.
+   */
   #deafen(group: string) {
     this.#sockets.in(group).socketsLeave(['all', 'managers', 'managers by account'].map(this.#group))
   }
@@ -297,7 +310,7 @@ export class LiveRoom {
   #personGroup = ({ person }: Participant) => this.#group(`person:${person.participantId}`)
 }
 
-/** Whose page it is by its identity. The door gives such a one to nobody else. */
+/** The account that a participant id names, if any. The door gives such an id to nobody else. */
 export const accountNamedIn = (participantId: string): string | null =>
   /^(?:user-)?([0-9a-f]{24})(?:-|$)/.exec(participantId)?.[1] ?? null
 

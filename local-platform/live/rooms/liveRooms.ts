@@ -30,7 +30,10 @@ export class LiveRooms {
     })
   }
 
-  /** Rights end by this, too: one listener that fails keeps it from no other. */
+  /**
+   * Calls a listener after each change. If one fails, the others still run, because some of them
+   * end people's rights.
+   */
   followChanges(listener: (room: LiveRoom) => void) {
     this.#changed.subscribe((room) => {
       try {

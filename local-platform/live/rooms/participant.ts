@@ -17,7 +17,9 @@ export interface ParticipantRecord {
   standing: Standing
   /** The event for which this host has come, while the room held something else. */
   cameFor?: string
-  /** As a co-host of the event that is held: what was there before it is not for them. */
+  /**
+   * Runs the room only as a co-host of the present event. What was there before it is not for them.
+   */
   isOfEventOnly?: boolean
   /** The page that holds the place: it keeps this id over all of its connections. */
   clientSessionId: string

@@ -12,7 +12,7 @@ type GuestControl = Extract<keyof HostControls, `allowGuest${string}`>
 export const mayAsGuest = (state: RoomState, participantId: string, control: GuestControl) =>
   canPresentRole(roleOf(state, participantId)) || state.hostControls[control]
 
-/** Also everybody may while the board of that stage is interactive. */
+/** While the board of a stage is interactive, everybody may use it. */
 export const mayUseWhiteboard = (state: RoomState, participantId: string, stageScope: string) =>
   mayAsGuest(state, participantId, 'allowGuestWhiteboard') ||
   state.stages[stageScope]?.whiteboardSession.interactive === true
@@ -28,16 +28,19 @@ export const isDoorShut = ({ hostControls }: RoomState): boolean =>
 export const waitsForStream = (state: RoomState, { standing, person }: Participant): boolean =>
   isPaused(state) && standing === null && !maySend(state, person.participantId)
 
-/** Whether a host has made less of somebody than they were. */
+/** Whether a host has lowered somebody's role. */
 const isDemoted = (state: RoomState, participantId: string) =>
   !isManagerRole(roleOf(state, participantId)) &&
   (participantId in state.shareBlocks || participantId in state.roleAssignments)
 
-/** Whether somebody who enters becomes co-host by their account's standing: not once the host has demoted them, the owner aside. */
+/**
+ * Whether somebody who enters becomes co-host by their account's standing. Not if the host has
+ * demoted them, unless they are the owner.
+ */
 export const entersAsCohost = (state: RoomState, participantId: string, standing: Standing) =>
   standing === 'owner' || (standing !== null && !isDemoted(state, participantId))
 
-/** The same for an account, on whichever page it was demoted. */
+/** Whether a host has demoted an account, on any of its pages. */
 export const isAccountDemoted = (state: RoomState, userId: string) =>
   Object.keys(state.identities).some((id) => state.identities[id] === userId && isDemoted(state, id))
 
@@ -52,7 +55,10 @@ export const isCameraBarred = (state: RoomState, participant: Participant): bool
     !isManagerRole(roleOf(state, participant.person.participantId))) ||
   (participant.isCameraHeld === true && areControlsLocked(state, participant))
 
-/** What everybody sees over the stage: a guest of a meeting may as the host allows it, the audience of a webinar never. */
+/**
+ * For what everybody sees over the stage. A guest of a meeting may show it if the host allows it,
+ * the audience of a webinar never.
+ */
 export const mayShowAsGuest = (
   state: RoomState,
   participantId: string,

@@ -25,7 +25,7 @@ export function applyRole(state: RoomState, { person }: Participant) {
   person.isHost = person.participantId === state.hostId
 }
 
-/** Leaves somebody what everybody is who enters. */
+/** Takes somebody's role. They are then what everybody is who enters. */
 export function dropRole(state: RoomState, participantId: string) {
   state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
   delete state.roleAssignments[participantId]

@@ -40,9 +40,9 @@ export interface ShareReservation {
 export interface KeptMessage extends ChatMessage {
   serverTs: number
   isHidden?: true
-  /** When the message was written that it answers, unless that was for everybody. */
+  /** When the quoted message was written; absent if that was for everybody. */
   quotedAt?: number
-  /** Written while a live stream was on air, which may be off air for a moment since. */
+  /** Written while a live stream was on air. It may be off air since. */
   isOnAir?: true
 }
 
@@ -106,7 +106,9 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   isHostChosen: boolean
   /** Who has made somebody a co-host, where that was a guest who only stood in for the host. */
   madeByStandIn?: Record<string, string>
-  /** By which account's page somebody who has none in the workspace came to run the room. */
+  /**
+   * For guests who run the room because of an account's page: which one has given them the role.
+   */
   madeByAccount?: Record<string, Giver>
   shadowBannedParticipants: string[]
   /** Who has muted everybody else last. */
@@ -115,11 +117,11 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   shareBlocks: Record<string, 'demoted_from_admin' | 'presenter_repromotion_required'>
   /** Who may come back in through a locked door or past the waiting room. */
   admittedIds: string[]
-  /** Of those, who has not come yet: when a host has let them in. */
+  /** When a host has let somebody in who has not come yet. */
   letInAt?: Record<string, number>
   /**
-   * Of those who are gone, until when they may be away: after a lost link for as long as they were here, and 0 for whoever
-   * has said goodbye. Absent until somebody has gone.
+   * For people who are gone: until when they may be away. After a lost link that is as long as they
+   * were here; 0 means that they have said goodbye. Absent until somebody has gone.
    */
   awayUntil?: Record<string, number>
   /** When guests were in the room, by participant id. Absent until one has come. */
@@ -128,7 +130,7 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   identities: Record<string, string | null>
   /** By account: the pages on which its person has been here, the newest last. */
   pages?: Readonly<Record<string, readonly string[]>>
-  /** Of sign-ins that have got new tokens: the newest one by which their person has come in. */
+  /** For each sign-in that has got new tokens, the newest one by which its person has come in. */
   signInRenewals?: Record<string, number>
   /** All that is known of the person behind each identity, the surest first. */
   personKeys: Record<string, readonly PersonKey[]>
@@ -145,11 +147,14 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   eventId: string | null
   /** The event after which hosts have a call: their pages' addresses still name it, and do not begin it again. */
   formerEventId?: string | null
-  /** When a guest's link was lost last who has not said goodbye. */
+  /** The latest time at which a guest's link was lost without a goodbye. */
   guestLostAt?: number
-  /** Of an event that came while guests of another were there: the session is called so once its own people come. */
+  /**
+   * The session's name once its event's own people come. Until then, guests of another event are
+   * there.
+   */
   nextSessionName?: string
-  /** Of an event that came into a running session: when the talk had begun that went on then. */
+  /** For an event that came into a running session: when the talk began that went on then. */
   eventSince?: number
   /** By the registration's id. */
   seats: Record<string, RegistrationSeat>

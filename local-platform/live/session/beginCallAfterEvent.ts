@@ -6,8 +6,9 @@ import { isEventOver } from './eventProgress'
 import { startSession } from './runSession'
 
 /**
- * Hosts who have stayed after their event let somebody in: their call is a session of its own, with the hosts who are there.
- * Links, roles and admissions that the event has given to anybody else are not good for it, nor is its recording the event's.
+ * Begins a session of its own when hosts who have stayed after their event let somebody in. Links,
+ * roles and admissions that the event has given to other people are not good for it, and its
+ * recording is not the event's.
  */
 export function beginCallAfterEvent(live: LivePlatform, room: LiveRoom) {
   const { state } = room
@@ -20,10 +21,11 @@ export function beginCallAfterEvent(live: LivePlatform, room: LiveRoom) {
       startedBy: identities[hostId ?? ''] ?? undefined,
       sessionName: record.name,
       sessionType: 'meeting',
-      // Its people may come again, and would walk into somebody else's call.
+      // The event's people may come again, and would walk into somebody else's call.
       hostControls: { ...controlsOfRoom(record), waitingRoomEnabled: true },
     })
-    // The pages of its hosts go on saying that the webinar has ended, and don't offer to start it with this guest on the air.
+    // The hosts' pages must go on saying that the webinar has ended. Else they would offer to start
+    // it, with this guest on the air.
     return Object.assign(call, { formerEventId: eventId, webinarEndedAt })
   })
 }

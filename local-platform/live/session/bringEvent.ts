@@ -29,9 +29,10 @@ function beginEvent(live: LivePlatform, entrant: Entrant, payload: JoinPayload, 
 }
 
 /**
- * A host has come for an event. After another event, it begins a session of its own, in which hosts who are in the room
- * find themselves, too. Only guests first finish their call. A room in which hosts have been among themselves, without an
- * event, becomes that of this one, with all that they have prepared.
+ * Lets a host begin the event for which they have come. After another event it gets a session of
+ * its own, and hosts who are in the room come along. Guests in a call finish that first. If hosts
+ * have been among themselves without an event, their session becomes this event's, with all that
+ * they have prepared.
  */
 export function bringEvent(live: LivePlatform, entrant: Entrant, payload: JoinPayload) {
   const { room, grant, standing } = entrant
@@ -50,13 +51,13 @@ export function bringEvent(live: LivePlatform, entrant: Entrant, payload: JoinPa
   if (turn === 'begins') return beginEvent(live, entrant, payload, event)
   if (turn === 'takes over') state.sessionType = sessionType
   const record = live.rooms.find(room.id)?.record
-  // The patient of another appointment may come back, or be the next.
+  // In a clinic, the link's name may tell another patient whose appointment it is.
   const isVisit = record?.kind === 'visit'
   const name = (!isVisit && shortText(payload.sessionName, 200)) || textOf(record?.name)
   holdEvent(live, room, event, { host: null, name })
 }
 
-/** What somebody starts who has only opened the room. */
+/** The show that a host starts who has only opened the room. */
 function findMeantShow({ live, room, state, participant }: RoomCaller): EventRecord | null {
   const show =
     state.eventId || state.formerEventId ? null : findShowOfRoom(live.platform, room, { earlyMs: EARLY_MS })
@@ -65,8 +66,9 @@ function findMeantShow({ live, room, state, participant }: RoomCaller): EventRec
 }
 
 /**
- * Who starts a webinar means the one for which they have come, also if the room still holds a colleague's meeting: its audience
- * would go on waiting. Whoever is in that meeting watches, as the host has been asked.
+ * A host who starts a webinar means the one for which they have come, even if the room still holds
+ * a colleague's meeting: its audience would go on waiting. The people of that meeting then watch.
+ * The host's page has asked about that.
  */
 export function bringLaunchedEvent(caller: RoomCaller) {
   const { live, room, state, participant } = caller

@@ -19,7 +19,7 @@ async function call(method: string, path: string, body?: object, token?: string)
   return (await test.platform.call(method, `/api${path}`, asked)).body
 }
 
-/** A webinar gets a room of its own. There is a co-host from outside. */
+/** Plans an event with a co-host from outside. A webinar gets a room of its own. */
 async function plan(session_type: string, more: object = {}) {
   const { id } = await call('POST', '/entities/scheduled-meeting', {
     title: 'Kiln',
@@ -95,7 +95,7 @@ it('keeps the call that hosts have after a webinar from all whom the webinar has
   }
   const { chatMessages, webinarEndedAt } = (await hana.snapshot()).body.snapshot
   expect(chatMessages).toHaveLength(1)
-  // Their pages say so, and offer no second start.
+  // By this, the hosts' pages say that the webinar has ended, and offer no second start.
   expect(webinarEndedAt).toBeGreaterThan(0)
   await moveClock(30 * MINUTE)
   await hana.ask('meeting-state:end')
@@ -155,7 +155,7 @@ it.each([
   const { id, settings } = await plan(kind, more)
   const { room } = settings
   const record = async () => {
-    // The one before may still be saved.
+    // The recording before may not be saved yet.
     await vi.waitUntil(
       async () => (await call('POST', '/recording/start', { meetingId: room })).success,
       20_000,
@@ -218,7 +218,7 @@ it.each([
     await moveClock((minute + 3) * MINUTE)
     const bea = await page('Bea', { door: browserOf('Bea') }).enter()
     browsers.at(-1)?.captures(2)
-    // Who has gone late leaves the next one no event that is called after them.
+    // If the guest before has gone late, the session is not called after their event any more.
     const { sessionName } = (await bea.snapshot()).body.snapshot
     expect(sessionName === 'Kiln').toBe(minute < 15)
     await call('POST', '/recording/stop', { meetingId: 'demo', sid })
@@ -270,7 +270,7 @@ it.each([
   await rita.closeTab()
   await moveClock((33 + minutes) * MINUTE)
   await hana.next('meeting-state:participant-left')
-  // The same tab is no way in, either.
+  // Rita's old tab does not let her in either.
   if (minutes > 5) expect((await rita.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   await receive(hana, 'Rita', { registrationToken })
   expect(await readChat(hana)).toEqual(chat)
@@ -314,7 +314,7 @@ it('ends no event that has begun for a colleague because the host of the one bef
   await ada.next('meeting-state:session-reset')
   expect(await hana.ask('meeting-state:end')).toMatchObject({ code: 'end_for_another_run' })
   expect(sessionsIn(platform).need(next.id)).toMatchObject({ currentStatus: 'live' })
-  // Their page has told them, and they may mean it.
+  // The page has told the host that another event has begun. Pressed again, the button ends that.
   expect(await hana.ask('meeting-state:end')).toMatchObject({ ended: true })
 })
 
@@ -346,7 +346,7 @@ it('lets nobody wait on who is registered for the next event, which has no waiti
   cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...door })
   expect(await cem.next('admission-response')).toMatchObject({ admitted: true })
   expect(await wanda.all('waiting-room-session-pending')).toEqual([])
-  // Nor does she come in when her line has been lost for a moment.
+  // Wanda does not come in either when her line has been lost for a moment.
   wanda.tell('join-waiting-room', { odId: wanda.participantId, odName: 'Wanda', ...browserOf('Wanda') })
   await wanda.next('waiting-room-join-complete')
   expect(await wanda.all('admission-response')).toEqual([])
@@ -364,7 +364,7 @@ it('lets in by themselves only those who are registered for the event that is he
   await hana.ask('meeting-state:host-controls-update', { controls: { autoAdmitRegistered: true } })
   expect(await hana.ask('auto-admit-registered')).toMatchObject({ count: 0 })
   expect(await cem.all('admission-response')).toEqual([])
-  // He has a link for this one, too, and opens it where he waits.
+  // Cem has a link for this event, too, and opens it where he waits.
   const nextLink = { registrationToken: await register(next.id, 'Cem'), ...browserOf('Cem') }
   cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...nextLink })
   await hana.next('waiting-room-update', ({ waitingList }) => waitingList[0].isRegistered)

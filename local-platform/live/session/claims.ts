@@ -38,8 +38,8 @@ export function turnOfClaim(
 }
 
 /**
- * Joined: a webinar or live stream has come into a call with guests, who were to finish it first. Until they have, it is a
- * meeting: nothing there starts a stream, and its audience waits.
+ * Joined: a webinar or live stream has come into a call with guests, who may finish it first. Until
+ * they have, the session is a meeting: nothing starts a stream, and the audience waits.
  */
 export function listJoined(live: LivePlatform, room: LiveRoom): Claim[] {
   const { state } = room
@@ -57,16 +57,16 @@ export function listAwaited({ platform }: LivePlatform, { state, participants }:
     // A series is stored as completed after each of its meetings, and goes on.
     const ends = next && readSchedule(next).series.recurringEvent ? ['cancelled'] : ['cancelled', 'completed']
     const isOver = !next || ends.includes(firstText(next, 'status'))
-    // Whom a host has made a guest meanwhile begins nothing.
+    // A host who was made a guest meanwhile begins nothing.
     if (isOver || next.id === state.eventId || !participant.socket || !runsRoom(state, participant)) return []
     return [{ participant, next, startMs: nextStartOf(next, platform.clock.now()) ?? 0 }]
   })
 }
 
 /**
- * Planned: hosts have only opened the room, or have stayed after another event, while a webinar or live stream is planned there.
- * What they hold with a guest is their own, unless all guests are early for the same event, or some for a class: that is missed
- * otherwise.
+ * Planned: a webinar or live stream is planned in a room that hosts have only opened, or in which
+ * they have stayed after another event. It does not begin while they are with a guest, unless all
+ * guests are early for it. A class begins even if only some are, because they would miss it.
  */
 export function listPlanned(live: LivePlatform, room: LiveRoom, { mayLackPeople = false } = {}): Claim[] {
   const { platform } = live
@@ -75,7 +75,8 @@ export function listPlanned(live: LivePlatform, room: LiveRoom, { mayLackPeople 
   const earlier = [state.eventId, state.formerEventId].flatMap((id) => id || [])
   const participants = [...room.participants.values()]
   const eventOf = ({ person }: Participant) => eventOfGuest(platform, room, person.participantId)
-  // Speakers who have stayed after a live stream don't keep the next audience waiting, nor does who watches one of no event.
+  // Speakers who have stayed after a live stream must not keep the next audience waiting. Nor must
+  // people who watch a stream without an event.
   const isOfFormer = (participant: Participant) =>
     state.sessionType !== 'meeting' &&
     (state.eventId === null ? isOnAir(state) : eventOf(participant) === state.eventId)
@@ -86,7 +87,7 @@ export function listPlanned(live: LivePlatform, room: LiveRoom, { mayLackPeople 
   const show = findShowOfRoom(platform, room, { ofGuests, earlier, mayLackPeople })
   if (!show) return []
   const holdsIt = ({ person }: Participant) => mayHold(live, room, show.next, person.accountUserId)
-  // Its invited co-hosts run the room only once it is held.
+  // The event's invited co-hosts have no standing in the room until it is held.
   const isAmongThem = guests.every((guest) => eventOf(guest) ?? holdsIt(guest))
   const isClass = ofGuests !== null && plannedKindOf(platform, show.next.id) === 'meeting'
   if (!isAmongThem && !isClass) return []

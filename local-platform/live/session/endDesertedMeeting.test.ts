@@ -31,7 +31,7 @@ it('begins the next meeting once all have left and a host presses Join, for whom
   await nia.next('waiting-room-join-complete')
   await leave(gus)
   await leave(hana)
-  // In the same tab, and with what it has kept.
+  // The host comes back in the same tab, with what it has kept.
   const { participantId, grant } = hana
   const again = await test.host({ door, participantId, grant: grant ?? undefined }).enter()
   expect(await readsIn(again)).toEqual([])

@@ -20,7 +20,7 @@ export function endDesertedMeeting(live: LivePlatform, room: LiveRoom, host: Per
     )
   )
     return
-  // Nobody sheds a removal by coming back to the empty room.
+  // Somebody who was put out must not get rid of that by coming back to the empty room.
   if (listRemovals(live, room, host).length > 0) return
   endForNext(live, room)
 }

@@ -50,8 +50,8 @@ function needThisRun(launchedAt: number | null, meant: number | null | undefined
 const JUST_BEGUN_MS = 10 * 60_000
 
 /**
- * Whoever has stayed from the event before means that one: the next has begun by itself, for the colleague who came for it.
- * Pressed again, it is meant.
+ * Refuses the first press of a host who has stayed from the event before. The next one has begun by
+ * itself, for the colleague who came for it, and they may not have noticed. A second press ends it.
  */
 function needThisEvent({ platform }: LivePlatform, room: LiveRoom, state: RoomState, endedBy: Ender | null) {
   const hosts = [...room.participants.values()].filter(

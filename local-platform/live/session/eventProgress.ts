@@ -8,16 +8,16 @@ import { hasHadAudience, isOnAir, isRehearsal, isWebinarOver, plannedKindOf } fr
 
 /** How far the event is that a room holds: doors, waiting room, and the hosts of the next one ask here. */
 
-/** Whether it is time, and nobody has come yet. */
+/** Whether the event's time has come, and nobody has come for it yet. */
 export function isEventAwaited(platform: Platform, state: RoomState): boolean {
   const held = sessionsIn(platform).get(state.eventId ?? '')
   return held !== null && isDue(held, platform.clock.now()) && !state.talks?.length && !hasHadAudience(state)
 }
 
 /**
- * Whether an event is over whose hosts have stayed: whoever comes now wants to see them, and asks to be let in. Webinars are
- * ended by their hosts. A live stream, and a meeting with registration, keep others out for their planned time, and then for
- * as long as anybody is there for them.
+ * Whether an event is over, though its hosts have stayed. People who come now want to see the
+ * hosts, and ask to be let in. A webinar is over when its hosts end it. A live stream, or a meeting
+ * with registration, is over after its planned time, and once nobody is there for it.
  */
 export function isEventOver(platform: Platform, room: LiveRoom): boolean {
   const { state, participants, audience } = room
@@ -35,7 +35,10 @@ export function isEventOver(platform: Platform, room: LiveRoom): boolean {
 /** Somebody whose device has died is back within this time, perhaps on another one. */
 export const BACK_WITHIN_MS = 5 * 60_000
 
-/** Whether it is over for its own people, too: whoever of them comes back now wants to see its hosts, as anybody else. */
+/**
+ * Whether the event is also over for its own people. If they come back now, they must be let in
+ * like anybody else.
+ */
 export const isEventOverForAll = (platform: Platform, room: LiveRoom): boolean =>
   isEventOver(platform, room) &&
   platform.clock.now() > (room.state?.guestLostAt ?? -Infinity) + BACK_WITHIN_MS

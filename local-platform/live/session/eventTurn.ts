@@ -35,8 +35,9 @@ const isOf =
     person.accountUserId === accountUserId
 
 /**
- * Whom a host has made co-host goes along with that host, as an interpreter does. For a colleague who opens no link in that
- * call they are its guest: their talk is not taken into the next event.
+ * Whether somebody counts as a guest when a host comes for an event. People whom a host has made
+ * co-host go along with that host, as an interpreter does. For a colleague who opens no link in
+ * that call they are guests: their talk is not taken into the next event.
  */
 function isGuest(
   { participants }: LiveRoom,
@@ -48,11 +49,15 @@ function isGuest(
   return knowsThem ? !isHost(state, participant) : participant.standing === null
 }
 
-/** Whether guests are in a call, or watch it. Colleagues hold whatever the host has come for. */
+/**
+ * Whether guests are in a call, or watch it. Colleagues do not count: they go on with what the host
+ * has come for.
+ */
 function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host: EventHost): boolean {
   const participants = [...room.participants.values()]
   const isOwn = isOf(host)
-  // Who only watches has no call to finish: anybody could, and keep the next event's people outside. A host who comes sees them.
+  // Attendees only count for a host who comes now, and sees them. Else anybody could watch, and so
+  // keep the next event's people outside.
   const isWatched = [...room.audience.seats.values()].some(({ participant }) => participant.socket !== null)
   if (isWatched && !host.isWaiting && state.sessionType === 'meeting') return true
   // A clinic's visits follow each other by rules of their own.
@@ -79,8 +84,9 @@ export function areGuestsGone({ platform }: LivePlatform, room: LiveRoom, state:
 }
 
 /**
- * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
- * Once its guests have left, colleagues go on with the one whose people come now, and the owner with any.
+ * Whether the running session must go on when a host comes for another event, such as next week's.
+ * It must while it is on air, or somebody else holds it. Once its guests have left, colleagues may
+ * go on with the event whose people come now, and the owner with any.
  */
 function isHeld(
   live: LivePlatform,
@@ -101,7 +107,8 @@ function isHeld(
   // Speakers who stay after a live stream are in no call.
   const isCall =
     isWithGuests(live, room, state, host) || (!hasHadAudience(state) && !areGuestsGone(live, room, state))
-  // The next client must not walk in on a colleague's because the owner is early. Who opens the link inside knows who is there.
+  // An owner who is early must not bring the next client into a colleague's call. One who opens the
+  // link inside knows who is there.
   if (host.standing === 'owner') return isCall && (host.isWaiting === true || !participants.some(isOwn))
   return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
 }
@@ -116,15 +123,16 @@ export function eventTurnOf(
   const { state } = room
   if (!state) return 'begins'
   const isFree = !isHeld(live, room, state, host, next)
-  // Whoever prepares next week's takes no audience from colleagues who are on air for anybody.
+  // A host who prepares next week's event must not take the audience from colleagues who are on
+  // air.
   const isTooEarly = isOnAir(state) && !isDue(next, live.platform.clock.now())
   if (isTooEarly || (state.eventId && !isFree)) return 'waits'
   if (isWithGuests(live, room, state, host)) {
-    // The call with somebody after it does not become the event again.
+    // A call after an event does not become that event again.
     return next.id === state.formerEventId ? 'waits' : 'joins'
   }
   const isAfterAnother = state.eventId !== null || hasHadAudience(state)
-  // What guests have left is not for the event's co-hosts.
+  // The event's co-hosts must not get what guests have left.
   const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
   if (isAfterAnother ? isFree : isAfterGuests) return 'begins'
   return isAfterAnother ? 'joins' : 'takes over'

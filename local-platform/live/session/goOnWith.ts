@@ -21,11 +21,14 @@ const LISTS = [
 ] as const
 const BY_PERSON = ['identities', 'personKeys', 'roleAssignments', 'shareBlocks'] as const
 
-/** All that anybody takes along into the next session: who they are there, and whom the room keeps out. */
+/**
+ * What the people who stay take along into the next session: who they are there, and whom the room
+ * keeps out.
+ */
 function listTakenAlong(state: RoomState, staying: readonly Participant[]): Partial<RoomState> {
   const { removals, bannedParticipants, signInRenewals, pages, madeByStandIn, madeByAccount } = state
   const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
-  // A guest who has stood in for the host does not receive the next one's.
+  // A guest who has stood in for the host must not be the host of the next session.
   const host = staying.find(({ standing, person }) => standing && person.participantId === state.hostId)
   const hostId = host ? state.hostId : null
   const lists = LISTS.map((name) => [name, state[name].filter(isStaying)])
@@ -79,8 +82,8 @@ export function goOnWith(
 }
 
 /**
- * The same without anybody who has just come: the hosts who stay begin it, and one of them is its host. Whoever only helped to
- * run the one before comes back by the door of the next event.
+ * Like `goOnWith`, but nobody has just come: the hosts who stay begin the session, and one of them
+ * is its host. People who only helped to run the last one come back by the door of the next event.
  */
 export function goOnAmongHosts(
   live: LivePlatform,

@@ -29,8 +29,9 @@ import { tellSession } from './tellSession'
 /** An event comes into a session that runs already: what becomes of those who are in it. */
 
 /**
- * A guest who was left in charge of the call before is a co-host of the event, as where that begins a session of its own: nobody
- * could put them out of it, and they could put out its hosts. Without `next`, whoever comes for it takes the empty place.
+ * Makes a guest a co-host who was left in charge of the call before the event. It is the same where
+ * an event begins a session of its own. Else nobody could put them out, and they could put out the
+ * event's hosts. Without `next`, the host's place stays empty for the one who comes.
  */
 function takeHostFromGuest(room: LiveRoom, next: Participant | null) {
   const { state } = room
@@ -40,7 +41,10 @@ function takeHostFromGuest(room: LiveRoom, next: Participant | null) {
   changeHost(room, next)
 }
 
-/** Its speakers may have come before their host, as guests of a call: once there is an audience, they would be part of it. */
+/**
+ * Makes the event's speakers presenters who have come before their host, as guests of a call. Else
+ * they would be part of the audience.
+ */
 function bringSpeakersOnStage(live: LivePlatform, room: LiveRoom, state: RoomState) {
   for (const participant of room.participants.values()) {
     const { participantId } = participant.person
@@ -64,7 +68,7 @@ const isSpeakerOf = (
   eventOfGuest(live.platform, room, participantId) === event.id &&
   live.isSpeaker(room, formerRegistrationOf(room, participantId) ?? '')
 
-/** Who takes two classes after each other, and stays, is counted in both. */
+/** Counts people in both classes who take two after each other, and stay. */
 function seatForNext({ platform }: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord) {
   for (const { person } of room.participants.values()) {
     const { participantId } = person
@@ -77,7 +81,7 @@ function seatForNext({ platform }: LivePlatform, room: LiveRoom, state: RoomStat
   }
 }
 
-/** Whether no guest is there, nor may be back in a moment, but those who have come for an event. */
+/** Whether all guests who are there, or may be back in a moment, have come for this event. */
 export function isAmongItsPeople(
   { platform }: LivePlatform,
   room: LiveRoom,
@@ -92,7 +96,10 @@ export function isAmongItsPeople(
   )
 }
 
-/** Who has watched what was there before has no seat in this event, and would go on as no more than "1 watching". */
+/**
+ * Sends away people who have watched what was there before. They have no seat in this event, and
+ * would go on as no more than "1 watching".
+ */
 function putOffWatching(live: LivePlatform, room: LiveRoom, state: RoomState, event: EventRecord) {
   for (const seat of room.audience.seats.values()) {
     const isOfEvent = eventOfGuest(live.platform, room, seat.id) === event.id
@@ -101,7 +108,7 @@ function putOffWatching(live: LivePlatform, room: LiveRoom, state: RoomState, ev
 }
 
 interface Holding {
-  /** Null where whoever comes for the event has no place yet. */
+  /** Null while the host who comes for the event has no place in the room yet. */
   host: Participant | null
   name?: string
   /** Its host has pressed "Start": whoever is there is its audience from now on. */
@@ -123,7 +130,7 @@ export function holdEvent(
     seatForNext(live, room, state, event)
     if (needsRegistration(live.platform, event)) putOffWatching(live, room, state, event)
   }
-  // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
+  // The event's co-hosts get what hosts have prepared on stage, but no messages from before it.
   const eventSince = nextMoment(live, state)
   const newName = isOther ? name : state.nextSessionName
   // Nobody renames a meeting under its guests.
@@ -137,7 +144,8 @@ export function holdEvent(
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   // Nobody who was at the event before gets a recording of this one.
   if (isAfterAnother) live.nextTalkBegins.emit(room)
-  // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
+  // Guests of the call before are the event's audience now, and wait for its start. So do people
+  // who were let in and are on their way.
   if (isRehearsal(state) && !isStarted) {
     state.admittedIds = state.admittedIds.filter(
       (id) => isManagerRole(roleOf(state, id)) || isSpeakerOf(live, room, id, event),
@@ -146,12 +154,15 @@ export function holdEvent(
   } else if (needsRegistration(live.platform, event)) forgetThoseGone(room, state)
   bringSpeakersOnStage(live, room, state)
   tellSession(room, state)
-  // Guests of a call go on watching, as their host has been asked.
+  // In a call, guests may go on watching: their host's page has asked about that.
   if (isOther && state.sessionType !== 'meeting' && needsRegistration(live.platform, event))
     live.showIsClosed.emit(room, event)
 }
 
-/** The call after an event has a waiting room by itself, which its hosts have not planned for the next one. */
+/**
+ * The door's setting after a call that has followed an event. Such a call has a waiting room by
+ * itself, which its hosts have not planned for the next event.
+ */
 function doorAfterCall(live: LivePlatform, room: LiveRoom, state: RoomState): Partial<HostControls> {
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
   const record = live.rooms.find(room.id)?.record
@@ -160,14 +171,17 @@ function doorAfterCall(live: LivePlatform, room: LiveRoom, state: RoomState): Pa
   return { waitingRoomEnabled }
 }
 
-/** An event that comes into a running session brings its settings along, and whoever is not there yet comes by its door. */
+/**
+ * Applies an event's settings to the running session. People who are not there yet must come by its
+ * door.
+ */
 export function takeSettings(caller: RoomCaller) {
   const { live, room, state } = caller
   const isNew = ([name, value]: [string, unknown]) => (recordOf(state.hostControls)[name] ?? false) !== value
   const planned = { ...doorAfterCall(live, room, state), ...live.controlsOfEvent(state.eventId ?? '') }
   const changes = Object.entries(planned).filter(isNew)
   if (changes.length > 0) changeControls(caller, Object.fromEntries(changes))
-  // In a session that has only begun, other hosts may be on their way.
+  // If the session has only begun, other hosts may be on their way, and keep their uids.
   const hasOnlyBegun = Object.keys(state.identities).length < 2
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
   const isHostComing = (id: string) => event !== null && mayHold(live, room, event, accountNamedIn(id))

@@ -245,7 +245,7 @@ it('lets hosts who stay after their webinar receive a guest by the plain link, w
   const ada = await letIn(hana, await ask('Ada'))
   await say(ada, 'Good morning')
   expect(await readSession(ada)).toEqual(['meeting', ['Good morning']])
-  // The people of the webinar get no recording of it.
+  // The webinar's people must not get the recording of this call.
   const browsers = fakeBrowsers()
   const record = (action: string, more: object = {}) =>
     platform.call('POST', `/api/recording/${action}`, { token, body: { meetingId: 'demo', ...more } })
@@ -253,7 +253,8 @@ it('lets hosts who stay after their webinar receive a guest by the plain link, w
   await record('ready', { readyToken: browsers[0]?.readyToken })
   browsers[0]?.captures(1)
   expect(platform.records.of(RECORDINGS).find({ status: 'recording' })).toMatchObject({ eventId: null })
-  // Whoever of the audience opens the link again does not walk in, nor once the host's line was lost.
+  // People of the webinar's audience who open the link again have to wait, also after the host's
+  // line was lost.
   await ask('Vera')
   hana.cut()
   await hana.enter()

@@ -6,21 +6,24 @@ import type { RoomState } from '../rooms/roomState'
 
 /** What kind of session a room holds, and when its audience gets something of it: whoever has to know that asks here. */
 
-/** Null for no event, or one of another kind. */
+/** The kind of an event. Null for no event, or one of another kind. */
 export function plannedKindOf(platform: Platform, eventId: string | null): MeetingType | null {
   const event = sessionsIn(platform).get(eventId ?? '')
   return meetingTypeOf(event && firstText(event, 'session_type'))
 }
 
-/** What was planned is that in any room. Other sessions are what their room is for, else what the host's page says. */
+/**
+ * The kind of a session: what was planned, else what its room is for, else what the host's page
+ * says.
+ */
 export const chooseKind = (planned: MeetingType | null, ofRoom: unknown, asked: unknown): MeetingType =>
   planned ?? meetingTypeOf(ofRoom) ?? meetingTypeOf(asked) ?? 'meeting'
 
 type Progress = Pick<RoomState, 'sessionType' | 'eventId' | 'isLiveStreaming' | 'webinarLaunchedAt'>
 
 /**
- * Whether only the team is in, and an audience waits for the start: that of a webinar, or of a planned live stream. What
- * is on air at other places anyway, the audience may see, too.
+ * Whether only the team is in, and an audience waits for the start of a webinar or a planned live
+ * stream. If the picture already goes out to other platforms, the audience may see it here, too.
  */
 export const isRehearsal = ({
   sessionType,
@@ -54,7 +57,7 @@ export const isWebinarOver = ({
   webinarEndedAt,
 }: Pick<RoomState, 'eventId' | 'webinarEndedAt'>): boolean => eventId !== null && webinarEndedAt !== null
 
-/** Whether an audience has seen something of it: it then stays what it is. */
+/** Whether an audience has seen something of the session. Its kind does not change then. */
 export const hasHadAudience = (
   state: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt' | 'lastWebinarEndedAt' | 'onAirSince'>,
 ): boolean => isOnAir(state) || state.lastWebinarEndedAt !== null || state.onAirSince !== undefined

@@ -57,7 +57,7 @@ it('takes a colleague who stays into the next event without a break, and nobody 
   expect(line.isPutOut).toBe(false)
   expect(await say(ada, 'Welcome')).toMatchObject({ ok: true })
 
-  // Nor does the former guest come in by what the door gave them, also once the platform has started again.
+  // Bea, the guest before, cannot come in with her old grant, not even after a restart.
   expect((await bea.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
   await platform.restart()
   expect((await bea.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
@@ -80,7 +80,7 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   const [bea, dan] = [await page('Bea', link).enter(), await page('Dan').enter()]
   await hana.ask('meeting-state:ban', { participantId: dan.participantId })
   const second = await host(await plan('Cem')).enter()
-  // Whose line breaks now comes back by the link of the event before.
+  // If Bea's line breaks now, she comes back by the link of the event before.
   expect((await bea.askDoor()).status).toBe(200)
   expect([await isStillIn(bea), await isStillIn(dan)]).toEqual([true, false])
   expect((await page('Late', link).askDoor()).body).toMatchObject({ code: 'WEBINAR_OCCURRENCE_ACTIVE' })
@@ -252,7 +252,7 @@ it("begins the next event at its time for guests who stay for it, but not in a c
   await moveClock(12 * 60_000)
   await vera.enter()
   expect(await namesIn(hana)).toEqual(expect.arrayContaining(['Gus', 'Hana', 'Vera']))
-  // Who is back from the class before means that one.
+  // Ada comes back from the class before, and means that one when she ends it.
   await ada.enter()
   expect(await ada.ask('meeting-state:end')).toMatchObject({ ok: false })
 })

@@ -23,7 +23,7 @@ import { openRoom } from './openRoom'
  * it, or when its time has come. Its people would be kept outside otherwise.
  */
 
-/** Hosts start a little before the time, and people come. */
+/** Hosts may start an event this long before its time, because people come early, too. */
 export const EARLY_MS = 10 * 60_000
 
 /** The hosts of a room hold another event from now on. */
@@ -50,7 +50,10 @@ function goOn(
   askAgainForNext(live, room)
 }
 
-/** Whether the guests of one class who are still there have registered for the next one, too: they wait for it as all others do. */
+/**
+ * Whether the guests of one class who are still there have registered for the next one, too. Then
+ * they wait for it like all others.
+ */
 function takeBoth({ platform }: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord): boolean {
   const now = platform.clock.now()
   const isClass = state.sessionType === 'meeting' && plannedKindOf(platform, next.id) === 'meeting'
@@ -80,8 +83,9 @@ interface Asking {
 }
 
 /**
- * One of an event's people is at the door, or is let in, and a host who may hold it is in the room: it begins. Otherwise it would
- * count as missed, strangers would be in it, and no replay would reach its registrants.
+ * Begins an event when one of its people is at the door, or is let in, and a host who may hold it
+ * is in the room. Else it would count as missed, strangers would be in it, and no replay would
+ * reach its registrants.
  */
 export function holdAsked(
   live: LivePlatform,
@@ -94,7 +98,7 @@ export function holdAsked(
   if (!state || isBusy(live, room, state)) return
   const now = platform.clock.now()
   const isAfterAnother = state.eventId !== null
-  // Nobody ends by being early what others are watching.
+  // Somebody who is early must not end what others are watching.
   const mayBeEarly =
     !isOnAir(state) && (!isAfterAnother || (isAdmission && plannedKindOf(platform, next.id) === 'meeting'))
   const startMs = nextStartOf(next, now) ?? now
@@ -106,18 +110,21 @@ export function holdAsked(
   const turn = hasOthers ? 'joins' : turnOfClaim(live, room, { next, participant })
   if (turn === 'waits') return
   const { waitingRoomEnabled } = state.hostControls
-  // Whom the host alone there has let in, and who is still on the way, comes to what begins now.
+  // Guests whom the host has let in, and who are still on their way, come to the event that begins
+  // now.
   const { entries } = waitingRoomOf(room)
   const onTheWay = [...entries].filter(([, one]) => isLetIn(one) && !one.enteredAs && !one.isLetInByRule)
   goOn(live, room, { next, participant }, turn)
   if (turn === 'begins') for (const [id, entry] of onTheWay) entries.set(id, entry)
-  // Nobody opens a door by knocking early that hosts have shut, as to talk about the guest who has just left.
+  // Hosts may have shut the door, as to talk about the guest who has just left. An early knock must
+  // not open it.
   if (waitingRoomEnabled && now < startMs && !isAfterAnother) shutDoor(live, (one) => one === room)
 }
 
 /**
- * A host lets somebody in after an event, and one of the hosts there has come for the next: that begins, and no call that belongs
- * to none. Before its time, the guest may be that of a colleague who has stayed.
+ * For a host who lets somebody in after an event, while one of the hosts there has come for the
+ * next one. That begins, because a new call would belong to no event. Before its time, the guest
+ * may be that of a colleague who has stayed.
  */
 export function holdAwaited(live: LivePlatform, room: LiveRoom) {
   if (!isEventOver(live.platform, room)) return
@@ -131,8 +138,8 @@ export function holdAwaited(live: LivePlatform, room: LiveRoom) {
 }
 
 /**
- * The first guest of an ordinary meeting comes to hosts who have only opened the room: they hold it, with its settings. It would
- * not record itself otherwise.
+ * Begins an ordinary meeting when its first guest comes to hosts who have only opened the room. It
+ * needs the meeting's settings, for example to record itself.
  */
 export function holdMeetingCalled(live: LivePlatform, room: LiveRoom, title: string) {
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
@@ -145,16 +152,20 @@ export function holdMeetingCalled(live: LivePlatform, room: LiveRoom, title: str
 function findDue(live: LivePlatform, room: LiveRoom, state: RoomState): [Claim, EventTurn] | null {
   const { platform } = live
   const now = platform.clock.now()
-  // Whoever only watches has no call to finish: anybody could, and keep a webinar's audience outside for good.
+  // Attendees in the Viewer have no call to finish. Else anybody could watch, and keep a webinar's
+  // audience outside for good.
   const [joined] = listJoined(live, room)
   if (joined && isAmongItsPeople(live, room, state, joined.next)) return [joined, 'takes over']
-  // Until its time the room is the other's, whose host is still there, or may only have started the computer anew.
+  // Before the event's time, the room belongs to another host, who is still there or may only have
+  // started the computer anew.
   const isOthers = room.participants.size > 1 || isEventAwaited(platform, state)
   for (const claim of listAwaited(live, room)) {
-    // Whoever has opened the link of next week's stays in today's, whose guest may come back.
+    // A host who has opened the link of next week's event stays in today's, whose guest may come
+    // back.
     if (!isDue(claim.next, now) || (isOthers && claim.startMs > now)) continue
     const turn = turnOfClaim(live, room, claim)
-    // Guests of the event before may stay for this one. Whom hosts have let in without one has them for themselves.
+    // Guests of the event before may stay for this one. But guests whom hosts have let in without
+    // an event have the hosts for themselves.
     if (turn !== 'waits' && (turn !== 'joins' || state.eventId !== null)) return [claim, turn]
   }
   if (isBusy(live, room, state)) return null
@@ -162,15 +173,17 @@ function findDue(live: LivePlatform, room: LiveRoom, state: RoomState): [Claim, 
     if (claim.startMs > now) continue
     const turn = turnOfClaim(live, room, claim)
     if (turn === 'begins' || turn === 'takes over') return [claim, turn]
-    // Nor has who is early for it a call to finish, and a broadcast of no event that runs by then is that one.
+    // People who are early for the event have no call to finish. A broadcast without an event that
+    // runs at its time becomes the event.
     if (turn === 'joins') return [claim, 'takes over']
   }
   return null
 }
 
 /**
- * A host starts a show while another one has just gone off air: they mean the next one, if they have come for it, or its time has
- * come. The former would go on otherwise, and the next one's people wait outside all the time.
+ * For a host who starts a show after another one has gone off air. They mean the next one, if they
+ * have come for it or its time has come. Else the former one would go on, and the next one's people
+ * would wait outside.
  */
 export function holdStarted(live: LivePlatform, room: LiveRoom, host: Participant | null) {
   const { state } = room
@@ -186,13 +199,13 @@ export function holdStarted(live: LivePlatform, room: LiveRoom, host: Participan
   if (meant) goOn(live, room, meant, 'begins')
 }
 
-/** Whoever has left by mistake is back by then. */
+/** Somebody who has left by mistake is back by then. */
 const MISTAKE_MS = 20_000
 const ASKED_EVERY_MS = 60_000
 
 /** Has the next event of a room begin as soon as it can. Call it when somebody has come or left. */
 export function planNextEvent(live: LivePlatform, room: LiveRoom, afterMs = MISTAKE_MS) {
-  // A clinic's patients come in whatever their doctor has come for.
+  // A clinic's patients come in whichever appointment their doctor has come for.
   if (live.rooms.find(room.id)?.record.kind === 'visit') return
   const listClaims = () => [
     ...listJoined(live, room),

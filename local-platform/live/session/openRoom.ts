@@ -26,8 +26,9 @@ export const mayHold = (
     null
 
 /**
- * The scheduled session by whose link a host comes. One of another room is not held here, or its co-hosts would get the
- * recording of this meeting. Nor does anybody hold one who only helps with another: it would be over for its own people.
+ * The scheduled session by whose link a host comes. A session of another room does not count, or
+ * its co-hosts would get the recording of this meeting. Nor does one that the host has no part in:
+ * it would be over for its own people.
  */
 export function eventOf(
   live: LivePlatform,
@@ -92,7 +93,8 @@ export function openRoomFor(live: LivePlatform, entrant: Entrant, payload: JoinP
     sessionName: shortText(payload.sessionName, 200),
     askedKind: payload.sessionType,
     isForMeeting: isMeetingDue(live.platform, room),
-    // Their page sets up the rest of the room's preset a moment later: by then, whoever was waiting could be in.
+    // The host's page sets up the rest of the room's preset a moment later. By then, people who
+    // were waiting could be in.
     hasLobby: hasLobbyByPreset(live.platform.records, record),
   })
 }

@@ -12,7 +12,7 @@ import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
 const MINUTE = 60_000
-/** When the event begins, after the platform has started. */
+/** The minute at which the event begins, counted from the platform's start. */
 const LEAD = 40
 
 const EVENTS = {

@@ -62,7 +62,7 @@ it('lets everybody into a live stream that is not planned, or is on air at other
   await quick.ask('meeting-state:end')
   const plan = { title: 'Opening', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
   const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
-  // Whoever waits for the planned one is not shown another.
+  // People who wait for the planned live stream are not shown another one.
   const other = await host({ join: { sessionType: 'livestream' } }).enter()
   expect(await seenFromOutside(id)).toMatchObject({ viewers: ['live', 'waiting'], event: 'scheduled' })
   await other.ask('meeting-state:end')
@@ -159,7 +159,7 @@ it('lets the audience of a planned live stream hear and read nothing of its host
     const heard = await watching.next('meeting-state:chat-message-broadcast')
     expect(heard.message.message).toBe('back')
   }
-  // Nor do they read it later, when their page is loaded anew, or once they are on stage.
+  // Bea does not read it later either, when her page is loaded anew or she is on stage.
   expect(JSON.stringify(await bea.snapshot())).not.toContain('off air')
   await hana.ask('meeting-state:role-assign', { participantId: bea.participantId, role: 'presenter' })
   expect(JSON.stringify(await bea.snapshot())).not.toContain('off air')

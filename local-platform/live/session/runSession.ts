@@ -14,10 +14,16 @@ import { newRoomState, type RoomState, type SessionStart } from '../rooms/roomSt
 const newId = (room: LiveRoom, startedAt: number) =>
   `${room.key}-${startedAt.toString(36)}${randomBytes(3).toString('hex')}`
 
-/** How long a ban outlives a meeting without an event, and its door stays shut: the host may only have left the empty room. */
+/**
+ * For this long after a meeting without an event, its bans count and its door stays shut. The host
+ * may only have left the empty room.
+ */
 const KEPT_MS = 60 * 60_000
 
-/** Nobody whom a host has put out is back because the room ran empty: for its host, the same event or evening goes on. */
+/**
+ * The removals that still count after the room ran empty. For its host, the same event or evening
+ * goes on.
+ */
 function removalsToKeep({ formerRemovals }: LiveRoom, { eventId, meetingStartedAt }: RoomState) {
   if (!formerRemovals) return {}
   const isSameEvent = eventId !== null && eventId === formerRemovals.eventId
@@ -37,14 +43,17 @@ function isShutByHost(
   return hostControls.waitingRoomEnabled && !planned.waitingRoomEnabled && !formerEventId
 }
 
-/** Nor is anybody in by themselves whom a host has made wait, because the next appointment begins. */
+/**
+ * Keeps the waiting room on that a host had switched on in the last session. Else people whom they
+ * have made wait would be in because the next appointment begins.
+ */
 function doorToKeep(
   { platform }: LivePlatform,
   { wasShutAt }: LiveRoom,
   state: RoomState,
 ): Partial<HostControls> {
   const event = sessionsIn(platform).get(state.eventId ?? '')
-  // Whoever is registered comes in as its host has planned.
+  // Registered people come in as the event's host has planned.
   const isForAnybody = state.sessionType === 'meeting' && !(event && needsRegistration(platform, event))
   return isForAnybody && state.meetingStartedAt - wasShutAt < KEPT_MS ? { waitingRoomEnabled: true } : {}
 }
@@ -100,7 +109,8 @@ export function endSession(
   room.tell('meeting-state:ended', undefined)
   const people = [...room.participants.values()].map(({ person }) => person)
   const { eventId, removals, bannedParticipants } = state
-  // Ending it for all is the host's way to take back a ban. And a clinic's next patient may sit at the same tablet.
+  // A host who ends the session for all takes back its bans. In a clinic they end, too, because the
+  // next patient may sit at the same tablet.
   const areLifted = endedBy !== null || live.rooms.find(room.id)?.record.kind === 'visit'
   room.wasShutAt = isShutByHost(live, room, state) ? lastSeenAt : 0
   room.formerRemovals = areLifted ? null : { eventId, removals, bannedParticipants }

@@ -18,7 +18,10 @@ function readParticipant(sent: unknown) {
   }
 }
 
-/** Keeps a session for the room's history. Each host's page sends it on leaving; what the platform saw itself holds. */
+/**
+ * Keeps a session for the room's history. Each host's page sends it on leaving. Where the platform
+ * has seen more itself, that counts.
+ */
 export function saveSessionRoute(api: FastifyInstance, live: LivePlatform) {
   api.post('/rooms/save-meeting-session', (request) => {
     const caller = live.platform.callers.need(request)

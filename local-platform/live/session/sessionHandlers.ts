@@ -22,7 +22,7 @@ import { setLiveStreaming, tellSession } from './tellSession'
 const LARGEST_RECORD = 256_000
 const LARGEST_REACTION = 2_000
 
-/** From now on the people without a part of their own are an audience. */
+/** Starts the webinar. From now on, people without a role of their own are its audience. */
 function launchWebinar({ state, room, live }: RoomCaller) {
   const senders = [...room.participants.values()].filter(({ person }) => maySend(state, person.participantId))
   const kind = plannedKindOf(live.platform, state.eventId) ?? state.sessionType
@@ -44,13 +44,18 @@ function needReactions({ state, id, room, participant: { personKey } }: RoomCall
 
 const LONGEST_EMOJI = 32
 
-/** Everybody sees it over the stage: whoever may not write there, or is silenced, writes no words this way either. */
+/**
+ * Refuses reactions with letters. Everybody sees a reaction over the stage, so people who may not
+ * write there, or are silenced, could use it to write.
+ */
 function needNoWords(reaction: unknown) {
   const emoji = textOf(reaction) || textOf(recordOf(reaction).emoji)
   if (emoji.length > LONGEST_EMOJI || /\p{L}/u.test(emoji)) throw new Denied('invalid')
 }
 
-/** Tells who it comes from, as the list of people does. */
+/**
+ * Sends a reaction or an effect with its sender's name, as far as the list of people shows that.
+ */
 function throwIntoRoom<Name extends 'meeting-state:reaction-broadcast' | 'meeting-state:effect-broadcast'>(
   { room, state, participant }: RoomCaller,
   name: Name,
@@ -113,9 +118,9 @@ export const sessionHandlers: Handlers = {
     setLiveStreaming(live.platform, room, state, isOnAir)
     if (state.eventId !== eventBefore)
       live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
-    // It goes on for those who came after its time, too.
+    // People who came after the event's time get in, too, when it goes on.
     if (isOnAir) reviewWaitingRoom(live, room)
-    // The next one may be due: whoever goes live again means that.
+    // The next event may be due. If the host goes live again, they mean that one.
     else planNextEvent(live, room)
     room.changed()
   },

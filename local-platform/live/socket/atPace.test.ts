@@ -43,7 +43,8 @@ it('nobody opens a voice in another language each time that somebody changes the
   for (let count = 0; count < 40; count += 1) await listen(count % 2 === 0 ? 'es' : 'fr')
   const told = (await hana.all('translation:local-voices')).filter((notice) => notice.orders.length > 0)
   expect(told.length).toBeLessThan(12)
-  // Nor do the voices that others order cost a speaker their own microphone.
+  // The voices that others order of a speaker must not use up the changes of the speaker's own
+  // microphone.
   const [line, voice] = [new TestLine(test.platform.origin), new TestLine(test.platform.origin)]
   const [order] = told.at(-1).orders
   await voice.join({ ...order, mediaChannel: order.channel })

@@ -3,7 +3,10 @@ import { runsRoom } from '../rooms/roles'
 import { Denied } from './denied'
 import type { RoomCaller } from './roomCaller'
 
-/** Lines that are drawn; voices that the room orders of a page; and sentences, which have a limit of their own and may come late. */
+/**
+ * These are not limited here: lines that are drawn, voices that the room orders of a page, and
+ * sentences, which have a limit of their own and may come late.
+ */
 const AS_OFTEN_AS_IT_COMES: ReadonlySet<RoomRequestName> = new Set<RoomRequestName>([
   'laser-pointer:move',
   'meeting-state:annotation-point',

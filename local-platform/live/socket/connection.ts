@@ -78,7 +78,10 @@ export function answerConnection(live: LivePlatform, socket: Socket) {
   })
 }
 
-/** A connection stands for one person in one room: whoever comes in as somebody else has left. */
+/**
+ * A connection stands for one person in one room. When somebody else comes in by it, the former
+ * person has left.
+ */
 function leaveFormerPlace(live: LivePlatform, socket: Socket, { meetingId, participantId }: JoinPayload) {
   const before = seatOf(live, socket)
   if (before?.participant.socket !== socket) return

@@ -9,7 +9,7 @@ export class Denied extends Error {
     this.details = details
   }
 
-  /** Whichever word an answer uses for "done", it is false here. */
+  /** Answers have several words for "done". Here all of them are false. */
   answer() {
     const { reason, message, details } = this
     return {

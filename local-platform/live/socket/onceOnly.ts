@@ -46,15 +46,15 @@ export class OnceOnly {
     }
   }
 
-  /** Whether a press has happened. One that has not will not happen any more, should it still be on its way. */
+  /** Whether a press has happened. If it has not, it never will, even if it is still on its way. */
   async close(participantId: string, id: string): Promise<Answer> {
     const key = keyOf(participantId, id)
-    // No wait unless it runs, for the press may come right behind the question.
+    // Waits only while the press runs. During any other wait, it could arrive before it is closed.
     if (this.#running.has(key)) await this.#running.get(key)
     return this.answers.get(key) ?? this.#keep(key, CLOSED)
   }
 
-  /** What was refused has not happened: the same press may still succeed. */
+  /** A refused press has not happened. The same one may still succeed. */
   #finish(key: string, result: unknown): Answer {
     const answer = { ok: true, ...(result as object | undefined) }
     return answer.ok ? this.#keep(key, answer) : answer

@@ -135,7 +135,7 @@ it('leaves somebody on the page where they went on, though the device before it 
   const notice = { reason: 'joined-from-another-device', clientSessionId }
   expect(phone.everHeard.at(-2)).toMatchObject({ event: 'meeting-state:force-disconnect', notice })
   expect(await laptop.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
-  // Loaded anew, it is the newest page. Without it, the one before may come back.
+  // Loaded anew, the phone's page is the newest. Once it has left, the laptop's may come back.
   const { participantId, grant } = phone
   const again = await test.host({ participantId, grant: grant! }).enter()
   await laptop.next('meeting-state:force-disconnect')

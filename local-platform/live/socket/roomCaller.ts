@@ -37,7 +37,7 @@ export function needHost({ state, id }: RoomCaller) {
 export const shortText = (value: unknown, longest = 500): string =>
   cutText(typeof value === 'number' ? String(value) : textOf(value), longest)
 
-/** What pages make for each other is kept as it is, but not without end. */
+/** Limits the size of what pages make for each other. The room keeps it as it is. */
 export function needSize<Value>(value: Value, largest: number): Value {
   if (value !== undefined && JSON.stringify(value).length > largest) throw new Denied('too_large')
   return value

@@ -39,7 +39,7 @@ export function seatOf(live: LivePlatform, socket: Socket, meetingId?: unknown):
   return { live, room, state: room.state, participant, id: participant.person.participantId }
 }
 
-/** Refusals of what was not acknowledged have events of their own. */
+/** Requests that want no acknowledgement are refused by these events. */
 const REFUSED_AS: Partial<Record<RoomRequestName, RoomNoticeName>> = {
   'meeting-state:chat-message': 'meeting-state:chat-message-rejected',
   'meeting-state:hand-raise': 'meeting-state:hand-raise-rejected',
@@ -70,7 +70,7 @@ export function answerRoomRequests(live: LivePlatform, socket: Socket, handlers:
   })
 }
 
-/** What is acknowledged is stored, whether or not its handler says that it has changed the room. */
+/** Stores the room with each acknowledged request, even if its handler does not call `changed`. */
 const storing =
   (handle: Handle): Handle =>
   (payload, caller) => {
@@ -81,7 +81,10 @@ const storing =
 
 const unavailable = () => new Denied('state_unavailable', '', { retryable: true })
 
-/** A room that cannot be stored confirms nothing and takes on no more: pages ask again, as after a lost answer. */
+/**
+ * While a room cannot be stored, it confirms nothing and takes on no more. Pages ask again, as
+ * after a lost answer.
+ */
 async function carryOutAndStore(
   live: LivePlatform,
   socket: Socket,
@@ -93,7 +96,8 @@ async function carryOutAndStore(
   const { records } = live.platform
   if (records.isLate) throw unavailable()
   if (room && live.rooms.isBehind(room)) {
-    // Within the transaction of this event nobody could tell.
+    // Waits for the end of the running transaction. Within it, one cannot tell whether the room can
+    // be stored.
     await Promise.resolve()
     if (!live.rooms.ensureStored(room)) throw unavailable()
   }

@@ -25,7 +25,7 @@ interface Sentence {
   id: number
   startMs: number
   isFinished: boolean
-  /** To whom it was begun. */
+  /** The people to whom it was begun. */
   circle: string
   /** Its speaker has gone to others before its end: nobody may read all of it. */
   isTorn: boolean
@@ -105,8 +105,8 @@ export class SpeechAgent {
   }
 
   /**
-   * The sentence that a speaker calls so, or a new one, as it goes on in a circle of people. Ids grow with the clock, so no
-   * restart uses one twice.
+   * The speaker's sentence of this name, or a new one. `circle` stands for the people who hear it.
+   * Ids grow with the clock, so no restart uses one twice.
    */
   sentenceOf(participantId: string, circle: string, name: string = randomUUID()): Sentence {
     const key = `${participantId}|${name}`
@@ -124,7 +124,10 @@ export class SpeechAgent {
     return sentence
   }
 
-  /** Keeps what the whole meeting hears, to compare with what pages hand in; null for what only some of them do. */
+  /**
+   * Remembers what the whole meeting hears, to compare it with what pages hand in. Null stands for
+   * a sentence that only some people hear.
+   */
   remember(id: string, segment: SpokenSegment | null): void {
     if (segment || !this.#heard.has(id)) this.#heard.set(id, segment)
     const [oldest = ''] = this.#heard.keys()

@@ -24,7 +24,7 @@ export interface HeardSpeech {
   endMs: number
 }
 
-/** A sentence that is being said when its recording stops still comes to its end. */
+/** Time for the end of a sentence that somebody is saying when the recording stops. */
 const LAST_WORDS_MS = 10_000
 
 type Spoken = Pick<RecognizedWords, 'text'> & Partial<RecognizedWords> & { language?: string }
@@ -74,8 +74,8 @@ class Speech {
   }
 
   /**
-   * A recording has stopped, or Oxa listens no more: nobody's words are taken down any longer, unless the other of the
-   * two or somebody's captions need them.
+   * Ends the agent after a recording has stopped, or Oxa has stopped listening, unless the other of
+   * the two or somebody's captions need it.
    */
   endUnneededAgent(room: LiveRoom): void {
     const { state } = room
@@ -127,7 +127,7 @@ class Speech {
 
 const speeches = new WeakMap<Platform, Speech>()
 
-/** What hears the rooms of a platform. */
+/** The transcription of a platform's rooms. */
 export function speechOf(platform: Platform): Speech {
   const speech = speeches.get(platform) ?? new Speech(platform)
   speeches.set(platform, speech)

@@ -28,9 +28,10 @@ const mayTalk = (state: RoomState, { person, forceMuteVersion }: Participant): b
   maySend(state, person.participantId) && forceMuteVersion === null
 
 /**
- * A sentence as a page hands it in; null when the meeting can't have heard it. People hand in their own, hosts also those
- * of others. What the agent has heard stands as it was said. Else the page is believed, as far as its own person may talk
- * now and it was said just now, or where the speaker never had a page.
+ * Reads a sentence that a page hands in. Null if the meeting cannot have heard it. People hand in
+ * their own sentences, hosts also those of others. If the agent has heard the sentence, its words
+ * count. Else the page is believed if its own person may talk now and has just said it, or if the
+ * speaker never had a page.
  */
 function readSegment(caller: RoomCaller, sent: unknown): SpokenSegment | null {
   const { live, room, state, participant } = caller
@@ -54,7 +55,8 @@ function readSegment(caller: RoomCaller, sent: unknown): SpokenSegment | null {
     id,
     speakerUid,
     participantId: isOwn ? participant.person.participantId : '',
-    // A co-host could put words into somebody's mouth: who has no page, as on the telephone, stays without a name.
+    // A speaker who has no page, as on the telephone, gets no name. Else a co-host could put words
+    // into somebody's mouth.
     speaker: isOwn ? participant.person.name : '',
     text,
     language: normalizeCaptionLanguageId(shortText(fields.language, 20)),
@@ -78,7 +80,7 @@ export const speechHandlers: Handlers = {
     const { live, room, state, participant } = caller
     const { draftLimit } = agentAt(caller)
     const words = shortText(text, LONGEST_SENTENCE)
-    // No draft is missed as much as a sentence would be.
+    // Drafts are counted apart, so that they never use up the limit for finished sentences.
     const counted = `${participant.personKey} ${isFinal === true}`
     if (!mayTalk(state, participant) || draftLimit.waitSeconds(counted) > 0) return
     for (let length = 0; length <= words.length; length += USUAL_DRAFT) draftLimit.failed(counted)

@@ -23,9 +23,12 @@ interface StoredSegment {
   sessionId: string
   segmentId: string
   segment: SpokenSegment
-  /** Of the clinic's visit, or a host's talk with one guest after the other, that ran then; 0 for the first one. */
+  /**
+   * When the clinic's visit, or the hosts' talk with a guest, began in which it was said; 0 for the
+   * first one.
+   */
   visitStart?: number
-  /** Of the recording that ran then, though what was said in its pauses is not in it. */
+  /** The recording that ran then, even if it was paused and lacks this sentence. */
   recordingId?: string
   /** Said in a pause that a recording had before anything of this guest was in it. */
   isOffRecord?: true
@@ -76,7 +79,10 @@ function isOnRecord(capture: Capture, segment: SpokenSegment): boolean {
   return hasRun(capture, segment) && !isInPause
 }
 
-/** The sentence where the video has it: without the pauses before it, and at the start what was said earlier. */
+/**
+ * The sentence with its place in the video, which has no pauses. What was said before the video
+ * stands at its start.
+ */
 function lineInVideo({ startedAt, pauses = [] }: Capture, segment: SpokenSegment): SpokenLine {
   const pausedMs = pauses
     .filter(({ from }) => from <= segment.startMs)
@@ -84,7 +90,7 @@ function lineInVideo({ startedAt, pauses = [] }: Capture, segment: SpokenSegment
   return lineOf(segment, Date.parse(startedAt) + pausedMs)
 }
 
-/** A recording begins: what was said since it was asked for stands at its start. */
+/** When a recording begins, puts at its start what was said since somebody asked for it. */
 export function takeFirstWords(platform: Platform, recordingId: string): void {
   const { records } = platform
   const recording = records.of(RECORDINGS).need(recordingId)
@@ -128,7 +134,10 @@ interface SpokenPart {
   said: StoredSegment[]
 }
 
-/** What was said in a session, apart for each patient or guest whom a host has seen in it. Some words come after their visit. */
+/**
+ * The sentences of a session, apart for each patient or guest whom a host has seen in it. Some
+ * arrive after the visit.
+ */
 function listVisits(platform: Platform, key: SessionKey): SpokenPart[] {
   const stored = listStored(platform, key)
   const starts = [...new Set(stored.map(({ visitStart = 0 }) => visitStart))].toSorted((a, b) => a - b)
@@ -139,8 +148,9 @@ function listVisits(platform: Platform, key: SessionKey): SpokenPart[] {
 }
 
 /**
- * What was said while nobody recorded, if it is most of what was said, or more than small talk: whoever has recorded a part
- * of a long meeting gets the transcript of the rest, too. What a host has deleted with its recording does not come back.
+ * What was said while nobody recorded, if it is most of what was said, or more than small talk. So
+ * a host who has recorded a part of a long meeting also gets the transcript of the rest. Words that
+ * a host has deleted with their recording do not come back.
  */
 function listUnrecorded({ records }: Platform, said: readonly StoredSegment[]): SpokenSegment[] {
   const isRecorded = ({ recordingId }: StoredSegment) =>
@@ -165,7 +175,7 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
       startMs: start || session.startedAt,
       endMs: visits[index + 1]?.start ?? platform.clock.now(),
       participants: isOfMany ? speakers : session.participants.map(({ name }) => ({ name })),
-      // An appointment may be called after the first guest.
+      // The session may be named after the first guest's appointment.
       name: start > 0 ? session.roomName : session.name,
     })
   })
@@ -188,7 +198,7 @@ function keepWords(
     sessionId,
     recordingType: 'transcript_only',
     roomName: session.roomName,
-    // An event's replay is a video.
+    // With the event's id, this would be its replay, which is a video.
     eventId: null,
     sid: '',
     sessionGroupId: `${roomId}:${sessionId}`,

@@ -81,7 +81,10 @@ function needStroke(
   return { ...on, stroke }
 }
 
-/** Pages paint a finished line once. Whoever adds to an earlier one makes everybody's page paint the whole drawing anew. */
+/**
+ * Whether somebody may add to a stroke. For most people that is their latest one: a change of an
+ * earlier one makes everybody's page paint the whole drawing anew.
+ */
 const isUnderWay = (
   { id, state, participant }: RoomCaller,
   { annotation }: Stage,

@@ -25,7 +25,10 @@ export const readersOf = (element: StageElement): readonly [Addressees, Addresse
   ]
 }
 
-/** Shows everybody an element, in place of the one that has its id. Whoever pressed for it knows the press again. */
+/**
+ * Shows everybody an element, in place of the one that has its id. The page that has pressed for it
+ * knows the press by `_pressId`.
+ */
 export function showOnStage(room: LiveRoom, on: OnStage, element: StageElement) {
   const { _pressId, ...kept } = element
   on.stage.elements = putStageElement(on.stage.elements, kept as StageElement)

@@ -11,12 +11,13 @@ import { clearFormerDrawings } from './clearFormerDrawings'
 import { clearFormerSpins } from './clearFormerSpins'
 import { clearFormerVotes } from './clearFormerVotes'
 
-/** Tells whether something was left by somebody before those who come now, by their id and the name they had. */
+/** Tells whether an author, by id and name, is somebody from before the present guests. */
 export type IsFormer = (authorId: string, name: string) => boolean
 
 /**
- * Hosts see the next guest, or a doctor the next patient: what everybody in the room is shown says nothing of those who were
- * there before. What hosts have put on stage themselves stays, without what was signed, chosen, won, asked or drawn.
+ * Clears what earlier people have left, when hosts see the next guest, or a doctor the next
+ * patient. What hosts have put on stage themselves stays, without what was signed, chosen, won,
+ * asked or drawn.
  */
 export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   const { state } = room

@@ -2,7 +2,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { showOnStage } from './changeStage'
 
-/** Shows wheels that have turned for former guests anew: a result names people and prizes that are not the next one's. */
+/** Resets wheels that have turned for former guests, because a result names people and prizes. */
 export function clearFormerSpins(room: LiveRoom, state: RoomState) {
   for (const [scope, stage] of Object.entries(state.stages))
     for (const wheel of stage.elements) {

@@ -15,11 +15,14 @@ export interface Vote {
 
 export const votesOf = ({ data }: StageElement): readonly Vote[] => listOf(data.votes) as Vote[]
 
-/** Hosts read the votes: those of an anonymous poll tell them only that nobody has voted twice. */
+/**
+ * Stands for a voter in an anonymous poll. Hosts read the votes, and see by it only that nobody has
+ * voted twice.
+ */
 export const voteMarkOf = ({ seals }: Pick<Platform, 'seals'>, poll: StageElement, voterId: string): string =>
   seals.fingerprint('vote', `${poll.id} ${voterId}`)
 
-/** How many answers a poll offers. Those of some kinds are drawn without being stored. */
+/** How many answers a poll offers. Pages draw those of some kinds, and nobody stores them. */
 function countAnswers({
   poll_type: kind,
   options,

@@ -4,7 +4,9 @@ import { notAllowed, notThere } from '../socket/denied'
 import { needManager, shortText, type Handlers, type RoomCaller } from '../socket/roomCaller'
 import { needStage } from './needStage'
 
-/** Pages are turned, and notes are read, by the one page that presents the deck. */
+/**
+ * Refuses every page except the one that presents the deck: it alone turns pages and reads notes.
+ */
 export function needPresenter(caller: RoomCaller, deck: StageElement) {
   needManager(caller)
   if (deck._presenterKey !== caller.participant.presenterKey) throw notAllowed()

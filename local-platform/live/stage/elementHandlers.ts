@@ -48,7 +48,7 @@ const MOST_PRODUCTS = 200
 /** Numbers a change of a stage: pages put changes and whole stages into order by it. */
 const nextRevision = (stage: Stage) => (stage.revision += 1)
 
-/** Refuses what hosts add to an element, or as one, when their stages hold too much. */
+/** Refuses new elements, and additions to one, when the room's stages hold too much. */
 export function needSpaceOnStage({ state: { stages } }: RoomCaller, added: object) {
   needSize([Object.values(stages).map(({ elements }) => elements), added], LARGEST_STAGES)
 }
@@ -101,7 +101,7 @@ export function changeElementData(
   tellElementData(room, on, element, data)
 }
 
-/** Hosts get all votes each time. */
+/** Tells the votes of a poll in steps, because hosts get all of them each time. */
 const tellVotes = (room: LiveRoom, on: OnStage, { id }: StageElement) =>
   room.tellInSteps(`votes ${on.scope} ${id}`, () => {
     const poll = on.stage.elements.find((element) => element.id === id && element.type === 'poll')
@@ -119,13 +119,17 @@ function noteFirstClick({ id, state }: RoomCaller, element: StageElement, produc
 }
 
 /**
- * What of an element, or of a change of it, goes on stage. Orders are priced and served from the stored checkout, so its
- * codes and downloads stay there: co-hosts from outside the team hear the stage, too.
+ * The fields of an element, or of a change of it, that go on stage. A checkout's codes and
+ * downloads stay out, because co-hosts from outside the team hear the stage, too. Orders are priced
+ * and served from the stored checkout.
  */
 const forStage = <Fields extends Record<string, unknown>>(element: StageElement, fields: Fields) =>
   element.type === 'checkout' ? (publicFields(element, fields) as Fields) : fields
 
-/** The same with what the host's team alone sees of it, when somebody else sends it: they can't know that. */
+/**
+ * Like `forStage`, with the fields that only the host's team sees. The page of somebody else does
+ * not have them, and so can't send them.
+ */
 function withTeamFields<Fields extends Record<string, unknown>>(
   { state, participant }: RoomCaller,
   element: StageElement,
@@ -145,10 +149,14 @@ function findSource({ live, room }: RoomCaller, { id, type }: StageElement, show
 /** What people pay for or win. They trust every word of it, and its time and chances. */
 const SOLD_OR_WON = ['checkout', 'auction', 'spin_wheel']
 
-/** Who only helps to run the room shows such an element as the host has prepared it; what runs in it goes on. */
+/**
+ * If people pay for an element or win by it, somebody from outside the team can only show it as the
+ * host has prepared it. What runs in it goes on.
+ */
 function asPrepared(caller: RoomCaller, element: StageElement, source: object | null): StageElement {
   if (!SOLD_OR_WON.includes(element.type) || isOfWorkspace(caller)) return element
-  // One that another account has shared is no less the host's, and the stage forgets it when it is taken off.
+  // The host may have the element from another account, which has shared it. The stage cannot tell,
+  // because it forgets what is taken off.
   const known = source ? null : findInLibraries(caller.live.platform, caller.room.ownerId, element.id)
   const prepared = source ?? (known?.type === element.type ? known : null)
   if (!prepared) return element

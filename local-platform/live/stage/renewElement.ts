@@ -50,7 +50,8 @@ const isShownOn = (shown: StageElement, incoming: StageElement) =>
 export function renewElement(shown: StageElement | undefined, sent: StageElement): StageElement {
   const incoming = withoutVotes({ ...sent, data: pick(sent.data, (key) => !ROOM_SLOTS.includes(key)) })
   if (!shown || !isShownOn(shown, incoming)) {
-    // By the round a page knows, after a reload, whether the vote it remembers was for this showing.
+    // After a reload, a page remembers its vote. By the round it knows whether that was for this
+    // showing.
     const round = incoming.type === 'poll' && { _pollRound: randomUUID() }
     return { ...incoming, data: { ...incoming.data, ...round } }
   }
@@ -60,7 +61,7 @@ export function renewElement(shown: StageElement | undefined, sent: StageElement
     ...pick(shown.data, (key) => ROOM_SLOTS.includes(key) || (key === 'votes' && incoming.type === 'poll')),
   }
   if (incoming.type === 'poll') data.options = optionsWithVotes(shown.data, incoming.data)
-  // A designed wheel knows its winner by place alone, where the new list may have somebody else.
+  // The spin names only the winner's place, where the new list may have somebody else.
   if (incoming.type === 'spin_wheel' && prizesOf(shown) !== prizesOf(incoming)) delete data._spinState
   return carryVideoRuntime(shown, { ...incoming, data })
 }

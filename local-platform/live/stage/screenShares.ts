@@ -17,10 +17,10 @@ export function setShare(room: LiveRoom, { scope, stage }: OnStage, screenShare:
   room.changed()
 }
 
-/** Its picture ends with it, whatever its page does. */
+/** Ends a share. The others get its picture no more, whatever its page does. */
 export const endShare = (room: LiveRoom, on: OnStage) => setShare(room, on, emptySurface().screenShare)
 
-/** After a change of roles or controls: nobody goes on sharing who could not start to. */
+/** Ends the shares of people who may not share any more, after a change of roles or controls. */
 export function endForbiddenShares(room: LiveRoom) {
   const { state } = room
   for (const [scope, stage] of Object.entries(state?.stages ?? {})) {

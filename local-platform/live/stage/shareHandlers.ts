@@ -116,7 +116,7 @@ export const shareHandlers: Handlers = {
     const held = caller.state.shareReservations[on.scope]
     if (held && held.id === payload.reservationId && held.presenterId === caller.id)
       delete caller.state.shareReservations[on.scope]
-    // It may have gone live, and the page never heard of it.
+    // The share may have gone live, though the page never heard of it.
     else if (payload.expectedStartedAt && needShare(caller, on, { ...payload })) endShare(caller.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },

@@ -315,7 +315,8 @@ it('passes on strokes no faster than anybody draws them', async () => {
   expect(answers.filter(({ allowed }) => allowed)).toHaveLength(10)
   await test.moveClock(3_000)
   expect(await draw('later', 1)).toMatchObject({ allowed: true })
-  // Everybody's page would paint all that came after it anew.
+  // Gus may only add to his latest line. After an earlier one, all pages would paint the later ones
+  // anew.
   const addTo = (strokeId: string) =>
     gus.ask('meeting-state:annotation-point', { strokeId, point: { x: 1, y: 1 } })
   expect([await addTo('0'), await addTo('later')]).toMatchObject([{ ok: false }, { ok: true }])
@@ -380,7 +381,7 @@ it('lets nobody of a webinar’s audience write or point on what is shown there,
     hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role })
   await makeGus('presenter')
   expect(await tryBoth()).toEqual([true, true])
-  // What they have begun does not go on, either.
+  // Gus cannot go on with what he has begun as a presenter either.
   await makeGus('viewer')
   const point = { strokeId: 's1', point: { x: 0.6, y: 0.5 } }
   expect(await gus.ask('meeting-state:annotation-point', point)).toMatchObject({ reason: 'disabled_by_host' })

@@ -10,7 +10,7 @@ import { needStage } from './needStage'
 
 const WORDS = ['openedBy', 'openedAt', 'closedAt']
 
-/** The stage's own board: a made-up one would keep everybody from it. */
+/** Accepts only the stage's own board. A made-up one would keep everybody from it. */
 function needBoard({ live, room, state }: RoomCaller, stageScope: string, roomUUID: unknown): string | null {
   if (!roomUUID) return null
   const board = live.platform.records

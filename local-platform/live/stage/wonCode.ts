@@ -6,9 +6,9 @@ import { seesAddresses } from '../rooms/roles'
 import type { RoomCaller } from '../socket/roomCaller'
 
 /**
- * Changed slots of an element; those of a wheel with the coupon that its spin has won. Guests hold no other code, and
- * this one only once the result is announced. A guest whom the host has made co-host may turn the wheel and announce,
- * but gives away nothing: alone on a stage they would win every code.
+ * Changed slots of an element. Those of a wheel get the coupon that its spin has won, once the
+ * result is announced. Guests hold no other code. A guest who was made co-host may turn the wheel
+ * and announce, but gives away nothing: alone on a stage, they would win every code.
  */
 export function withWonCode(
   { state, participant }: Pick<RoomCaller, 'state' | 'participant'>,

@@ -15,13 +15,16 @@ import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { listenersOf, settingsOf } from './translationChoices'
 
-/** A short mute does not cost a speaker their voices. */
+/** A speaker's voices survive a mute that is shorter than this. */
 const KEPT_UNPUBLISHED_MS = 10_000
-/** A speaker's page opens a client for each voice. Whoever tries one language after the other soon gets only the last. */
+/**
+ * How often voices may start. A speaker's page opens a client for each, so somebody who tries one
+ * language after the other soon gets only the last.
+ */
 const STARTS = { allowed: 5, windowMs: 3_000 }
 const ECHO_REPORT_GAP_MS = 10_000
 const ECHO_FRESH_MS = 5_000
-/** A voice has its speaker's place in the room and no more, so its token may outlast any meeting. */
+/** A voice can only send while its speaker is in the room, so its token may outlast any meeting. */
 const TOKEN_LIFE_MS = 24 * 60 * 60_000
 
 interface Voice {
@@ -99,7 +102,7 @@ export class RoomVoices {
     if (isRunning) this.#tellTracks()
   }
 
-  /** Else it looks again as soon as voices may be started. */
+  /** Whether voices may start now. If not, `review` runs again as soon as they may. */
   #mayStart(): boolean {
     const seconds = this.#starts.waitSeconds('')
     if (seconds === 0) this.#starts.failed('')

@@ -41,8 +41,8 @@ export interface Listener {
 }
 
 /**
- * For whom this person is translated now: for nobody without consent, backstage or in a breakout room, nor for a live
- * stream's audience while it is off air.
+ * The people for whom this person is translated now. Nobody without consent, backstage or in a
+ * breakout room; and not a live stream's audience while it is off air.
  */
 export function listenersOf(room: LiveRoom, state: RoomState, speaker: Participant): Listener[] {
   const policy = policyOf(state)

@@ -18,8 +18,8 @@ import { socketVoiceOf } from './SocketVoice'
 import { choicesOf, listenersOf, policyOf, settingsOf, transportOf } from './translationChoices'
 
 /**
- * Whoever comes back within this time finds their choice again, as after a nap of their laptop: their page asks anew for
- * what they hear, but not for how others hear them.
+ * Somebody who comes back within this time, as after a nap of their laptop, finds their choice
+ * again. Their page asks anew for what they hear, but not for how others hear them.
  */
 const KEPT_CHOICE_MS = 30 * 60_000
 
@@ -167,7 +167,7 @@ function sendCaptions(
   const { state } = room
   if (!state) return
   const speakerId = speaker.person.participantId
-  // As plain captions: only for those who have heard the sentence from its beginning.
+  // Like plain captions, these are only for people who have heard the sentence from its beginning.
   const seats = mediaNetworkOf(live.platform).find(room.id, room.key)?.clients.values() ?? []
   const listeningSince = new Map(Array.from(seats, ({ uid, hearsSince }) => [toUidKey(uid), hearsSince]))
   for (const { participant, language: targetLang, captions } of listenersOf(room, state, speaker)) {

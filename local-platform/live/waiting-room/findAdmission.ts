@@ -9,15 +9,15 @@ import { waitingRoomOf } from './waitingRoomOf'
 
 interface Admission {
   isAdmitted: boolean
-  /** The door had opened for everybody who waited; a host has not looked at this person. */
+  /** They were let in with everybody who waited. No host has decided about them. */
   isByRule: boolean
   /** Call it when the door opens: from then on the admission lets nobody else in. */
   spend: () => void
 }
 
 /**
- * Whether somebody has been inside under an id. Under that of an account only its person was: whoever ran the room by it, and
- * comes without it now, is a guest whom no host has let in.
+ * Whether somebody has been inside under an id. If an account came in under it, only its owner has.
+ * Without the account, even they are a guest whom no host has let in.
  */
 export const wasInsideAs = (
   { admittedIds, identities }: Pick<RoomState, 'admittedIds' | 'identities'>,

@@ -85,12 +85,13 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
       ...entrant,
       isAdmitted: entrant.isAdmitted || (known !== undefined && isExpectedInside(live, room, known)),
       isIdentityInUse: false,
-      // The door itself asks for it.
+      // The waiting room does not ask for the password. The door does.
       knowsPassword: true,
       lacksAccount: record.privacyMode && !caller,
     }
     const doorRefusal = entryRefusal(facts, describeDoor(live, room, { mustWait, specialist }))
-    // Who has waited since another event, and is back after a lost link, still waits for a host.
+    // Somebody who has waited since an earlier event, and is back after a lost link, still waits
+    // for a host.
     const isOfRoom =
       facts.isManager ||
       facts.isAdmitted ||
@@ -99,7 +100,8 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const isKeptWaiting = doorRefusal === null && known?.decision === null && !isOfRoom
     if (doorRefusal === 'ROOM_NOT_STARTED' && isSwitchedOff(live.platform, record))
       return socket.emit('admission-response', { admitted: false, code: doorRefusal, reason: SWITCHED_OFF })
-    // Hosts also forget that they have moved it: whoever reads so is let in here as well.
+    // Hosts also forget that they have moved a meeting. If they come here, people who have read
+    // this are let in here.
     if (
       doorRefusal === 'ROOM_NOT_STARTED' &&
       isMeetingElsewhere(live, record, shortText(payload.webinarId, 128))
@@ -123,7 +125,7 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
   socket.on('waiting-room-chat-to-host', (value: unknown, answer?: unknown) => {
     const seat = guests.get(socket)
     const words = shortText(recordOf(value).message, 2000).trim()
-    // Whoever was turned away has heard the last word.
+    // People who were turned away can't write any more.
     if (!seat || !words || seat.entry.decision?.admitted === false)
       return reply(answer, { ok: false, message: text('You are not in the waiting room.') })
     const { guest, messages, proofs } = seat.entry
@@ -209,7 +211,7 @@ function answerJoin(
       reason: REFUSAL_TEXTS[refusal],
     })
   }
-  // Denied and asking again, or their admission was used by another page.
+  // They were denied and ask again, or another page has used their admission.
   if (known?.decision) askAnew(live, waiting, known)
   const isOwn = isOwnEntry(odId, proofsIn(payload, asking.caller?.user.id ?? null))
   const former = asking.isSpecialist ? undefined : wakeGuest(waiting, payload.odName, isOwn)
@@ -263,7 +265,7 @@ function attend(
   if (guests.get(socket)?.entry !== entry) stopWaiting(socket)
   const isNew = waiting.entries.get(odId) !== entry
   const name = cleanDisplayName(payload.odName) || 'Guest'
-  // Who waits by another link may open their personal one.
+  // Somebody who waits by another link may open their personal one later.
   entry.proofs.registrationToken = shortText(payload.registrationToken, 500) || entry.proofs.registrationToken
   entry.guest.isRegistered = isOfEvent(live, room, entry)
   const isChanged =

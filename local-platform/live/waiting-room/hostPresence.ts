@@ -6,7 +6,7 @@ export const isHostOnline = (room: LiveRoom) =>
     ({ person, socket }) => socket !== null && (person.role === 'owner' || person.role === 'admin'),
   )
 
-/** The people who wait see whether anybody is there to let them in. */
+/** Tells the people who wait whether anybody is there to let them in. */
 export function tellHostPresence(room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   const online = isHostOnline(room)

@@ -21,7 +21,7 @@ export function keepGuestForAWhile(live: LivePlatform, room: LiveRoom, entry: Wa
   live.platform.clock.after(KEPT_GUEST_MS, () => {
     if (entry.socket !== null || entry.decision) return
     const { asleep, entries } = waitingRoomOf(room)
-    // The next patient of a clinic may sit at the same tablet.
+    // A clinic keeps no places: the next patient may sit at the same tablet.
     const isOfClinic = live.rooms.find(room.id)?.record.kind === 'visit'
     if (entries.get(entry.guest.odId) === entry && !isOfClinic) {
       for (const oldest of asleep) if (asleep.size >= MOST_ASLEEP) asleep.delete(oldest)

@@ -17,7 +17,10 @@ import { waitingRoomOf } from './waitingRoomOf'
 /** A patient and whoever comes along are let in one right after the other. */
 const LET_IN_TOGETHER_MS = 60_000
 
-/** The doctor sees another patient, for this one has not come: their phone would wake up in that visit. */
+/**
+ * Takes the admission from patients who were let in and have not come, because the doctor sees
+ * another one. Else their phone could wake up in that visit.
+ */
 function forgetMissingPatients({ platform }: LivePlatform, room: LiveRoom) {
   const { state } = room
   const before = platform.clock.now() - LET_IN_TOGETHER_MS
@@ -28,20 +31,21 @@ function forgetMissingPatients({ platform }: LivePlatform, room: LiveRoom) {
   }
 }
 
-/** Lets a guest in: the door finds the decision again, whichever request comes first. */
+/** Lets a guest in. The decision is kept, so the door finds it, whichever request comes first. */
 export function admitGuest(
   live: LivePlatform,
   room: LiveRoom,
   entry: WaitingEntry,
   { isByRule = false } = {},
 ) {
-  // Whoever is registered for a meeting that runs over comes back to it, as on another device.
+  // Somebody who is registered for a meeting that runs over comes back to it, as on another device.
   const isOfMeeting =
     room.state?.sessionType === 'meeting' &&
     !isEventOverForAll(live.platform, room) &&
     live.isRegistered(room, entry.proofs.registrationToken)
   if (!isOfMeeting) {
-    // Whoever has waited since the event before comes to their own, and is counted there.
+    // Somebody who has waited since the event before comes to their own event, and is counted
+    // there.
     const { registrationToken } = entry.proofs
     live.beginAskedEvent(room, { registrationToken, webinarId: '', accountUserId: null }, true)
     beginCallAfterEvent(live, room)
@@ -56,7 +60,8 @@ export function admitGuest(
   if (isPatient) forgetMissingPatients(live, room)
   if (isVisit && isPatient) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
-  // The doctor may not wait so long for somebody before letting in the next one.
+  // The doctor may let in the next patient before this one counts as missing. So it is checked
+  // again.
   if (isPatient)
     live.platform.clock.after(LET_IN_TOGETHER_MS + 1000, () => {
       if (listPatients(live.platform, room).length > 0) forgetMissingPatients(live, room)
@@ -71,12 +76,15 @@ export function admitGuest(
 export const isOfEvent = (live: LivePlatform, room: LiveRoom, { proofs }: WaitingEntry): boolean =>
   live.isRegistered(room, proofs.registrationToken)
 
-/** After a change at the door: whoever need not wait any more comes in, and whom only an open door let in comes in time. */
+/**
+ * After a change at the door, lets in people who need not wait any more. If it is shut again,
+ * people who were let in by rule lose that, unless they have come.
+ */
 export function reviewWaitingRoom(live: LivePlatform, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   const { state } = room
   if (!state || waiting.entries.size === 0) return
-  // Those who were registered for an event that is over are not expected.
+  // People who are registered for an event that is over are not expected any more.
   const autoAdmitRegistered = state.hostControls.autoAdmitRegistered && !isEventOver(live.platform, room)
   const door = describeDoor(live, room)
   let hasChanged = false
@@ -85,7 +93,8 @@ export function reviewWaitingRoom(live: LivePlatform, room: LiveRoom) {
     const isOnTheWay = decision?.admitted === true && isLetInByRule === true && !enteredAs
     if ((decision && !isOnTheWay) || guest.requiresHostDecision) continue
     const person = { ...personOfGuest(live.platform, calledId(entry), entry.proofs), standing: null }
-    // Anybody can wait under the id of somebody who is inside: what the room knows of that one opens no door for them.
+    // Anybody can wait under the id of somebody who is inside. So what the room knows of that
+    // person does not count here.
     const ofNobodyInside = { isManager: false, isAdmitted: false, mayKnock: false, isIdentityInUse: false }
     const facts = { ...describeEntrant(live, room, person), ...ofNobodyInside, knowsPassword: true }
     const refusal = entryRefusal(facts, door)
@@ -101,8 +110,9 @@ export function reviewWaitingRoom(live: LivePlatform, room: LiveRoom) {
 }
 
 /**
- * An event has begun for which nobody need wait: whoever is registered for it, and has waited since the one before, asks the
- * door again. Of all others nobody knows whom they have come for, so a host decides.
+ * The next event has begun without a waiting room. People who are registered for it, and have
+ * waited since the one before, ask the door again. Nobody knows for whom the others have come, so a
+ * host decides.
  */
 export function askAgainForNext(live: LivePlatform, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
@@ -139,7 +149,7 @@ export function closeWaitingRoom(
 ) {
   const waiting = waitingRoomOf(room)
   for (const { socket, decision, guest } of waiting.entries.values()) {
-    // Whoever is early for an appointment of their own waits on: that this one ends is not their end.
+    // Somebody who is early for an appointment of their own waits on when this one ends.
     const told = guest.requiresHostDecision ? 'waiting-room-session-pending' : notice
     if (!decision) socket?.emit(told, { meetingId: room.key })
   }

@@ -180,7 +180,7 @@ it('keeps the talk with a guest over a restart, and takes no flood of messages f
   const kept = await gus.ask('get-waiting-room-chat')
   expect(kept.map(({ message }: { message: string }) => message)).toEqual(lines.slice(0, 40))
 
-  // Whoever writes without end keeps no more than the latest words: each host gets all of it.
+  // Only the latest messages are kept, because each host gets all of them.
   await test.moveClock(11_000)
   for (let count = 0; count < 20; count += 1)
     await gus.ask('waiting-room-chat-to-host', { message: 'x'.repeat(2_000) })
@@ -225,7 +225,7 @@ it('lets everybody in when the host opens the door, and strangers manage nothing
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
   await gus.next('waiting-room-join-complete')
-  // Only guests whom this does not let in are told to be held for the host's approval.
+  // Opening the door does not let in guests who require a host's decision. Gus must not be one.
   expect((await manage(hana)).waitingList).toEqual([
     expect.not.objectContaining({ requiresHostDecision: true }),
   ])

@@ -27,9 +27,12 @@ export interface WaitingRecord {
   enteredAs?: string
   /** What the guest's page calls itself, where the list names them by another id. */
   claimedId?: string
-  /** Nobody had to wait any more: the door still asks this guest for the room's password. */
+  /**
+   * Let in with everybody who waited, without a host's decision. The door still asks this guest for
+   * the room's password.
+   */
   isLetInByRule?: boolean
-  /** A host wants to be reminded no more that this guest was let in and has not come. */
+  /** A host has dismissed the reminder that this guest was let in and has not come. */
   isDismissed?: boolean
 }
 
@@ -47,7 +50,10 @@ export interface WaitingManager {
   mayManage: () => boolean
 }
 
-/** A host's page follows a list that changes all the time: strangers may come, go and rename themselves without end. */
+/**
+ * Hosts are told of changes at most this often: strangers may come, go and rename themselves
+ * without end.
+ */
 const TOLD_EVERY_MS = 250
 
 /** Who waits before one room, and who decides about them. */
@@ -56,7 +62,7 @@ export class WaitingRoom {
   /** Guests whose page has been gone for a while, as on a locked phone. No host sees them until they are back. */
   readonly asleep = new Set<WaitingEntry>()
   readonly managers = new Map<string, WaitingManager>()
-  /** What the guests were last told. */
+  /** Whether the guests were last told that a host is there. */
   wasHostOnline = false
   /** Numbers the lists that hosts get. */
   revision = 0
@@ -84,7 +90,10 @@ export class WaitingRoom {
     revision: this.revision,
   })
 
-  /** A guest who was made co-host also gets them, and has nothing to do with those who were turned away. */
+  /**
+   * The conversations of the listed guests only. A guest who was made co-host gets them, too, and
+   * has nothing to do with people who were turned away.
+   */
   chats = () => Object.fromEntries(this.#listed().map(([odId, { messages }]) => [odId, messages]))
 
   /** Tells all hosts the new list, at once or soon, and numbers it. */

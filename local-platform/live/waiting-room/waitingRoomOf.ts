@@ -12,7 +12,10 @@ export function waitingRoomOf(room: LiveRoom): WaitingRoom {
   return made
 }
 
-/** The people in the lobby hear what the host announces to everybody, and whoever was turned away hears no more. */
+/**
+ * Tells the people in the waiting room what the host announces to everybody, except those who were
+ * turned away.
+ */
 export function tellWaiting<Name extends RoomNoticeName>(
   room: LiveRoom,
   name: Name,

@@ -39,9 +39,10 @@ export function isPresent(live: LivePlatform, { proof, roomId }: BoardVisitor): 
 }
 
 /**
- * A clinic's next patient begins on an empty board, and so does the doctor. In other rooms, hosts keep what they have
- * drawn with one guest while they see the next, who gets what was prepared. What arrives late belongs to the talk in which
- * it was drawn.
+ * What a room's boards show, now or when something was drawn. A clinic's next patient begins on an
+ * empty board, and so does the doctor. In other rooms, hosts keep what they have drawn with one
+ * guest while they see the next, who only gets what was prepared. What arrives late belongs to the
+ * talk in which it was drawn.
  */
 export function boardViewOf(
   live: LivePlatform,

@@ -23,19 +23,21 @@ interface BoardClient {
   enter?: () => void
 }
 
-/** Each is answered with the whole board, which may be large. Pages stay far below. */
+/**
+ * Each join is answered with the whole board, which may be large. Pages stay far below this limit.
+ */
 const MOST_JOINS = { allowed: 10, windowMs: 10_000 }
 
 /** Points that one page tells the others of in ten seconds, while it draws them: several times what the fastest pen makes. */
 const MOST_DRAWN = 40_000
-/** Everybody's page draws each piece, however short it is. */
+/** Each piece of a line counts like this many points more, because everybody's page draws it. */
 const PIECE_COUNTS = 5
 
 type BoardSocket = Socket<BoardRequests, BoardNotices, object, BoardClient>
 
 const hostsAt = (boardId: string) => `${boardId} hosts`
 
-/** Changes when somebody has to get the board anew. */
+/** Stands for what somebody sees of a board. When it changes, they have to get the board anew. */
 function shownTo(live: LivePlatform, ticket: BoardTicket, { since, past, isWithGuests }: BoardView): string {
   const isForHost = seesPast(live, ticket)
   return JSON.stringify([since, isForHost, isForHost && !isWithGuests ? [] : past])
@@ -58,7 +60,7 @@ function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLi
     if (socket.data.ticket || !ticket || ticket.boardId !== uuid) return answer({ ok: false })
     if ('grant' in ticket.proof) {
       const { participantId } = ticket.proof.grant
-      // Not a farewell: the page comes back by itself.
+      // Closing only the connection makes the page come back by itself.
       if (joins.waitSeconds(participantId) > 0) return socket.conn.close()
       joins.failed(participantId)
     }
@@ -85,7 +87,8 @@ function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLi
       endDrawing()
       return answer({ ok: false, reason: 'not_allowed' })
     }
-    // On their way back into the room: the page comes again with its change, and waits until they are.
+    // Their person is on the way back into the room. The page comes again with its change, and
+    // waits until they are in.
     if (!isPresent(live, ticket)) return socket.conn.close()
 
     const { boardId, roomId, proof } = ticket
@@ -93,7 +96,8 @@ function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLi
     const origin = postmark && { boardId, participantId, page: postmark.page, order: postmark.order }
     const drawnAt = whenDrawn(live, roomId, participantId, postmark?.agoMs)
     const view = boardViewOf(live, roomId, drawnAt)
-    // With a patient's visit goes all that was drawn in it.
+    // When a patient's visit is over, what was drawn in it is gone. So a late drawing from it is
+    // dropped.
     const isOver = 'put' in change && drawnAt < view.since
     if (isOver || (origin && wasTaken(records, origin))) return answer({ ok: true, isOld: true })
     const changed = changeBoard(records, boardId, change, view)
@@ -105,7 +109,8 @@ function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLi
     const { isForHosts } = changed
     socket.to(isForHosts ? hostsAt(boardId) : boardId).emit('board:changed', changed.change, socket.id)
     answer({ ok: true })
-    // A text that was written in before the guest came, or a drawing that arrives after the one it was for has left.
+    // The sender's page must know that this mark is for hosts alone: it belongs to a guest who has
+    // left.
     if (isForHosts) socket.emit('board:changed', changed.change, socket.id)
   })
 
@@ -124,8 +129,9 @@ function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLi
 }
 
 /**
- * When a page has made a change, as far as its person was in the room: what they draw while their link is broken belongs to
- * the talk that they were in, and nobody draws in one before they came.
+ * When a page has made a change, as far as its person was in the room. What they draw while their
+ * link is broken belongs to the talk that they were in, and nothing counts as drawn before they
+ * came.
  */
 function whenDrawn(live: LivePlatform, roomId: string, participantId: string, agoMs = 0): number {
   const now = live.platform.clock.now()
@@ -133,12 +139,13 @@ function whenDrawn(live: LivePlatform, roomId: string, participantId: string, ag
   return (room && lastMomentThere(room, participantId, now - agoMs)) ?? now
 }
 
-/** Lets somebody at the board who has come into the room, and takes it from those who are there no more. */
+/** Lets people at the board who have come into the room, and takes it from those who have left. */
 function review(live: LivePlatform, socket: BoardSocket, view: BoardView) {
   const { ticket, enter } = socket.data
   if (!ticket || !boardRoleOf(live, ticket)) socket.disconnect()
   else if (!isPresent(live, ticket)) {
-    // Not a farewell: the page comes back by itself, and waits until its person has.
+    // Closing only the connection makes the page come back by itself, and wait until its person is
+    // there.
     if (!enter) socket.conn.close()
   } else if (enter) {
     socket.data.enter = undefined

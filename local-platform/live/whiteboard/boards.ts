@@ -7,7 +7,10 @@ export interface Board {
   roomId: string
   sittingId: string
   stageScope: string
-  /** What has been drawn since a moment: counted as it grows, for reading it all at each change would hold up everybody. */
+  /**
+   * How much has been drawn since a moment. It is counted as it grows, because reading all of it at
+   * each change would hold up everybody.
+   */
   drawn?: Drawn
 }
 
@@ -24,7 +27,7 @@ const lengthOf = (mark: Mark) => JSON.stringify(mark).length
 
 /** What a board shows at this moment. */
 export interface BoardView {
-  /** What was drawn before is shown to nobody. */
+  /** What was drawn before this is shown to nobody. */
   since: number
   /** When the talk began in which people draw now; null for hosts among themselves: what they prepare is for everybody. */
   talk: number | null
@@ -51,7 +54,10 @@ interface BoardMark {
   mark: Mark
   /** As in `BoardView`. Sessions of earlier versions don't say: all is then of their first talk. */
   talk?: number | null
-  /** Of an eraser's line: the talks whose ink it leaves, as its guests had none of it before them. */
+  /**
+   * For an eraser's line: the talks whose ink it leaves, because the guests who were there did not
+   * see that.
+   */
   spares?: readonly number[]
 }
 
@@ -68,7 +74,7 @@ const WHOLE_BOARD: BoardView = { since: 0, talk: null, isLate: false, past: [], 
 const isPast = ({ talk = 0 }: Pick<BoardMark, 'talk'>, { past }: BoardView) =>
   talk !== null && past.includes(talk)
 
-/** As hosts see it who have guests there that don't. */
+/** The mark as hosts see it. While guests are there who don't, it is pale. */
 const asPast = (mark: Mark, { isWithGuests }: BoardView): Mark =>
   isWithGuests ? { ...mark, isPast: true } : mark
 
@@ -81,14 +87,14 @@ const drawnSince = (boardId: string, since: number) => ({
 export function marksOf(records: Records, boardId: string, view = WHOLE_BOARD, isForHost = false): Mark[] {
   const shown: BoardMark[] = []
   for (const stored of records.of(MARKS).list(drawnSince(boardId, view.since))) {
-    // What was rubbed out of a prepared sheet stays away.
+    // An eraser's lines stay, so that what was rubbed out of a prepared sheet does not come back.
     const isStillRubbed = stored.mark.kind === 'rub' && shown.length > 0
     if (isForHost || isStillRubbed || !isPast(stored, view)) shown.push(stored)
   }
   return layMarks(shown, view)
 }
 
-/** Puts ink apart that some eraser leaves. */
+/** Groups the marks, so that an eraser leaves the ink that it must not rub out. */
 function layMarks(shown: readonly BoardMark[], view: BoardView): Mark[] {
   const isPale = (stored: BoardMark) =>
     view.isWithGuests && stored.mark.kind !== 'rub' && isPast(stored, view)
@@ -142,13 +148,16 @@ export function changeBoard(
   const isOfPast = (known !== null || isLate) && isPast(known ?? { talk }, view)
   const spares = mark.kind === 'rub' && isWithGuests ? past.filter((one) => one !== talk) : []
   if (!known) marks.create({ boardId, markId: mark.id, mark, talk, ...(spares.length > 0 && { spares }) })
-  // Whatever is written into a prepared text with a guest is theirs.
+  // If a prepared text is changed with a guest, it belongs to their talk.
   else marks.update(known.id, { mark, ...(talk !== null && !isOfPast && { talk }) })
   count(known ? 0 : 1, growth)
   return { change: isOfPast ? { put: asPast(mark, view) } : change, isForHosts: isOfPast }
 }
 
-/** Whether a page's change was taken before: its answer may be lost, and others may have erased since what it drew. */
+/**
+ * Whether a page's change was taken before. Its answer may have been lost, and others may have
+ * erased since what it drew.
+ */
 export function wasTaken(records: Records, { page, order, ...place }: LastChange): boolean {
   const last = records.of(LAST_CHANGES).find(place)
   return last?.page === page && order <= last.order

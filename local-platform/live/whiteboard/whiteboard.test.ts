@@ -110,7 +110,7 @@ it('shows each guest what hosts have prepared and what is drawn with them; hosts
   ofBea.socket.on('board:changed', (change) => heard.push(change))
   expect(await seenBy(bea)).toEqual(['sheet', 'goal?', 'rubbed', 'next'])
   expect(await seenBy(hana)).toEqual(['sheet', 'goal?', 'nameAda (pale)', 'ofAda (pale)', 'rubbed', 'next'])
-  // She corrects it, and it is still none of Bea's.
+  // Hana corrects Ada's name, and Bea must not see that either.
   await ofHost.change({ put: text('name', 'Ada Smith') })
   await ofHost.change({ put: line('ofBea') })
   expect(await seenBy(bea)).toEqual(['sheet', 'goal?', 'rubbed', 'next', 'ofBea'])
@@ -250,7 +250,8 @@ it('takes no board from those who may only draw on it, and keeps nothing else th
   for (const isOpen of [false, null, 0]) expect(await say(gus, { isOpen })).toMatchObject({ ok: false })
   const readSession = async () => (await hana.snapshot()).body.snapshot.whiteboardSession
   const opened = await readSession()
-  // A page says it again until it is heard: that doesn't put the board before what was shown meanwhile.
+  // A page repeats this until it is heard. The repeat must not put the board before what was shown
+  // meanwhile.
   await test.moveClock(5_000)
   await say(hana, { isOpen: true })
   await say(gus, { more: 'x'.repeat(9_000), _shownAt: 0 })

@@ -53,7 +53,7 @@ export const whiteboardFamily: Family = {
       const visitor = { ...asker, stageScope: board.stageScope }
       const allowed = boardRoleOf(live, visitor)
       const stage = live.rooms.byId(board.roomId)?.state?.stages[board.stageScope]
-      // What hosts have put away may be a drawing for the guest before.
+      // A board that hosts have put away may show a drawing for the guest before.
       if (!allowed || (allowed === 'reader' && !stage?.whiteboardSession.isOpen)) throw notFound()
       const role = platform.faults.switched('whiteboard.reader') ? 'reader' : allowed
       return { token: sealTicket(live, { ...visitor, boardId: board.id, role }), role, appIdentifier }
