@@ -251,7 +251,7 @@ it('lets nobody to a patient by naming them as a co-host, and gives them no reco
   const rooms = (await call('GET', '/api/rooms', { token: klara })).body.data
   const { id: roomId } = rooms.find(({ name }: { name: string }) => name === 'Consultation 1')
   const place = records.of(TEAM_MEMBERS).find({ email: 'silvia@example.com' })
-  // Who plans appointments works in the room, and may name co-hosts.
+  // Silvia may plan appointments in this room, and name co-hosts for them.
   records.of(TEAM_MEMBERS).update(place?.id ?? '', { role: 'admin', roomIds: [roomId] })
   const appointment = { title: 'Appointment', room_id: roomId, scheduled_start: new Date().toISOString() }
   const co_host_emails = ['silvia@example.com', 'other@example.com']

@@ -22,7 +22,7 @@ export interface CurrentVisit {
    * gets what was prepared.
    */
   since: number
-  /** Of the patient, and of whoever came along. */
+  /** The keys of the patient, and of people who came along. */
   personKeys: readonly PersonKey[]
   /**
    * Their names. People may use the same browser one after the other, such as a couple or a

@@ -36,7 +36,8 @@ export function nextHandoffStep(status: HandoffStatus, facts: VisitFacts): Hando
   const isForNobody = !facts.isPatientPresent && (status === 'reconnecting' ? isDue : specialist !== 'inside')
   if (isForNobody && ['pending', 'waiting', 'reconnecting'].includes(status))
     return ['ended', 'patient_unidentified']
-  // Nor does a specialist whose line broke come back to another patient, for whom nobody has called them.
+  // A specialist whose line broke must not come back to another patient, for whom nobody has called
+  // them.
   if (facts.isVisitOver && specialist === 'away' && ['hosting', 'reconnecting'].includes(status))
     return ['ended', 'disconnected']
   switch (status) {

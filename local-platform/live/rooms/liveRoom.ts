@@ -134,7 +134,8 @@ export class LiveRoom {
   forget() {
     for (const participant of this.participants.values()) {
       participant.stay?.()
-      // Their connections would hear whoever comes to the next session under the same id.
+      // Else their connections would also hear what is meant for somebody who comes to the next
+      // session under the same id.
       this.deafen(participant)
     }
     this.#deafen(this.#group('all'))

@@ -341,7 +341,7 @@ it('lets nobody wait on who is registered for the next event, which has no waiti
   const [wanda, cem] = [await knock(hana, 'Wanda'), await knock(hana, 'Cem', { registrationToken })]
   await test.host(next.settings).enter()
   await cem.next('waiting-room-session-pending')
-  // Their page asks again.
+  // Cem's page asks again.
   const door = { registrationToken, ...browserOf('Cem') }
   cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...door })
   expect(await cem.next('admission-response')).toMatchObject({ admitted: true })

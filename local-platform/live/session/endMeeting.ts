@@ -35,7 +35,8 @@ export function endMeeting(
   // Without a plan, or once it is over, hosts see one guest after the other: nobody can tell who waits for the next talk.
   const isPlanned = state.eventId !== null && !isEventOver(live.platform, room)
   endSession(live, room, endedBy)
-  // Whoever is early for another session waits on, also for this one if its hosts have only tried out the room.
+  // People who are early for another session wait on. So do those of this one, if its hosts have
+  // only tried out the room.
   const isForNext = isAnybodyWaiting && (!isPlanned || live.isSessionAhead(room))
   closeWaitingRoom(room, isForNext ? 'waiting-room-session-pending' : 'waiting-room-closed')
   return { ok: true, ended: true }

@@ -49,8 +49,8 @@ export const isOnAir = ({
   isLiveStreaming || webinarLaunchedAt !== null
 
 /**
- * Whether a planned webinar is over whose hosts have stayed. It does not start again: whoever comes now wants to see them,
- * and asks to be let in.
+ * Whether a planned webinar is over, though its hosts may have stayed. It does not start again:
+ * people who come now want to see them, and ask to be let in.
  */
 export const isWebinarOver = ({
   eventId,

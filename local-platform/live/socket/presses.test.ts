@@ -26,7 +26,7 @@ it('can say whether a press happened, and then keeps a late copy from happening'
   expect(await hana.ask('meeting-state:host-controls-update', lock)).toMatchObject({ ok: false })
   await hana.ask('meeting-state:host-controls-update', { ...lock, ...press('p2') })
   expect(await close('p2')).toMatchObject({ ok: true })
-  // What was refused has not happened, and may still.
+  // A refused press has not happened, and may still succeed.
   const raise = () =>
     hana.ask('meeting-state:force-mute', { participantId: gus.participantId, ...press('p4') })
   const gus = test.page('Gus')

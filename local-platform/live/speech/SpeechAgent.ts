@@ -25,7 +25,7 @@ interface Sentence {
   id: number
   startMs: number
   isFinished: boolean
-  /** The people to whom it was begun. */
+  /** Stands for the people to whom it was begun. */
   circle: string
   /** Its speaker has gone to others before its end: nobody may read all of it. */
   isTorn: boolean

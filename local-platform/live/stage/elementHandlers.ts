@@ -40,7 +40,10 @@ import { withWonCode } from './wonCode'
 
 const LARGEST_ELEMENT = 2_000_000
 const LARGEST_CHANGE = 500_000
-/** Of all stages of a room together: each change of a stage stores all of it, and everybody waits for that. */
+/**
+ * The limit for all stages of a room together. Each change of a stage stores all of it, and
+ * everybody waits for that.
+ */
 const LARGEST_STAGES = 8_000_000
 const LARGEST_SPIN = 10_000
 const MOST_PRODUCTS = 200
