@@ -137,8 +137,8 @@ export function joinRoom(
 }
 
 /**
- * Whether a guest's link was made for something else than the running event. The event's own guest
- * has not come then, and its title may name them.
+ * Whether a guest's link was made for something else than the running event. That event's own guest
+ * may not have come, and its title may name them.
  */
 function isOfOtherLink(
   { platform, rooms }: LivePlatform,
