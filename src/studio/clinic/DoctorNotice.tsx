@@ -43,7 +43,10 @@ function useReopenAlert(handoff: WarmHandoff | null) {
   }, [handoff, t])
 }
 
-/** The doctor's side of a request for a specialist: ask, take back, admit. */
+/**
+ * The doctor's notice about a request for a specialist. The doctor can ask, withdraw the request,
+ * and admit the specialist.
+ */
 export function DoctorNotice({ handoff, refresh }: { handoff: WarmHandoff | null; refresh: () => void }) {
   const t = useTranslation()
   const { entry, room, waitingRoom } = useStudio()

@@ -18,7 +18,10 @@ function StatusLine({ handoff }: { handoff: WarmHandoff | null }) {
   return line && <StudioNotice icon={Stethoscope} title={t(line)} />
 }
 
-/** The specialist has dropped and no doctor is there: the confirmed patient chooses, the others see that. */
+/**
+ * Shown when the specialist's connection is lost and no doctor is in the call. The confirmed
+ * patient decides what to do; others see that.
+ */
 function PatientChoiceNotice({ handoff }: { handoff: WarmHandoff }) {
   const t = useTranslation()
   const socket = useLive(useStudio().room, (room) => room.socket)

@@ -7,7 +7,10 @@ import { useRoomStrokes } from '@/stage/sharing/pointing/useRoomStrokes'
 import { pointingOf, reportFailure } from '../media/share/pointing/Pointing'
 import { useStudio } from '../state/useStudio'
 
-/** Lays the room's drawings and laser over the shared contract, with what this person has in hand. */
+/**
+ * Shows the room's drawings and laser over the shared contract. This person's own pen and laser
+ * work there, too.
+ */
 export function ContractMarks({ groupId, children }: { groupId: string | null; children: ReactNode }) {
   const studio = useStudio()
   const pointing = pointingOf(studio)

@@ -3,7 +3,10 @@ import { useTranslation } from '@/lib/language/translate'
 import { useStudio } from '../state/useStudio'
 import { liveContractsOf } from './liveContractsOf'
 
-/** The side panel's tab. The live contracts draw their list into it, because it outlives the tab. */
+/**
+ * The side panel's tab. The list of contracts is drawn into it from outside, because it must
+ * survive closing the tab.
+ */
 export default function ContractsTab() {
   const t = useTranslation()
   const state = liveContractsOf(useStudio())

@@ -14,7 +14,7 @@ export default function HostContracts({ liveSession }: { liveSession: ContractLi
   const state = liveContractsOf(studio)
   const { sessionId } = liveSession
   const dismissed = useLive(state, ({ dismissedIn }) => dismissedIn === sessionId)
-  // A contract element carries the proposals in its own card.
+  // With a contract element on stage, its own card shows the proposals.
   const hasElement = useLive(studio.room, ({ activeElements }) =>
     activeElements.some(({ type }) => type === 'contract'),
   )
@@ -26,13 +26,13 @@ export default function HostContracts({ liveSession }: { liveSession: ContractLi
     return () => state.patch({ hasPanel: false })
   }, [state])
 
-  // The board has its buttons where the signers' row stands otherwise.
+  // An open whiteboard has its buttons where the signers' row usually is.
   const isOverBoard = useLive(studio.room, ({ whiteboardSession }) => whiteboardSession.isOpen)
 
   return (
     <div
-      // Under what the live page has to say, such as a breakout's countdown. That lies outside the stage, so only
-      // something fixed can be anchored to it.
+      // The cards stand below the page's notices, such as a breakout's countdown. Those are outside
+      // the stage, and only a fixed element can be anchored to them.
       style={{
         top: 'max(anchor(--studio-stage top, 4rem) + 1.25rem, anchor(--studio-notices bottom, 0px))',
         right: 'calc(anchor(--studio-stage right, 0px) + 1.25rem)',

@@ -29,12 +29,16 @@ function useSignedMarks() {
   const isJoined = useLive(room, ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed)
   useEffect(() => stageInputs.patch({ signedParticipantIds }), [stageInputs, signedParticipantIds])
   useEffect(() => {
-    // A share is known before the room answers questions, and signatures go unheard while the link is down.
+    // Asks for the signatures at each join: the first share may arrive before the room answers
+    // questions, and signatures are missed while the connection is lost.
     if (isJoined) requestContractSigners()
   }, [isJoined])
 }
 
-/** A shared contract lies beside the people on stage, who see each other and who has signed. */
+/**
+ * Makes the stage leave room beside the shared contract, so that people see each other and who has
+ * signed.
+ */
 function usePlaceBesideTiles() {
   const { stageInputs } = useStudio()
   const isShown = useLive(shownFrames, (count) => count > 0)

@@ -3,13 +3,13 @@ import { createLiveRecord } from '@/lib/live/Live'
 import { studioPart } from '../state/studioPart'
 
 interface LiveContractsState {
-  /** The body of the side panel's tab, while that is open. */
+  /** The element of the open side panel's tab into which the contracts draw their list. */
   listSlot: HTMLElement | null
   /** A request for the library that came before its panel had loaded. */
   wish: OpenContractsWish | null
   /** The panel hears such requests by itself now. */
   hasPanel: boolean
-  /** The session in which the host has closed the signers' card. */
+  /** The id of the session in which the host has closed the signers' card. */
   dismissedIn: string | null
 }
 

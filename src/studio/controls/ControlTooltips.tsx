@@ -3,10 +3,10 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip
 import type { TipSide } from './tooltipOf'
 
 const DELAY_MS = 400
-/** Once one has shown, its neighbours show at once for this long. */
+/** For this long after a tooltip has closed, the next one opens without delay. */
 const FOLLOW_MS = 300
 
-/** The id by which a control names its tooltip while that shows. */
+/** The id of the open tooltip. Its control refers to it. */
 const TIP_ID = 'control-tooltip'
 
 interface ShownTip {
@@ -57,7 +57,8 @@ function followControls(onDue: (control: HTMLElement | null) => void, signal: Ab
   on('pointerover', ({ target, pointerType }) => {
     if (pointerType !== 'touch') moveTo(controlAt(target), DELAY_MS)
   })
-  // After a press with the mouse the focus comes back from menus and dialogs: that is no question.
+  // After a press with the mouse, the focus returns from menus and dialogs. That must not open a
+  // tooltip.
   on('focusin', ({ target }) => {
     if (target instanceof Element && target.matches(':focus-visible')) moveTo(controlAt(target), 0)
   })

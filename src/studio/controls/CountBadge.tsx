@@ -2,7 +2,7 @@ import { cn } from '@/lib/look/classNames'
 
 interface CountBadgeProps {
   count: number
-  /** A plain figure, not something that waits for attention. */
+  /** The number only informs: nothing waits for attention. */
   isQuiet?: boolean
   className?: string
 }

@@ -3,7 +3,10 @@ import { translate } from '@/lib/language/translate'
 import { forgetFailedPages } from '@/lib/lazy/lazyPage'
 import { showToast } from '@/lib/toasts/toast'
 
-/** Says that what was pressed did not open, and lets the next press try afresh. `onSaid` takes it off the page. */
+/**
+ * Tells the person that something didn't open, and lets the next press load it again. `onSaid` must
+ * unmount this.
+ */
 export function FailedToOpen({ onSaid }: { onSaid: () => void }) {
   useEffect(() => {
     showToast({ title: translate('Something went wrong. Please try again.'), variant: 'destructive' })

@@ -16,7 +16,7 @@ interface ControlSurroundings {
   place: 'toolbar' | 'top-bar' | 'sheet'
   /** Icons only, for want of room. */
   hidesCaptions?: boolean
-  /** A control was used that opens no menu of its own. */
+  /** Called after a press on a control without a menu. */
   onUsed?: () => void
 }
 
@@ -47,7 +47,7 @@ const LOOKS = {
 
 export interface StudioControlProps extends Omit<ComponentProps<'button'>, 'children'> {
   icon: ComponentType<{ className?: string }>
-  /** The word beside or under the icon. */
+  /** The visible word beside or under the icon. */
   caption: string
   /** The accessible name and the tooltip; the caption when absent. */
   label?: string
@@ -55,7 +55,10 @@ export interface StudioControlProps extends Omit<ComponentProps<'button'>, 'chil
   /** "on" for what is switched on, "off" for a device that is off, "danger" for leaving and what is on air. */
   tone?: keyof typeof TONES
   isBusy?: boolean
-  /** What the session begins and ends with keeps its word where a crowded top bar drops the others. */
+  /**
+   * Controls that start or end the session. They keep their word when a crowded top bar hides those
+   * of others.
+   */
   isMain?: boolean
   /** Why it cannot be used now. A press says so instead of acting, for touch has no tooltips. */
   unavailableReason?: string | null

@@ -14,7 +14,10 @@ interface WithOptionsProps extends OptionsPopoverProps {
   children: ReactNode
 }
 
-/** The pill keeps close to the control's round face, which is centred over a caption of any length. */
+/**
+ * The background behind both buttons. It follows the control's round icon, because captions differ
+ * in width.
+ */
 const PILL =
   'pr-5 before:absolute before:top-0 before:right-[max(0px,50%-2.5rem)] before:left-[calc(50%-2rem)] before:h-11 before:rounded-full before:bg-secondary/50'
 

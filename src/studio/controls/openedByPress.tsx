@@ -6,9 +6,9 @@ import { FailedToOpen } from './FailedToOpen'
 
 /** What a menu gets from the control that opens it. It is mounted by the first press, so it starts open. */
 export interface OpenedByPress {
-  /** The control, for the menu to take over. */
+  /** The control itself. The menu renders it as its trigger. */
   trigger: ReactElement
-  /** For a menu's content: keyboards land on its first entry. */
+  /** For the menu's content. When the keyboard opened the menu, its first entry gets the focus. */
   contentRef?: RefCallback<HTMLElement>
 }
 

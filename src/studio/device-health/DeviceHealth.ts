@@ -7,14 +7,14 @@ import { followAudioProcessing, REFRESH_FAILURE } from './audioProcessing'
 import { followCameraHealth } from './cameraNotices'
 import { followMicrophoneHealth } from './microphoneNotices'
 
-/** Errors of the session that a device's own notice tells of. */
+/** Errors about which a device's own notice informs already. */
 const DEVICE_ERRORS =
   /access denied|switch microphone|switch camera|device may be unavailable|halvo-mic-acquire-timeout|microphone access timed out/i
 
 function followSessionErrors({ media }: Studio, signal: AbortSignal): void {
   const tellError = (error: string | null) => {
     const { joined, mediaConnectionLost } = media.get()
-    // Outside the channel the whole page says what is wrong.
+    // Without the media connection, the page as a whole says what is wrong.
     if (!error || !joined || mediaConnectionLost) return
     if (DEVICE_ERRORS.test(error) || REFRESH_FAILURE.test(error)) return
     showToast({

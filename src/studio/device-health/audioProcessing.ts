@@ -17,7 +17,7 @@ export const REFRESH_FAILURE = /refresh microphone/i
 /** Whether the fix for choppy audio is being applied. */
 export const choppyAudioFixOf = studioPart(() => createLive(false))
 
-/** Waits until the microphone has the settings in force; "later" when none is open. */
+/** Waits until the microphone runs with the present settings. "later": no microphone is open. */
 async function refreshMicrophone(
   { media }: Studio,
   label: string,
@@ -72,13 +72,15 @@ export function followAudioProcessing(studio: Studio, signal: AbortSignal): void
   signal.addEventListener('abort', unsubscribe)
 }
 
-/** Takes the processing that most often chops a voice off the microphone, and says how it went. */
+/**
+ * Switches off the audio processing that most often makes a voice choppy, and tells how that went.
+ */
 export async function fixChoppyAudio(studio: Studio): Promise<void> {
   const isFixing = choppyAudioFixOf(studio)
   if (isFixing.get()) return
   isFixing.set(true)
   updateStudioSettings(CHOPPY_AUDIO_FIX)
-  // A voice that is choppy again is mended by a fresh capture, though the settings are in force.
+  // Captures the microphone anew, even if these settings were on already: that often helps, too.
   const outcome = await refreshMicrophone(studio, '[Studio] Choppy-audio fix failed:', { anew: true })
   isFixing.set(false)
   if (outcome === 'failed')

@@ -60,7 +60,7 @@ async function warnRecordingHost(studio: Studio, offline: AbortSignal): Promise<
   watch(studio.room, () => isRecordingHost(studio), dismissWhenOver, offline)
 }
 
-/** Runs for as long as the camera is dead. */
+/** Tells the person that the camera has stopped. `offline` aborts when it is back. */
 async function tellOffline(studio: Studio, offline: AbortSignal, onTold: () => void): Promise<void> {
   let notice: ToastHandle | undefined
   const tell = () => {
@@ -70,7 +70,8 @@ async function tellOffline(studio: Studio, offline: AbortSignal, onTold: () => v
     onTold()
   }
   offline.addEventListener('abort', () => notice?.dismiss())
-  // The person pressed the camera button, and it is still dead.
+  // This changes when the person has pressed the camera button and the camera still gives no
+  // picture.
   const triedBefore = studio.media.get().cameraStillOfflineAt
   watch(
     studio.media,
@@ -83,7 +84,7 @@ async function tellOffline(studio: Studio, offline: AbortSignal, onTold: () => v
   if (!offline.aborted && !notice) tell()
 }
 
-/** Runs for as long as the camera is on again. */
+/** Tells the person that the camera is back, if it stays on. `on` aborts when it stops again. */
 async function tellRestored(studio: Studio, on: AbortSignal, onTold: () => void): Promise<void> {
   await wait(RESTORED_AFTER_MS)
   if (on.aborted) return

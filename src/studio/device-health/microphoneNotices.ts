@@ -6,7 +6,10 @@ import { watchAll } from '../state/watch'
 /** A microphone that the session brings back sooner is not worth a word. */
 const RESTORING_FOR_LONG_MS = 5_000
 
-/** "explained": the notice of a refused or missing device speaks. "unsure": the session is still finding out. */
+/**
+ * "explained": another notice says that the device is blocked or missing. "unsure": the session is
+ * still finding out.
+ */
 type MicrophoneHealth = 'outside' | 'explained' | 'unsure' | 'restoring' | 'dead' | 'live'
 
 function readHealth(studio: Studio): MicrophoneHealth {

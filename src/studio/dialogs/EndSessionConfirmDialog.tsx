@@ -14,7 +14,7 @@ import { QuestionDialog } from './QuestionDialog'
 interface EndSessionProps extends DialogProps {
   kind: 'all' | 'webinar'
   liveAttendeeCount: number
-  /** The run of a webinar that the host saw when pressing End. */
+  /** When the webinar was launched that the host saw when pressing End. */
   launchShown: number | null
 }
 
@@ -24,8 +24,8 @@ interface OpenSales {
 }
 
 /**
- * What the end of the session does to its auctions. Whoever has won one as a guest can be sent no way to pay later, so the
- * host hears of them while they are there.
+ * The auctions that the end of the session affects. A guest who has won one can't be sent a way to
+ * pay later, so the host must know while the winner is still there.
  */
 function useOpenSales(isAsked: boolean): OpenSales {
   const { room } = useStudio()

@@ -27,7 +27,10 @@ interface QuestionDialogProps extends DialogProps, Omit<AlertDialogContentProps,
   children: ReactNode
 }
 
-/** The frame of the session's questions: what will happen, to whom, and the two ways out. */
+/**
+ * The frame of the session's questions: what will happen, to whom, and the buttons to confirm or
+ * cancel.
+ */
 export function QuestionDialog({
   isOpen,
   onClose,

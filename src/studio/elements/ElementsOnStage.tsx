@@ -24,7 +24,7 @@ export default function ElementsOnStage() {
   const forPerson = controlsStage ? 'host' : 'attendee'
   const view = isRecorder ? 'recorder' : forPerson
   const stage = useMemo(
-    // The room's actions are others with each socket.
+    // A new socket comes with new actions of the room, so the stage is described anew.
     () => socket && describeStage(studio, { view, isPlaybackAuthority, isWatched, presenterKey, branding }),
     [studio, socket, view, isPlaybackAuthority, isWatched, presenterKey, branding],
   )

@@ -22,8 +22,8 @@ const timingOf = (point: StageElement | undefined) =>
   }
 
 /**
- * Every page hides a designed talking point when its time is up; this takes it off the room's stage too. A private
- * preview stays for as long as its host looks at it.
+ * Removes a designed talking point from the room's stage when its time is up. (Each page also hides
+ * it by itself.) A private preview stays.
  */
 function takeOffTalkingPoints(studio: Studio, signal: AbortSignal): void {
   const stage = stageElementsOf(studio)
@@ -44,7 +44,10 @@ function takeOffTalkingPoints(studio: Studio, signal: AbortSignal): void {
   signal.addEventListener('abort', () => cancel())
 }
 
-/** Other features start an element: a poll from a question, a video in place of a share without sound. */
+/**
+ * Lets other features open an element's editor: a question becomes a poll, and a video replaces a
+ * screen share without sound.
+ */
 function offerEditors(studio: Studio, signal: AbortSignal): void {
   const { dialog, withheldKinds } = librarySurfaceOf(studio)
   const share = shareOf(studio).state

@@ -98,7 +98,7 @@ it.each([
   const { stage, room } = start()
   const shown = { id: 't', type: 'timer', data: { position: 'center', _timerPosition: 'top_left' } }
   room.patch({ activeElements: [shown] })
-  // Older records still hold the position that was chosen on stage.
+  // Older library records contain a position that was chosen on stage.
   stage.showEdit({ ...shown, data: { ...edit, _timerPosition: 'top_right' } })
   expect(room.get().activeElements[0]?.data).toEqual({
     ...edit,

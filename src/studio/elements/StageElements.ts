@@ -26,10 +26,10 @@ import { RALLY_OVERLAY_KINDS, toggleRallyOverlay } from './toggleRallyOverlay'
 
 type ByKind = Readonly<Record<string, StageElement>>
 
-/** A prompter opens for those who run the room, and never on its stage. */
+/** The prompter opens on the hosts' own pages, never on the room's stage. */
 const isLiveKind = (kind: string) => isElementKind(kind) && kind !== 'prompter'
 
-/** Another account's contract, or a copy of one. Only a copy that the platform names goes on stage. */
+/** Another account's contract, or a copy of one. The platform makes the copy that goes on stage. */
 const isSharedContract = ({ type, shared, sharedSourceElementId, data }: LibraryElement) =>
   type === 'contract' && Boolean(shared || sharedSourceElementId || data?.sharedContractTemplate)
 
@@ -46,7 +46,10 @@ function listShown(staged: ByKind, shared: readonly StageElement[]): ShownElemen
   }))
 }
 
-/** The elements on this page's stage, one of each kind: the room's, and over them the person's private previews. */
+/**
+ * The elements that this page shows on stage, at most one of each kind: the room's and, over them,
+ * this person's private previews.
+ */
 class StageElements implements Live<readonly ShownElement[]> {
   /** A video or a timer has run out, or a deck shows its last slide. */
   readonly ended = createSignal<[element: StageElement]>()
@@ -80,7 +83,7 @@ class StageElements implements Live<readonly ShownElement[]> {
   readonly activateElement = (record: LibraryElement, options?: { broadcast?: boolean }): void =>
     void this.activateAndConfirm(record, options)
 
-  /** The same, and answers whether the element is then shown as it was asked for. */
+  /** Like `activateElement`. Answers whether the element is now shown as asked. */
   async activateAndConfirm(record: LibraryElement, { broadcast = true } = {}): Promise<boolean> {
     if (record.type === 'contract') this.#contractLaunches.end()
     if (!isSharedContract(record)) return this.#activate(record, broadcast)
@@ -106,7 +109,7 @@ class StageElements implements Live<readonly ShownElement[]> {
     return true
   }
 
-  /** Opens the prompter that those who run the room share, or closes it. */
+  /** Opens or closes the prompter that all hosts share. */
   readonly showSharedPrompter = (shared: AnyRecord | null): void => {
     const { id, name, openedBy: _, ...data } = shared ?? {}
     this.#stage('prompter', shared && { id: idText(id), type: 'prompter', name: textOf(name), data })
@@ -147,7 +150,10 @@ class StageElements implements Live<readonly ShownElement[]> {
     for (const element of elements) if (this.find(element)?.isStaged ?? true) this.activateElement(element)
   }
 
-  /** Changes running slots, for everybody when the element is live. */
+  /**
+   * Changes the running state of an element, such as its position in a video. If the element is
+   * live, it changes for everybody.
+   */
   readonly setRuntime = (element: StageElement, slots: AnyRecord): void => {
     const shown = this.find(element)
     if (shown?.isStaged)
@@ -170,7 +176,7 @@ class StageElements implements Live<readonly ShownElement[]> {
     return { ok: true }
   }
 
-  /** Shows the saved edit of an element that is on stage. What runs in it runs on. */
+  /** Shows the saved edit of an element that is on stage. Its running state stays. */
   readonly showEdit = (element: LibraryElement): void => {
     const shown = this.find(element)?.element
     if (!shown) return
@@ -181,7 +187,10 @@ class StageElements implements Live<readonly ShownElement[]> {
     void this.present(element, withSharedDesignStartedAt(data, shown.id, [shown]))
   }
 
-  /** Previews belong to one stage, and to somebody who operates it. */
+  /**
+   * Previews belong to one stage. They end when this person changes stages or may no longer control
+   * this one.
+   */
   readonly dropPreviews = (): void => {
     this.#contractLaunches.end()
     this.#staged.set({})
@@ -212,7 +221,10 @@ class StageElements implements Live<readonly ShownElement[]> {
     void this.#room.emitPrompterSync({ ...data, id, name, openedBy })
   }
 
-  /** Somebody may be reading aloud from it: whoever did not open it closes it for themselves alone. */
+  /**
+   * Whether this person may close the prompter for everybody. While its opener is in the room and
+   * may be reading from it, others only close it for themselves.
+   */
   #mayEndPrompter(): boolean {
     const openedBy = this.#room.sharedPrompter?.openedBy
     const others = Object.values(this.#room.snapshot?.participants ?? {})
@@ -220,7 +232,10 @@ class StageElements implements Live<readonly ShownElement[]> {
     return this.#operates && !(isOthers && others.some(({ participantId }) => participantId === openedBy))
   }
 
-  /** What the room did not take stays on the host's own stage as a preview. */
+  /**
+   * Shows an element to everybody. If the room refuses it, it stays on the host's page as a
+   * preview.
+   */
   async #share(element: StageElement): Promise<boolean> {
     const sent = this.#room.emitElementAdd(element)
     this.#stage(element.type, null)

@@ -6,8 +6,8 @@ import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 
 /**
- * Asks before a checkout goes on stage that Wendro has made of a sentence without a price: whoever orders there pays nothing
- * and gets the download at once.
+ * Asks before a checkout without a price goes on stage, if Wendro made it from a sentence that
+ * named none: buyers would pay nothing and get the download at once.
  */
 export async function askToGiveAway({ name, data }: StageElement): Promise<boolean> {
   const isFree = readCheckout(data).products.every(({ price }) => price <= 0)

@@ -5,8 +5,8 @@ import { text, translate } from '@/lib/language/translate'
 import type { Studio } from '../state/Studio'
 
 /**
- * Asks before a contract goes on stage that somebody has signed who is not there: everybody would read who it was, while its
- * host may only want the next client to sign the same terms.
+ * Asks before a contract goes on stage that was signed by somebody who isn't there. Everybody would
+ * read the signer's name, while the host may only want the next client to sign the same terms.
  */
 export async function askToShowSigner(studio: Studio, { data }: StageElement): Promise<boolean> {
   const signature = signatureOfParty(data, 'participant')

@@ -3,7 +3,10 @@ import type { ElementKind } from '@/lib/elements/elementKinds'
 import { createLive } from '@/lib/live/Live'
 import { studioPart } from '../state/studioPart'
 
-/** What is open of the element library. It is light, so that any feature can open something without loading it. */
+/**
+ * Which parts of the element library are open. Any feature can open one through this without
+ * loading the library.
+ */
 export const librarySurfaceOf = studioPart(() => ({
   isSidebarOpen: createLive(false),
   dialog: createLive<LibraryDialog | null>(null),

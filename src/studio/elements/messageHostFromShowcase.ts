@@ -2,7 +2,10 @@ import { translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 
-/** "Message the host" on a product showcase: opens the chat, for everybody but the host at their private conversation. */
+/**
+ * Handles "Message the host" on a product showcase: opens the private chat with the host. For the
+ * host it opens the chat.
+ */
 export function messageHostFromShowcase({ room, role, panels }: Studio, closeShowcase: () => void): void {
   const { hostControls, snapshot } = room.get()
   const { isHost, canPresent, controlsStage } = role.get()

@@ -18,7 +18,7 @@ function toJson(value: unknown): string {
   }
 }
 
-/** Tells one element from another: by its id, and without one by all that it holds. */
+/** Identifies an element: by its id or, if it has none, by its whole content. */
 function elementIdentityKey(element: Element): string {
   const id = idText(firstField({ ...element }, 'id', '_id'))
   if (id) return `id:${id}`

@@ -9,8 +9,8 @@ import { messageHostFromShowcase } from './messageHostFromShowcase'
 import { stageElementsOf } from './StageElements'
 
 /**
- * Who plays shared video and audio for the room: the host, and while there is none the first co-host by id. Where only
- * some of them are able to act, `canAct` leaves out the others.
+ * The person whose page controls shared video and audio for the room: the host or, without one, the
+ * first co-host by id. `canAct` excludes people whose pages can't do it.
  */
 export function playbackAuthorityIn(
   { currentHostId, cohostIds, snapshot }: Pick<MeetingStateValue, 'currentHostId' | 'cohostIds' | 'snapshot'>,
@@ -57,7 +57,7 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
   }
 }
 
-/** The stage as this page's renderers have it. */
+/** What element renderers need to know of this page. */
 export function describeStage(
   studio: Studio,
   facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'isWatched' | 'presenterKey' | 'branding'>,

@@ -6,7 +6,7 @@ import { showToast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 import { stageElementsOf } from './StageElements'
 
-/** The room's store is a classic product showcase; a designed one is a card among others. */
+/** Whether an element is the room's store: a classic product showcase, not a designed card. */
 export const isStore = (element: LibraryElement): boolean =>
   element.type === 'product_showcase' && !!element.data && !isDesignerElement(element)
 

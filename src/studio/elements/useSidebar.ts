@@ -4,10 +4,10 @@ import { useStudioLayoutKind } from '../page/studioLayout'
 import { useStudio } from '../state/useStudio'
 import { librarySurfaceOf } from './librarySurface'
 
-/** Below this, a stage between both panels would be as wide as a phone, or narrower. */
+/** In a narrower window, a stage between both panels would be no wider than on a phone. */
 const HAS_ROOM_FOR_BOTH = '(min-width: 68rem)'
 
-/** Whether the sidebar is shown. In a small window the side panel comes first, and the sidebar is back after it. */
+/** Whether the sidebar is shown. In a small window an open side panel replaces it. */
 export function useSidebar() {
   const studio = useStudio()
   const { panels } = studio

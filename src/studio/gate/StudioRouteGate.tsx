@@ -20,7 +20,7 @@ import { useEntryWay, type EntryWay } from './useEntryWay'
 const { Page: StudioPage, preload: preloadStudioPage } = preloadablePage(() => import('../StudioPage'), {
   pageEntry: true,
 })
-/** Whoever reloads in a meeting does without it. */
+/** Loaded apart from the Studio, because a reload during a meeting doesn't need it. */
 const { Page: StudioPrejoin, preload: preloadPrejoin } = preloadablePage(
   () => import('./screens/StudioPrejoin'),
   { pageEntry: true },
@@ -38,25 +38,25 @@ const StudioWaitingRoom = lazyPage(() => import('./screens/StudioWaitingRoom'), 
 function useLeavePage(): (address: string) => void | Promise<void> {
   const navigate = useNavigate()
   return (address) => {
-    // Nobody is held in a room by a form that they had open there.
+    // The question about unsaved changes must not keep a person in a room that they have to leave.
     unsavedWork.clear()
     return address.startsWith('/') ? navigate(address, { replace: true }) : window.location.replace(address)
   }
 }
 
-/** Where the link leads instead of into the Studio; empty when it leads here. */
+/** The address to open instead of the Studio; empty if the link leads into the Studio. */
 function useDetour({ address, lookup, registration, room, step }: EntryWay): string {
   const endedWebinarId = useEndedWebinarId()
   if (step.at === 'signed-out') return ''
   if (lookup?.to === 'elsewhere') return lookup.address
   if (!endedWebinarId || step.at === 'pending' || lookup?.to !== 'room') return ''
-  // Its hosts may have taken it up again: the personal link knows.
+  // The hosts may have resumed the webinar. The registration's answer says so.
   const goesOn = lookup.isStillIn || registration?.meeting?.meetingEnded === false
   return room.standing || goesOn ? '' : keepOwnLink(buildPostEventReplayPath(endedWebinarId), address.search)
 }
 
 function Entrance({ address, account }: { address: StudioAddress; account: User | null }) {
-  // Who entered stays who they are, also when their sign-in lapses during the meeting.
+  // The user stays the same during the meeting, even if the sign-in expires.
   const [user] = useState(account)
   const way = useEntryWay(address, user)
   const { step, steps, lookup, choices } = way

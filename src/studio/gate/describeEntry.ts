@@ -10,7 +10,9 @@ import type { StudioEntry } from '../state/StudioEntry'
 import { getMeetingParticipantId } from './participantId'
 import type { EntryWay } from './useEntryWay'
 
-/** Everything that is settled about an entry so far, as the screens on the way and the Studio read it. */
+/**
+ * What is known so far of the person's entry. The screens before the room and the Studio read it.
+ */
 export function describeEntry(way: EntryWay, user: User | null): StudioEntry {
   const { address, room, choices, registration } = way
   const { recorder } = address

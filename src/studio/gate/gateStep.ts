@@ -9,7 +9,7 @@ export type GateStep =
 export interface GateFacts {
   isRecorder: boolean
   isLookupPending: boolean
-  /** Somebody who had entered with their account comes back without it. */
+  /** The person had entered with an account, and is no longer signed in. */
   hasLostSignIn: boolean
   isRoomMissing: boolean
   leadsTo: RoomLookup['to'] | null
@@ -21,11 +21,14 @@ export interface GateFacts {
   isInside: boolean
 }
 
-/** The first rule that fits wins. No late answer of a lookup takes somebody out of a running meeting. */
+/**
+ * The first rule that fits decides. A late answer of a lookup can't end a running meeting, because
+ * `isInside` comes first.
+ */
 export function gateStep(facts: GateFacts): GateStep {
   if (facts.isRecorder || facts.isInside) return { at: 'live' }
   if (facts.isLookupPending) return { at: 'pending' }
-  // All that follows is true for a stranger only.
+  // A person who has lost their sign-in would be treated as a stranger by all later rules.
   if (facts.hasLostSignIn) return { at: 'signed-out' }
   if (facts.leadsTo === 'elsewhere') return { at: 'pending' }
   if (facts.isRoomMissing) return { at: 'closed', state: 'missing' }

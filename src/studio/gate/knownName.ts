@@ -8,7 +8,10 @@ import type { EntryWay } from './useEntryWay'
 
 type Known = Pick<StudioEntry, 'room' | 'requestedRoom' | 'user' | 'isVisitRoom'>
 
-/** What this browser remembers. Another patient may have used it: none of them is told, or takes on, that one's name. */
+/**
+ * The name that this browser remembers. In a clinic another patient may have used it, so signed-out
+ * people get none.
+ */
 function rememberedName({ room, requestedRoom, user, isVisitRoom }: Known): string {
   if (!user && (isVisitRoom || room.record.isOfClinic === true)) return ''
   return (

@@ -8,7 +8,7 @@ const unstored = new Map<string, string>()
 const keyOf = (roomKey: string, userId: string) => `${KEY_PREFIX}${roomKey}:${userId || 'guest'}`
 
 function makeId(userId: string): string {
-  // Pages without a secure connection have no UUIDs.
+  // `randomUUID` exists only on secure connections.
   const random = 'randomUUID' in crypto ? crypto.randomUUID() : Math.random().toString(36).slice(2, 10)
   return userId ? `user-${userId}-${random}` : `guest-${random}`
 }
@@ -18,7 +18,10 @@ function keep(key: string, id: string): string {
   return id
 }
 
-/** The id by which a room knows this account or guest in this tab, also after a reload; empty without a room. */
+/**
+ * The id of this account or guest in the room. Each tab has its own, which survives a reload. Empty
+ * without a room.
+ */
 export function getMeetingParticipantId(roomKey: string, userId = ''): string {
   if (!roomKey) return ''
   const key = keyOf(roomKey, userId)

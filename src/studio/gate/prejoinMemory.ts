@@ -40,7 +40,7 @@ export interface PrejoinCompletion {
 export interface EntryChoices {
   name: string
   isCameraOn: boolean
-  /** Null while it is left to the room's rule. */
+  /** Null: the room's rule decides. */
   isMicOn: boolean | null
 }
 
@@ -111,7 +111,10 @@ export function rememberPrejoin(
 export const rememberGuestName = (roomKey: string, name: string) => write(GUEST_NAME_PREFIX + roomKey, name)
 export const readGuestName = (roomKey: string): string => read(GUEST_NAME_PREFIX + roomKey) ?? ''
 
-/** Forgets the choices. With `returnsTo`, those made for one of these rooms are kept for the room's next meeting. */
+/**
+ * Forgets the choices. If they were made for one of the rooms in `returnsTo`, they are kept for its
+ * next meeting.
+ */
 export function forgetPrejoin({ returnsTo = [] }: { returnsTo?: readonly string[] } = {}): void {
   remove(KEYS.micOn, KEYS.micSettled)
   const stored = readPrejoinCompletion()

@@ -49,7 +49,7 @@ function openStudio(search: string) {
 
 const Replay = () => `The replay of ${useLocation().search}`
 
-/** For a busy machine: screens are loaded when they are due. */
+/** Screens load only when they are needed, which takes long on a busy machine. */
 const PATIENCE = { timeout: 10_000 }
 
 it.each([

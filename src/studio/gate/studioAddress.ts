@@ -55,7 +55,9 @@ export function readStudioAddress(search: string, roomInPath = ''): StudioAddres
   }
 }
 
-/** The Studio's address with only what says which room it is, and as what it is entered. */
+/**
+ * The Studio's address with only the parameters that say which room is entered, and in which role.
+ */
 export function buildStudioAddress(
   fallbackRoomId = '',
   { pathname, search }: { pathname: string; search: string } = window.location,

@@ -28,7 +28,7 @@ interface Progress {
   isExplicit: boolean
   returnsAfterHostEnd: boolean
   hasLostSignIn: boolean
-  /** Where the room's door has sent the page, or that it is inside. */
+  /** Where the room's door has sent the page; "inside" if it has let the page in. */
   place: 'outside' | 'inside' | 'password' | 'waiting-room' | 'deleted'
   isAdmitted: boolean
   identityEpoch: number
@@ -58,7 +58,10 @@ function begin(address: StudioAddress, user: User | null): Progress {
   }
 }
 
-/** Whether the waiting room holds somebody before the door has said so: there they learn at once when the host comes. */
+/**
+ * Whether to go to the waiting room before asking at the door. There the person learns at once when
+ * the host comes.
+ */
 function isHeldByRoom({ key, standing, record }: StudioRoom): boolean {
   if (memory.wasAdmitted(key)) return false
   if (getWarmHandoffCredentials(key)) return true
@@ -118,7 +121,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     const scope = scopeOf(chosenAddress)
     const chosen = { name, isCameraOn, isMicOn }
     const formerName = user === null && room.key ? memory.readGuestName(room.key) : ''
-    // Somebody else sits at this tab now: what the room has for the one before is not for them.
+    // Another person uses this tab now, and must not inherit what the room knows of the one before.
     if (formerName && !mayBeNamesOfOne(formerName, name)) {
       beginAsAnother()
       memory.forgetAdmission([room.key])
@@ -129,7 +132,8 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       waitingForSession: found?.isNotStarted === true,
     })
     if (user === null) memory.rememberGuestName(room.key || scope.roomScope, name)
-    // Who goes by their account's name has the next one, too, once they change it there.
+    // A person who uses their account's name also gets the new one when they change it in the
+    // account.
     const isAccountName = user !== null && name === (user.name ?? user.full_name)
     rememberRoomDisplayName(scope.roomScope, isAccountName ? '' : name, getUserId(user) || null)
     if (picked && selectedRoom)
@@ -153,7 +157,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     },
     admit() {
       memory.rememberAdmission(room.key, scopeOf(address))
-      // Somebody who was sent out of the room comes back with the devices as they last were.
+      // Somebody who was sent out of the room returns with camera and microphone as they last were.
       const latest = memory.recallPrejoin(scopeOf(address)) ?? choices
       advance({ place: 'outside', isAdmitted: true, isExplicit: true, choices: latest })
     },

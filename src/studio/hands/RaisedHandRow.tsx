@@ -70,7 +70,7 @@ function HandActions({ row }: { row: PeopleListRow }) {
 }
 
 const ENTER_STEP_MS = 50
-/** Rows below these are out of sight, and need not wait their turn. */
+/** Rows below these are out of sight, so their entrance isn't delayed. */
 const STAGGERED_ROWS = 8
 
 /** One place of the queue: who, since when, and what can be done for them. */

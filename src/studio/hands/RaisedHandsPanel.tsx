@@ -80,7 +80,8 @@ function OpenQueue({ onMinimize }: { onMinimize: () => void }) {
 
 function Queue({ count }: { count: number }) {
   const t = useTranslation()
-  // A pill that appears by itself takes no focus; one that the panel has just shrunk to does.
+  // The pill takes the focus only after the person has minimized the panel, not when it appears by
+  // itself.
   const [view, setView] = useState<'appeared' | 'open' | 'minimized'>('appeared')
   if (view === 'open') return <OpenQueue onMinimize={() => setView('minimized')} />
   return (

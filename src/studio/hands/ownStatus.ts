@@ -12,7 +12,7 @@ export function readOwnStatus({ room, role, entry }: Studio) {
   return {
     isHandRaised: raisedHands.some(isOwn),
     isBRB: brbParticipants.some(isOwn),
-    // Those who present have the floor already; the room takes no hand from them.
+    // People who can present may speak anyway, and the room refuses their hands.
     raiseHandEnabled: hostControls.allowGuestRaiseHand && !role.get().canPresent,
   }
 }

@@ -4,7 +4,10 @@ import { useLive } from '@/lib/live/useLive'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { useStudio } from '../state/useStudio'
 
-/** Plays the intro from the press on Join until the media channel is joined; not for somebody who comes back. */
+/**
+ * Plays the intro from the press on Join until the media channel is joined. It plays once per tab
+ * and room.
+ */
 export default function StudioIntro() {
   const studio = useStudio()
   const seenKey = `halvo-intro-seen:${studio.entry.get().room.key}`

@@ -6,7 +6,10 @@ const SEVERE_GRADE = 5
 
 type Call = Pick<RealtimeSession, 'localUser' | 'remoteUsers' | 'networkQualities' | 'rtcClient'>
 
-/** What the health monitor of a live stream learns of the call. The media network tells no more than these two. */
+/**
+ * What the call tells the stream's health monitor. The media network gives no more than latency and
+ * loss.
+ */
 export interface CallQualitySample {
   source: 'agora-rtc'
   /** The round trip, in milliseconds. */

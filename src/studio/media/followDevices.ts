@@ -40,7 +40,7 @@ function applyLateWishes(studio: Studio, signal: AbortSignal): void {
 /** A reload begins with the devices as they were last, whoever has switched them: the person, a host or the system. */
 function rememberDevices(studio: Studio, signal: AbortSignal): void {
   const { media } = studio
-  // A phone's call begins muted, with the microphone on its way.
+  // A phone's call begins muted, while its microphone is still opening.
   const isMicOn = (now: RealtimeSession) => !now.microphoneMutedByUser || now.microphonePendingOn
   let last = media.get()
   const remember = (now: RealtimeSession) => {
@@ -48,7 +48,7 @@ function rememberDevices(studio: Studio, signal: AbortSignal): void {
     last = now
     if (!now.joined || !before.joined || isLeaving(studio)) return
     if (isMicOn(now) !== isMicOn(before)) rememberMicrophoneChoice(isMicOn(now))
-    // One that has died is looked for until it is back.
+    // A camera that has died doesn't count as switched off: it returns by itself.
     if (now.isCameraOn !== before.isCameraOn && !now.cameraTrackDied) rememberCameraChoice(now.isCameraOn)
   }
   watch(media, (session) => session, remember, signal)
@@ -56,7 +56,10 @@ function rememberDevices(studio: Studio, signal: AbortSignal): void {
 
 const MEDIA_STATE_EVERY_MS = 10_000
 
-/** Tells the room what this page sends, for the marks on its tile and in the list of people. A recording hears more. */
+/**
+ * Tells the room what this page sends, for the marks on its tile and in the list of people. During
+ * a recording it also tells who is speaking.
+ */
 function reportMediaState({ media, room }: Studio, signal: AbortSignal): void {
   const read = () => {
     const { joined, isMuted, isCameraOn, activeSpeakerId } = media.get()

@@ -14,7 +14,7 @@ function findPeopleOnStage({ snapshot, breakoutSession, meetingId }: RoomFacts, 
       rooms.find(({ participants }) => participants.some(({ odId }) => odId === uid))
     return breakout ? `${meetingId}-breakout-${breakout.roomId}` : meetingId
   }
-  // Whom a webinar's host has taken off the stage is an attendee, who only watches there.
+  // In a webinar, people whom the host has taken off the stage are attendees, who only watch.
   const isAudience = (role: unknown) => normalizePermissionRole(role, snapshot ?? {}) === 'viewer'
   const people = Object.entries(snapshot?.participants ?? {})
   return Object.fromEntries(
@@ -23,8 +23,8 @@ function findPeopleOnStage({ snapshot, breakoutSession, meetingId }: RoomFacts, 
 }
 
 /**
- * Says who has a tile even before their media arrives: neither the audience nor those in another breakout room. The
- * answer stays the same object until its sources change.
+ * Finds the people who have a tile, even before their media arrive. The audience and people in
+ * other breakout rooms have none. The result stays the same object until its sources change.
  */
 export function peopleOnStageReader(): (room: RoomFacts, channel: string) => People {
   let last: { sources: unknown[]; people: People } | null = null

@@ -3,14 +3,17 @@ import { handleToggleMicPreference, isMicrophoneOff } from './toggleMicrophone'
 
 const withRole = (roles: string) => roles.split(' ').map((role) => `[role="${role}"]`)
 
-/** What types the key, or moves and closes with keys. */
+/** Elements that use the key themselves, for typing, moving or closing. */
 const TAKES_KEYS = [
   'input, textarea, select, video, audio, [contenteditable]:not([contenteditable="false"])',
   ...withRole('dialog alertdialog menu menuitem listbox option combobox slider radio'),
 ].join(', ')
 const IS_PRESSED = ['button, summary, a[href]', ...withRole('button link checkbox switch tab')].join(', ')
 
-/** While the microphone is off, the key only talks also on its own button: Enter switches it on for good. */
+/**
+ * On the microphone's own button, too, the space bar only unmutes while it is held. Enter switches
+ * the microphone on.
+ */
 const MICROPHONE_BUTTON = '[data-microphone-button]'
 
 const isPlainSpace = (event: KeyboardEvent) =>
@@ -21,14 +24,19 @@ const isPlainSpace = (event: KeyboardEvent) =>
 /** After any of these, the browser may never tell that the key was let go. */
 const ENDS_OF_KEYS = ['blur', 'pagehide', 'contextmenu', 'dragstart']
 
-/** Holding the space bar talks while the microphone is off. The key that talks presses nothing. */
+/**
+ * While the microphone is off, holding the space bar unmutes it. The key then presses no button.
+ */
 export function followPushToTalk(studio: Studio, signal: AbortSignal): void {
   let isTalking = false
-  /** The key is down, and not for whatever has the focus. */
+  /** The key is held to talk, so the focused element must not react to it. */
   let isTaken = false
-  /** A click leaves the focus on what was clicked, and nobody means that. Who got there by keys does. */
+  /**
+   * After a click the focus stays on the clicked element, which doesn't mean that the next key is
+   * for it. If the person got there with keys, it is.
+   */
   let movesByKeys = false
-  /** The mute of the last release, while it is on its way: the session does not show it yet. */
+  /** The running mute after the last release. The session doesn't show it yet. */
   let release: Promise<void> | null = null
 
   const canTalk = () =>
@@ -61,7 +69,10 @@ export function followPushToTalk(studio: Studio, signal: AbortSignal): void {
     release = mute
   }
 
-  /** Comes before all other listeners. A held key repeats, also on a button that has got the focus meanwhile. */
+  /**
+   * Runs before all other listeners. A held key repeats, and could press a button that has received
+   * the focus since.
+   */
   const watchKeys = (event: KeyboardEvent) => {
     if (event.key === 'Tab' || event.key.startsWith('Arrow')) movesByKeys = true
     if (event.code === 'Space' && !event.repeat) isTaken = false

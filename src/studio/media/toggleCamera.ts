@@ -39,7 +39,8 @@ const reportOnPhone = (error: unknown) =>
 export async function toggleStudioCamera(studio: Studio): Promise<boolean> {
   const changes = changesOf(studio)
   const change = { on: !isCameraOn(studio) }
-  // A camera that shows a picture already may be switched off while its start still finishes.
+  // A camera can be switched off while it is still starting. All other presses during a change are
+  // ignored.
   if (changes.running && !(changes.running.on && !change.on)) return true
   if (change.on && !mayShowCamera(studio)) return true
   changes.running = change

@@ -48,7 +48,8 @@ function mayUnmute(studio: Studio): boolean {
     })
     return false
   }
-  // A host's mute may have been missed while the room was away. Nobody mutes those who run it.
+  // While the page is disconnected from the room, it may have missed a host's mute. Hosts can't be
+  // muted.
   if (room.get().isRoomJoinConfirmed || role.get().canManage) return true
   room.get().retryJoinedState()
   showToast({ title: translate('Room controls are reconnecting. Try again in a moment.') })
@@ -96,7 +97,7 @@ export async function handleToggleMicPreference(
   if (restoring) return restoring.then(() => {})
   const { joined, microphonePendingOn } = studio.media.get()
   const isOn = unmute || (!mute && !microphonePendingOn && isMicrophoneOff(studio))
-  // No lock keeps anybody on the air against their will.
+  // Locked controls prevent only unmuting. Everybody may always mute themselves.
   if (isOn && (studio.role.get().areControlsLocked || !mayUnmute(studio))) return
   studio.room.get().voidSelfUnmuteRestore()
   deviceWishesOf(studio).patch({ isMicOn: isOn })

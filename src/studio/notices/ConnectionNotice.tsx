@@ -11,13 +11,18 @@ import { useStudio } from '../state/useStudio'
 
 /** Most cuts heal sooner, and a notice would only make them look worse. */
 const WORTH_A_WORD_MS = 2_000
-/** A file of the page that hangs while it loads is only asked for again by a page that is loaded anew. */
+/**
+ * The browser requests a file that hangs again only after a reload, so the notice then offers one.
+ */
 const RELOAD_MAY_HELP_MS = 25_000
 
-/** Whether the room has given this page's seat to another one, or to nobody. */
+/** Whether this page has lost its media seat: the room gave it to another page or freed it. */
 const hasLostSeat = async ({ room }: Studio) => (await room.get().confirmMediaSeat?.())?.holder === false
 
-/** Brings sound and picture back. Whoever lost their seat gets another one only at the room's door. */
+/**
+ * Restores sound and picture. A page that has lost its seat must reload, to get another at the
+ * room's door.
+ */
 async function reconnect(studio: Studio) {
   if (await hasLostSeat(studio)) window.location.reload()
   else await studio.media.get().rejoinFromTerminal()

@@ -13,8 +13,8 @@ const TOAST_ID = 'covered-stage'
 const isShareFullscreen = () => getFullscreenElement(document)?.matches('.hv-share-frame') === true
 
 /**
- * Tells guests who read the chat on a phone, or have a shared screen fill theirs, that there is something on stage for
- * them: a poll gets no votes from people who do not see it.
+ * Tells guests that something new is on stage, if a phone's panel or a full-screen share covers it.
+ * Otherwise a poll would get no votes from them.
  */
 export default function CoveredStageNotice() {
   const t = useTranslation()
@@ -36,7 +36,8 @@ export default function CoveredStageNotice() {
     else if (isNew)
       toast.info(t('There is something for you on stage.'), {
         id: TOAST_ID,
-        // It goes with what it speaks of: whoever has put the phone down meanwhile must still find it.
+        // The toast stays as long as the thing on stage, so that people who look away for a while
+        // still find it.
         duration: Infinity,
         action: {
           label: t('Show'),

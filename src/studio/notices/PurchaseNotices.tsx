@@ -17,8 +17,8 @@ const FoldedPurchases = lazyExtra(async () => ({
 const WHOLE_FOR_MS = 10_000
 
 /**
- * The reported purchases, until each is dismissed. The newest is shown whole for a moment, and then all are one line: the
- * checkout and the auction that they come from stand on the same stage, at its right.
+ * The purchases in this room, until each is dismissed. The newest shows in full for a moment. Then
+ * all shrink to one line, to leave the stage to the checkout and the auction.
  */
 export default function PurchaseNotices() {
   const purchases = purchasesOf(useStudio())
@@ -40,11 +40,11 @@ export default function PurchaseNotices() {
   const isFresh = newestId !== readId
   // A phone has no free corner: there even the newest is one line.
   const isWhole = isFresh && isDesk
-  // What was opened before a contract came would lie on its pages.
+  // An unfolded list would cover a contract that opens later.
   const isOpen = isUnfolded && !hasContract
   const isFolded = !hasContract && (notices.length > 1 || !isWhole)
   const dismiss = (notice: typeof newest) => {
-    // The ones before it have had their moment.
+    // The earlier purchases were shown in full already.
     if (notice === newest) setReadId(notices.at(-2)?.id)
     purchases.update((held) => held.filter((other) => other !== notice))
   }

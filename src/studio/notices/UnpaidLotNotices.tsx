@@ -52,7 +52,10 @@ function UnpaidLot({ lot }: { lot: WonLot }) {
   )
 }
 
-/** Lets a winner pay whose lot has left the stage: the next one takes its place within moments. */
+/**
+ * Lets the winner of an auction pay when its lot is no longer on stage. The next lot often follows
+ * within seconds.
+ */
 export default function UnpaidLotNotices() {
   const { room } = useStudio()
   const won = useLive(wonLots)
@@ -61,7 +64,8 @@ export default function UnpaidLotNotices() {
   )
   const { socket, meetingId } = useLive(room, (held) => ({ socket: held.socket, meetingId: held.meetingId }))
   useEffect(() => () => wonLots.set([]), [])
-  // A page that was loaded anew has forgotten them, as phones do on the way back from a payment page.
+  // Asks the room for the lots that this person has won, because a reload forgets them. Phones
+  // reload on the way back from a payment page.
   useEffect(() => {
     const request = emitRoomRequest(socket, 'auction:won-lots', { meetingId: meetingId ?? '' })
     void request.then(({ lots = [] }) => noteWonLots(lots))

@@ -17,7 +17,10 @@ import { useStudio, useStudioRole } from '../state/useStudio'
 import { chooseScreen, type StudioScreenName } from './chooseScreen'
 import { LiveStudio } from './LiveStudio'
 
-/** By then the leave's own watchdog should have moved on. */
+/**
+ * The leave has its own time limit. If the page is still here after this time, that has failed,
+ * too.
+ */
 const LEAVE_STUCK_AFTER_MS = LEAVE_NAVIGATION_TIMEOUT_MS + 3_000
 
 function useScreenName(): StudioScreenName {
@@ -32,7 +35,8 @@ function useScreenName(): StudioScreenName {
       lostMediaError: mediaConnectionLost ? error : null,
     })),
     ...useLive(studio.room, ({ isMeetingNotStarted, isForceDisconnected }) => ({
-      // Whoever runs the room starts it by coming in, and the door knows before the room's state does.
+      // For hosts the session has started as soon as they enter. For others it counts only once the
+      // door has let them in, because the room's state can be older.
       isMeetingNotStarted: isMeetingNotStarted && !canManage && access === 'granted',
       isForceDisconnected,
     })),

@@ -6,7 +6,9 @@ import { watch } from '../state/watch'
 /** A closing dialog hands the focus back when its motion is over. */
 const DIALOG_CLOSE_MS = 250
 
-/** In a clinic visit, the first dialog that closes leaves the focus on the call itself, once for each session. */
+/**
+ * In a clinic visit, the call gets the focus when the first dialog closes, once for each session.
+ */
 function focusVisitCall(studio: Studio, signal: AbortSignal): void {
   const { panels, media, room } = studio
   let focusedSessionId: string | undefined

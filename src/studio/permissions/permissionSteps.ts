@@ -3,7 +3,7 @@ import type { NativePlatform } from '@/lib/platform/device'
 
 export type BlockedDevice = 'camera' | 'microphone'
 
-/** What decides where a blocked device is allowed again. */
+/** The steps to allow a blocked device depend on these. */
 export interface Surroundings {
   userAgent: string
   nativePlatform: NativePlatform

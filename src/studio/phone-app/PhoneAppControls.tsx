@@ -46,7 +46,7 @@ function CameraSheetControl() {
   )
 }
 
-/** What only the phone app can do: say where the meeting is heard, and work the lens. */
+/** Controls that only the phone app has: for the loudspeaker and for the camera's lens. */
 export default function PhoneAppControls() {
   return (
     <>

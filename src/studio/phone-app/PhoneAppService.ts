@@ -4,7 +4,10 @@ import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
 import { syncNativePlaybackVolumes } from './syncNativePlaybackVolumes'
 
-/** Where the page itself carries the sound, the phone is told that this is a call, and where to play it. */
+/**
+ * If the page plays the sound, not the phone's engine, the phone must know that this is a call and
+ * where to play it.
+ */
 function holdAudioSession({ media }: Studio, signal: AbortSignal): void {
   const hold = (isWebCall: boolean) =>
     isWebCall && void setAudioSessionMeetingActive(true).then(applyStoredSpeakerOutput)

@@ -46,7 +46,8 @@ it('sends the engine only volumes that changed, again in a new call, and says on
   expect(await sent()).toEqual(['2000000:20', '1002000000:20'])
   media.patch({ nativeVoiceSession: 2 })
   expect(await sent()).toHaveLength(2)
-  // The engine may have forgotten them: the sound takes another way, or Nora's begins anew.
+  // After a change of route, and when Nora's sound starts again, the engine may have forgotten the
+  // volumes.
   media.patch({ nativeAudioRoute: { kind: 'bluetooth' } })
   expect(await sent()).toEqual(['2000000:20', '1002000000:20'])
   media.patch({ remoteUsers: [{ uid: 2000000, hasAudio: true } as RealtimeSession['remoteUsers'][number]] })

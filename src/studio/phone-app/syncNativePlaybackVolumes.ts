@@ -13,7 +13,7 @@ const FULL_VOLUME = 100
 
 type Volumes = ReadonlyMap<number, number>
 
-/** How loud each uid is to be played. Whoever is `hidden` in the green room is not heard at all. */
+/** The volume for each uid. People in `hidden` are backstage and must be silent. */
 function wantedVolumes(sounds: RoomSounds, hidden: Iterable<string> = []): Volumes {
   const { participants, participantPlaybackVolumes: chosen = {}, duckedSpeakerIds = [] } = sounds
   const volumes = new Map<number, number>()
@@ -47,23 +47,26 @@ function readWantedVolumes({ media, stageInputs, room, role, entry }: Studio): V
   )
 }
 
-/** Whose sound the channel carries now. */
+/** The uids whose sound is now in the channel. */
 const audibleUids = ({ remoteUsers }: RealtimeSession) =>
   remoteUsers.flatMap(({ uid, hasAudio }) => (hasAudio ? Number(uid) : []))
 
-/** The phone's engine plays the others by itself; this keeps its volumes as the page wants them, sending only changes. */
+/**
+ * The phone's engine plays the other people's sound. This sends it the volumes that the page wants,
+ * but only changes.
+ */
 export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): void {
   const { media, stageInputs, room } = studio
   const runs = createStillWanted(signal)
   let queue = Promise.resolve()
-  /** What the engine holds that is not the default; null where it did not confirm. */
+  /** The volumes in the engine that aren't the default; null if it hasn't confirmed one. */
   let held = { session: 0, volumes: new Map<number, number | null>() }
   let heard: { route?: string; uids: readonly number[] } = { uids: [] }
   let settledChange: RealtimeSession['participantPlaybackChange'] = null
 
   /**
-   * The engine may forget a volume when the sound takes another way, or when somebody's begins anew, and takes none for
-   * people who have yet to come. Whoever waits backstage would then be heard.
+   * Marks volumes that the engine may have forgotten: after a change of route, or when a person's
+   * sound starts again. Otherwise people backstage could suddenly be heard.
    */
   function doubtForgotten({ volumes }: typeof held) {
     const route = media.get().nativeAudioRoute?.kind

@@ -5,11 +5,17 @@ import type { StudioRole } from '../state/StudioRole'
 
 type IsShown = (role: StudioRole) => boolean
 
-/** One line of a place's table. The part takes no props: it reads the page through `useStudio`. */
+/**
+ * One entry of a place on the page. Its component has no props, and reads the page through
+ * `useStudio`.
+ */
 export interface SlotEntry {
   id: string
   Part: ComponentType
-  /** Mounted, and so loaded, only while this holds; for everybody when absent. */
+  /**
+   * The component is mounted, and so loaded, only while this is true. If it is missing, everybody
+   * has it.
+   */
   isShown?: IsShown
 }
 

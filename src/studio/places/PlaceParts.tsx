@@ -2,7 +2,7 @@ import { PartBoundary } from '@/components/parts/PartBoundary'
 import { useStudioRole } from '../state/useStudio'
 import type { SlotEntry } from './Place'
 
-/** Mounts the lines of a table that apply to this person. */
+/** Mounts the entries that are shown to this person. */
 export function PlaceParts({ of: entries }: { of: readonly SlotEntry[] }) {
   const role = useStudioRole()
   return entries

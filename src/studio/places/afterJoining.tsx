@@ -7,15 +7,15 @@ import { settledOf } from '../state/settledOf'
 import { useStudio } from '../state/useStudio'
 
 interface Terms {
-  /** The room has something for it to show: it is loaded at once. */
+  /** If this is true, the room already has something to show, and the part loads at once. */
   unless?: (room: MeetingStateValue) => boolean
-  /** Keeps its place until it comes. */
+  /** Shown until the part has loaded. */
   Before?: ComponentType
 }
 
 /**
- * A part that nobody needs to see the stage, hear and be heard. It is loaded once the page has joined and rests, and
- * finds in the store whatever came meanwhile.
+ * For parts that aren't needed to see, hear and talk to people. They load once the page has joined
+ * and is idle. What has happened before is in the store.
  */
 export function afterJoining(
   importPart: () => Promise<{ default: ComponentType }>,

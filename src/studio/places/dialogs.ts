@@ -35,7 +35,8 @@ export const DIALOGS = {
   rewards: lazyPage(() => import('@/console/rewards/DigitalRewardsPanel')),
   permission: lazyPage(() => import('../permissions/PermissionDialog')),
   broadcast: usualDialog(() => import('../announcements/SessionBroadcastModal')),
-  // The sidebar may close meanwhile, as in a window that turns narrow: what is unsaved in these stays.
+  // These are dialogs of the page, not of the sidebar. If the sidebar closes, as in a narrow
+  // window, unsaved input isn't lost.
   addScene: lazyPage(() => import('../production/scenes/add/StudioAddScene')),
   scene: lazyPage(() => import('../production/scenes/manager/SceneDialog')),
   soundGenerator: lazyPage(async () => ({

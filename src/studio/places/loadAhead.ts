@@ -10,7 +10,7 @@ const RETRY_MS = 30_000
 
 const wanted = new Set<Preload>()
 
-/** Names something that opens at a press, so that it is there by then. */
+/** Adds the code of something that opens at a press, to be loaded before the press. */
 export const loadAhead = (preload: Preload): void => void wanted.add(preload)
 
 /** Fetches it all, one after the other, once the page has joined and rests; what fails, again after a while. */

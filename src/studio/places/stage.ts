@@ -10,7 +10,7 @@ import { loadAhead } from './loadAhead'
 import type { SlotEntry } from './Place'
 import { hasElements, hasFeaturedComment } from './wanted'
 
-/** Most cards of a show are designed ones: the first is drawn as soon as the host puts it on stage. */
+/** Most cards on stage are designed ones, so their code loads before the first one is shown. */
 loadAhead(() => import('@/elements/live/DesignedLayer'))
 
 /**

@@ -16,7 +16,7 @@ import { librarySurfaceOf } from '../librarySurface'
 import { useSidebar } from '../useSidebar'
 import { SIDEBAR_SECTIONS, type SidebarSection } from './sidebarSections'
 
-/** A section may open below the window's edge. */
+/** Scrolls to an opened section, which may lie below the window's edge. */
 const showFromItsTop = (content: HTMLElement | null) =>
   content?.parentElement?.scrollIntoView({ block: 'start' })
 
@@ -78,7 +78,7 @@ export default function LeftSidebar() {
   const hasDialog = useLive(dialog) !== null
   const [openedOnDesk] = useState(isDesk)
   useEffect(() => {
-    // A window that turns narrow must not find a sheet over its stage.
+    // The sidebar closes when the window becomes narrow, because it would then cover the stage.
     if (openedOnDesk && !isDesk) isSidebarOpen.set(false)
   }, [openedOnDesk, isDesk, isSidebarOpen])
   const sections = SIDEBAR_SECTIONS.filter(({ isShown }) => isShown?.(role) ?? true).map((section, place) => (

@@ -7,7 +7,7 @@ const LOOKUP_TIMEOUT_MS = 10_000
 const LOOKUP_RETRIES = 2
 const LONGEST_PAUSE_MS = 15_000
 
-/** One lookup on the way into a room, without the session unless `token` names it. */
+/** Sends one of the gate's lookups. It carries no sign-in unless `token` is given. */
 export const askLookup = (
   path: string,
   request: Pick<JsonRequest, 'signal' | 'headers' | 'token'>,
@@ -21,13 +21,19 @@ export const askLookup = (
     mustBeJson: true,
   })
 
-/** When many arrive at once, the server names a pause. */
+/**
+ * The server's `Retry-After`, which it sends when many people arrive at once, or else a growing
+ * pause.
+ */
 function pauseBeforeRetry(failures: number, error: Error): number {
   const askedMs = (refusalIn(error)?.retryAfter ?? 0) * 1_000
   return Math.min(LONGEST_PAUSE_MS, askedMs || 500 * 2 ** failures)
 }
 
-/** How the gate's lookups are kept and tried again: once for each visit, and never behind the back of a meeting. */
+/**
+ * A lookup runs once for each entry. It is tried again after failures, but never repeated during a
+ * meeting.
+ */
 export const LOOKUP_POLICY = {
   staleTime: Infinity,
   gcTime: 0,

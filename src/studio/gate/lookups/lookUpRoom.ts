@@ -32,7 +32,10 @@ export type RoomLookup =
       to: 'room'
       room: StudioRoom
       hasEnded: boolean
-      /** This tab was let into the session that runs: whatever has become of the event in its address, it comes back. */
+      /**
+       * This tab was let into the session that is running. It may return, whatever has happened to
+       * the event in its address.
+       */
       isStillIn: boolean
       isNotStarted: boolean
       /** The meeting that the link was made for was called off. */
@@ -44,7 +47,10 @@ export type RoomLookup =
   | { to: 'choice'; choices: LinkChoice[] }
   | { to: 'elsewhere'; address: string }
 
-/** The room as the Studio reads it. Without a record there is only its name, and the room's door decides the rest. */
+/**
+ * Reads the room's record. Without one only the name is known, and the room's door decides
+ * everything else.
+ */
 export function readStudioRoom(requestedRoom: string, record: AnyRecord = {}): StudioRoom {
   return {
     key: trimmedTextOf(record.roomId) || requestedRoom,

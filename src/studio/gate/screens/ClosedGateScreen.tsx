@@ -59,14 +59,15 @@ const SCREENS: Record<ClosedState, [icon: LucideIcon, title: string, description
 interface ClosedGateScreenProps extends ScreenBrand {
   state: ClosedState
   webinarId: string
-  /** Given where the room may hold another meeting. */
+  /** Present if the room may hold another meeting. */
   onWaitForNext?: () => void
 }
 
 function wayOn({ state, webinarId, onWaitForNext }: ClosedGateScreenProps) {
   if (state === 'ended' && onWaitForNext)
     return { actionLabel: text('Join the next session'), onAction: onWaitForNext }
-  // Nothing may be planned, but hosts also agree on another time and name the same link.
+  // No other meeting may be planned, but hosts also agree on a new time without planning it, and
+  // use the same link.
   if ((state === 'event-cancelled' || state === 'event-moved') && onWaitForNext)
     return { actionLabel: text('Wait for the host anyway'), onAction: onWaitForNext }
   if (state === 'link-invalid' && webinarId)

@@ -10,7 +10,10 @@ const PreLaunchStreamingSetup = lazyPage(
   () => import('../../broadcast/streams/screens/PreLaunchStreamingSetup'),
 )
 
-/** Before the prejoin screen of a quick live stream, its host picks the destinations. Who comes back on air goes on. */
+/**
+ * Lets the host of a quick live stream pick the destinations before the prejoin screen. It is
+ * skipped if the room is on air already.
+ */
 export function StreamSetupStep({ entry, children }: { entry: StudioEntry; children: ReactNode }) {
   const navigate = useNavigate()
   const { room, search } = entry

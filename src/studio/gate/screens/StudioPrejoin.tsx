@@ -15,7 +15,7 @@ interface StudioPrejoinProps {
 export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
   const { room, user, sessionType } = entry
   const found = way.lookup?.to === 'room' ? way.lookup : null
-  // Whoever is signed in may be a co-host, who has no rights there before the host comes.
+  // A signed-in person may be a co-host, whose rights are unknown until the host comes.
   const isOfAudience = entry.registrationToken !== '' || (sessionType === 'livestream' && user === null)
   const onlyWatches = isOfAudience && !room.standing && !entry.isSpeaker
   return (

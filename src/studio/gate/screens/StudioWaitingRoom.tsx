@@ -28,14 +28,14 @@ interface StudioWaitingRoomProps {
   /** The title of the event that the person registered for. */
   sessionTitle?: string
   isNotStarted: boolean
-  /** When the meeting begins that the person was invited to. */
+  /** The plan of the meeting that the person was invited to. */
   planned: EventLike
   /** They have read that it was called off or moved, and wait for the host all the same. */
   waitsAnyway?: boolean
   onAdmitted: () => void
 }
 
-/** The meeting of a link that names it by its title only, or a patient's visit, as it is planned by now. */
+/** The present plan of a patient's visit, or of a meeting whose link names only its title. */
 function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntry, address: StudioAddress) {
   const { data: meeting } = useQuery({
     ...LOOKUP_POLICY,
@@ -53,7 +53,8 @@ function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntry, addr
   const closedBecause: EntryGateState | null =
     visit?.closedBecause ||
     (latest?.isCancelled && 'event-cancelled') ||
-    // Hosts also forget that they have moved it: while one is here, people are let in here.
+    // A host may have forgotten that the meeting was moved. While one is in this room, people are
+    // let in here.
     (latest?.isElsewhere && latest.isNotStarted && 'event-moved') ||
     null
   return { planned: visit?.planned ?? latest?.planned, closedBecause, isVisitOpen: visit?.valid === true }
@@ -72,7 +73,7 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
     // The host may move or cancel it while people wait.
     refetchInterval: 30_000,
   })
-  // Nobody should sit before a lit camera that shows them nothing.
+  // The waiting room doesn't show the camera's picture, so the camera must not stay on.
   useEffect(releasePrejoinDevices, [])
   if (event && computeEventPageState(event).is_cancelled)
     return <EventStatusScreen event={event} eventId={entry.webinarId} />
@@ -86,11 +87,11 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
         loaderBrand={entry.loaderBrand}
       />
     )
-  // Whatever they have chosen, an audience only watches.
+  // The audience only watches, whatever it chose on the prejoin screen.
   const sends = entry.isSpeaker || !isWebinarLikeSessionType(entry.sessionType)
   return (
     <GuestWaitingRoom
-      // A doctor may come back to a visit that was over: its patient asks anew.
+      // A doctor may reopen a visit that has ended. Its patient must then ask to be let in again.
       key={String(latest.isVisitOpen)}
       meetingId={key}
       odId={entry.participantId}

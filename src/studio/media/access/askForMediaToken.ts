@@ -23,7 +23,7 @@ const ORDINARY_ATTEMPTS = 3
 const DEADLINE_MS = 45_000
 /** What a request takes beyond this does not count towards the deadline. */
 const SLOW_ATTEMPT_MS = 15_000
-/** The request itself asks for ever while the API is down. */
+/** A request would otherwise repeat itself without end while the API is down. */
 const ATTEMPT_LIMIT_MS = 45_000
 /** The rest before a running call, which still has a pass, asks for its new one again. */
 const LATER_MS = 15_000
@@ -94,7 +94,10 @@ function showFailure(studio: Studio): void {
   })
 }
 
-/** Asks until the door opens or says where to go. Answers the last failure when there were too many, else null. */
+/**
+ * Asks until the door grants a pass or sends the page elsewhere. Returns the last failure after too
+ * many of them, else null.
+ */
 async function standAtDoor(
   studio: Studio,
   channel: string,
@@ -157,12 +160,12 @@ export async function askForMediaToken(studio: Studio, channel: string, signal: 
 }
 
 /**
- * Gets the room client of somebody inside another grant. Whoever was cut off while the meeting ended, or their seat
- * moved, learns it here.
+ * Gets a new grant for the room client of somebody who is inside. It also shows whether the meeting
+ * has ended or the person's seat has moved while the connection was lost.
  */
 export async function askForGrant(studio: Studio, signal: AbortSignal): Promise<void> {
   const { room, mediaUid } = studio.entry.get()
-  // On the way in, an earlier meeting's grant may still be the one that is refused.
+  // On the way in, the refused grant may be that of an earlier meeting.
   const { hasBeenInside } = studio.session.get()
   const answer = await fetchRtcToken(room.key, mediaUid, { ...tokenOptionsOf(studio, room.key), signal })
   if (signal.aborted || !hasBeenInside || answer.token !== null) return

@@ -1,5 +1,5 @@
 import { createLive } from '@/lib/live/Live'
 import { studioPart } from '../../state/studioPart'
 
-/** Whether a clinic visit's call is known to be sound. While it is refused, nothing is captured or sent. */
+/** Whether a clinic visit's call is confirmed. While it is "off", nothing is captured or sent. */
 export const captureHealthOf = studioPart(() => createLive<'fine' | 'slow' | 'off'>('fine'))

@@ -12,7 +12,10 @@ const retriesOf = studioPart(() => createLive(0))
 /** Asks at the door again, from the first attempt. */
 export const retryMediaAccess = (studio: Studio): void => retriesOf(studio).update((count) => count + 1)
 
-/** Keeps the page supplied with a token for the channel it belongs in, and for the part it has there. */
+/**
+ * Gets the page a token for its channel, and a new one when the channel or the person's role
+ * changes.
+ */
 export function followMediaAccess(studio: Studio, signal: AbortSignal): void {
   const { entry, session, role, mediaAccess, leaving } = studio
   const { room, mediaUid, recorder } = entry.get()
@@ -38,9 +41,10 @@ export function followMediaAccess(studio: Studio, signal: AbortSignal): void {
         `token-effect channel=${channel} uid=${mediaUid} canPublish=${canPublish} retryKey=${retryKey}`,
       )
       mediaAccess.update((access) => {
-        // With a new role the person stays in the channel: the old pass serves until the new one is there.
+        // After a change of role the person stays in the channel. The old pass is used until the
+        // new one arrives.
         if (hasPassFor(studio, channel) || access.at === 'not-started') return access
-        // Whoever stands outside goes on reading why, until there is another answer.
+        // A person who was refused keeps reading the reason until there is another answer.
         return access.at === 'refused' ? { ...access, isRetrying: true } : { at: 'asking' }
       })
       void askForMediaToken(studio, channel, runs.begin())

@@ -90,7 +90,10 @@ function report(
   })
 }
 
-/** Tells the API when a clinic visit's call is up, and follows the server when it knows of another call by then. */
+/**
+ * Reports to the API when a clinic visit's call is connected. If the server knows of a newer call,
+ * the page follows it.
+ */
 function reportVisitReady(studio: Studio, signal: AbortSignal): void {
   const { key } = studio.entry.get().room
   setTelehealthVisitRoom(key)

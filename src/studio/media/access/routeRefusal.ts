@@ -21,9 +21,9 @@ export type RefusalRoute =
   | { to: 'another-attempt' }
 
 export interface DoorFacts {
-  /** The room's own channel, and the page has not been inside. */
+  /** The page asks for the room's own channel and has never been inside. */
   isFirstEntry: boolean
-  /** A guest who still has the identity they came with. */
+  /** The person is a guest whose identity hasn't been renewed yet. */
   canRenewIdentity: boolean
 }
 
@@ -73,7 +73,7 @@ function routeByCode(
     case 'WEBINAR_BROADCAST_NOT_LIVE':
     case 'WAITING_ROOM_REQUIRED':
       return { to: 'waiting-room' }
-    // Most are early for the next event in this room.
+    // Another event is running in the room. Most of these people are early for the next one.
     case 'WEBINAR_OCCURRENCE_ACTIVE':
       return {
         to: 'wait',

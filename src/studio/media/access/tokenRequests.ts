@@ -6,7 +6,7 @@ import type { Studio } from '../../state/Studio'
 
 const RENEWAL_TIMEOUT_MS = 8_000
 
-/** Who asks for a channel's token, as every request at the room's door says it. */
+/** The facts about the person that every request for a token contains. */
 export function tokenOptionsOf(studio: Studio, channel: string) {
   const { room, participantId, user, email, sessionType, registrationToken, webinarId } = studio.entry.get()
   return {
@@ -23,7 +23,7 @@ export function tokenOptionsOf(studio: Studio, channel: string) {
   }
 }
 
-/** The channel as the door knows it, which is not always the one that the engine holds. */
+/** The channel's name at the door, which can differ from the one in the media engine. */
 function askedChannelOf({ mediaAccess }: Studio, channel: string): string {
   const access = mediaAccess.get()
   return access.at === 'granted' && access.pass.channel === channel ? access.pass.requestedChannel : channel

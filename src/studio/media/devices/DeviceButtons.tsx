@@ -47,7 +47,7 @@ export function MicrophoneButton() {
   }))
   const isMute = isOn || isOpening
   const caption = isMute ? t('Mute') : t('Unmute')
-  // A host's mute comes when people are about to mute themselves.
+  // A host may mute this person just before the press. It must not unmute them then.
   const press = useReadPress(isMute ? 'mute' : 'unmute')
   return (
     <WithDeviceMenu kind="audio">

@@ -3,7 +3,10 @@ import { useDevicePicker } from '@/realtime/local-media/devices/picker/useDevice
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { devicesOf } from './devicesOf'
 
-/** Keeps the choice of devices true while things are plugged in and out. The session has opened the first by itself. */
+/**
+ * Follows devices that are plugged in or out. The media session opens the first devices without
+ * this.
+ */
 export default function DeviceChoices() {
   const studio = useStudio()
   const { canPublish } = useStudioRole()

@@ -90,7 +90,7 @@ it('switches a camera off that was cancelled while the join ran', async () => {
   expect(forceDisableCamera).toHaveBeenCalledOnce()
 })
 
-/** Sends the space bar to whatever has the focus; true when the browser may act on it, too. */
+/** Sends a space key to an element. Returns true if the browser may handle it, too. */
 const sendKey =
   (type: string) =>
   (target: Element, key: KeyboardEventInit = {}) =>
@@ -119,7 +119,7 @@ it.each<[string, string, { byKeys?: boolean; isMuted?: boolean }, string[]]>([
   followPushToTalk(studio, page.signal)
   const focused = put(html)
   if (byKeys) press(document.body, TAB)
-  // Where the browser may act on the key, it presses the button.
+  // If the browser may handle the key, it presses the focused button.
   const isLeftToBrowser = [press(focused), letGo(focused)]
   expect([done, isLeftToBrowser]).toEqual([deeds, deeds.length > 0 ? [false, false] : [true, true]])
 })

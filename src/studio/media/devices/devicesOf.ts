@@ -15,7 +15,10 @@ interface StudioDevices {
 /** The page's device picker and camera background, for the menus and the settings dialog; null until they are there. */
 export const devicesOf = studioPart(() => createLiveRecord<StudioDevices>({ picker: null, background: null }))
 
-/** The same for a menu or dialog that lists devices. Opened before the page has joined, it does not wait for that. */
+/**
+ * The same for a menu or dialog that lists devices. If it opens before the page has joined, the
+ * devices are loaded at once.
+ */
 export function useDevices(): StudioDevices {
   const studio = useStudio()
   useEffect(() => settledOf(studio).set(true), [studio])

@@ -11,7 +11,10 @@ import { wait } from '@/lib/async/wait'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { deviceWishesOf } from '../deviceWishes'
 
-/** The door mostly opens within this time, and the session would then have to wait for the camera. */
+/**
+ * The door usually opens within this time. A preview that opens the camera sooner would make the
+ * session wait for it.
+ */
 const OWN_CAPTURE_AFTER_MS = 1_500
 
 async function preview(show: (stream: MediaStream | null) => void, signal: AbortSignal): Promise<void> {

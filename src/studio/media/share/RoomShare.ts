@@ -36,7 +36,10 @@ export class RoomShare {
     return this.#life.signal
   }
 
-  /** Whatever does not end "live" must be ended by the caller: a slot may have been granted meanwhile. */
+  /**
+   * Unless this returns "live", the caller must end the share: the room may have reserved a place
+   * in the meantime.
+   */
   async goLive({
     takeOver,
     audioQuality,

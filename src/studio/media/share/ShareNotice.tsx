@@ -6,7 +6,10 @@ import { StudioNotice } from '../../controls/StudioNotice'
 import { useStudio } from '../../state/useStudio'
 import { shareOf } from './StudioShare'
 
-/** Reminds the sharer of what the stage does not show: a share that is stuck, frozen, or only heard. */
+/**
+ * Tells the person sharing what the stage doesn't show: that the share is stuck, frozen, or only
+ * sound.
+ */
 export default function ShareNotice() {
   const t = useTranslation()
   const studio = useStudio()

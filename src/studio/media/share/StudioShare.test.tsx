@@ -16,7 +16,10 @@ type Step = 'reserve' | 'publish' | 'confirm'
 
 const OWN_SHARE = { ...NO_SCREEN_SHARE, isSharing: true, presenterId: 'hana', startedAt: 7 }
 
-/** A page whose room says yes to everything, unless `at` answers for one step, or acts during it. */
+/**
+ * A page whose room agrees to everything. `at` can change the answer to a step, or do something
+ * during it.
+ */
 function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> = {}) {
   const picture = new FakeCapture('video')
   const capture = { getTracks: () => [picture], getVideoTracks: () => [picture], getAudioTracks: () => [] }

@@ -35,7 +35,7 @@ interface ShareState {
   /** The room has confirmed `own`. */
   isLive: boolean
   isFrozen: boolean
-  /** Opens the flow that puts a video on the stage; set by whoever offers one to this person. */
+  /** Starts showing a video on stage. Set if this person can do that. */
   addVideo: (() => void) | null
 }
 
@@ -51,7 +51,7 @@ class StudioShare {
   readonly #studio: Studio
   #pendingStop: Promise<unknown> = Promise.resolve()
   #notice: ToastHandle | null = null
-  /** The page is gone; a picker that answers after that shares nothing. */
+  /** The page is gone. If the browser's picker still answers, nothing is shared. */
   isClosed = false
 
   constructor(studio: Studio) {
@@ -108,7 +108,7 @@ class StudioShare {
     }
   }
 
-  /** The picture stands still before the room is told so. */
+  /** The picture is frozen first, and the room is told afterwards. */
   readonly toggleFreeze = async (): Promise<void> => {
     const { own, isFrozen: wasFrozen } = this.state.get()
     if (!own) return
@@ -135,7 +135,10 @@ class StudioShare {
     return this.isClosed || isLeaving(this.#studio)
   }
 
-  /** False when the press that asked has gone stale meanwhile. */
+  /**
+   * Waits until the room has said what this person may do. False if the press is then too old to
+   * open the picker.
+   */
   async #waitForPermissions(): Promise<boolean> {
     let unsubscribe = () => {}
     const loaded = new Promise<void>((resolve) => {
@@ -174,7 +177,7 @@ class StudioShare {
       sound.stop()
       capture.removeTrack(sound)
     }
-    // The share before this one goes only now: closing the picker leaves it as it is.
+    // The earlier share ends only now, so that it goes on if the person closes the picker.
     const needed = type === 'computer-audio' ? capture.getAudioTracks() : capture.getVideoTracks()
     if (needed.length > 0) await this.stop()
     else if (type === 'computer-audio') this.say(SHARE_NOTICES.noSound())

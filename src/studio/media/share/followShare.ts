@@ -48,7 +48,8 @@ function followEnd(studio: Studio, signal: AbortSignal) {
       if (denial && denial !== 'loading') void stop(denialNotice(denial))
       else if (isLive && channel !== sharedIn) void stop(SHARE_NOTICES.moved())
       else if (isLive && !isPublished) void stop()
-      // The room frees the slot of a page that is away for long: then nobody has stopped this share.
+      // The room frees the place of a page that is disconnected for long. In that case nobody has
+      // stopped the share.
       else if (isLive && !holdsSlot)
         void stop(
           Date.now() < caughtUpAt
@@ -60,12 +61,13 @@ function followEnd(studio: Studio, signal: AbortSignal) {
   )
 }
 
-/** By then the room has usually heard that a share has ended. */
+/** After this time, the room has usually received the end of a share. */
 const FORGOTTEN_AFTER_MS = 5_000
 
 /**
- * The room never heard that a share has ended when its page had no line just then, or has crashed and is back. Everybody
- * would go on waiting for the picture, and no guest could share.
+ * Ends a share that the room still shows although this page has none. That happens if the page was
+ * offline when it ended, or has crashed. Everybody would wait for the picture, and no guest could
+ * share.
  */
 function endForgotten({ room, entry }: Studio, { state }: ReturnType<typeof shareOf>, signal: AbortSignal) {
   const stops = createStillWanted(signal)

@@ -200,7 +200,7 @@ const LIVE: Record<ScreenShareType, { title: string; description: string; inStan
   },
 }
 
-/** What brings the sound next time, where the device can share it at all. */
+/** How to share sound next time, if the device can do that. */
 const SOUND_ADVICE: Partial<Record<string, string>> = {
   desktopSoundOff: text('To share sound too, share again and leave "Share computer sound" on.'),
   tab: text('To share sound too, share again and tick "Share tab audio" in the browser prompt.'),

@@ -13,7 +13,10 @@ function createInsetProbe(): HTMLElement {
   return document.body.appendChild(probe)
 }
 
-/** A text that changes, as in a field at each key press, moves none of the watched elements unless their size changes. */
+/**
+ * Ignores changes of text, as at each key press. If they change an element's size, the observer of
+ * sizes reports that.
+ */
 const concernsElements = ({ type, addedNodes, removedNodes }: MutationRecord) =>
   type === 'attributes' || [...addedNodes, ...removedNodes].some((node) => node instanceof Element)
 

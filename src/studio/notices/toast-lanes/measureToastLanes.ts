@@ -26,7 +26,10 @@ type Band = Record<'left' | 'right' | 'top' | 'bottom', number>
 const boxesOf = (selector: string) =>
   [...document.querySelectorAll(selector)].map((element) => element.getBoundingClientRect())
 
-/** What docked panels leave of the anchor. One that covers all of it leaves what lies under its header. */
+/**
+ * The part of the anchor that docked panels don't cover. If one covers all of it, the part below
+ * the panel's header.
+ */
 function freeBand(anchor: Element): Band {
   const { clientWidth, clientHeight } = document.documentElement
   const { left, right, top, bottom, width } = anchor.getBoundingClientRect()
@@ -45,7 +48,7 @@ function freeBand(anchor: Element): Band {
   return band
 }
 
-/** The title of the open dialog: what has just been opened says what it is. */
+/** Toasts must not cover the title of a dialog that has just opened. */
 function boxOfDialogTitle(): DOMRect | undefined {
   const dialogs = [...document.querySelectorAll(LANE_MARKS.dialog)]
   const dialog = dialogs.findLast((element) => !element.closest(LANE_MARKS.menu))

@@ -13,7 +13,8 @@ function obey(studio: Studio, { type, value }: ChatCommand, isDesk: boolean): vo
   else if (type === 'overlay')
     void import('./showCommandOverlay').then(({ showCommandOverlay }) => showCommandOverlay(studio, value))
   else if (value === 'qa') studio.panels.openPanel('qa')
-  // On a phone the sidebar would cover the stage at anybody's word.
+  // Anybody can send this command. On a phone, the sidebar that it opens would cover the host's
+  // stage.
   else if (value === 'poll' && isDesk) librarySurfaceOf(studio).isSidebarOpen.set(true)
 }
 

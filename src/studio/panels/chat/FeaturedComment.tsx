@@ -18,13 +18,13 @@ export default function FeaturedComment() {
   const [dismissedAt, setDismissedAt] = useState<number | null>(null)
   const featuredAt = useLive(studio.room, (room) => room.featuredCommentUpdatedAt)
   const branding = useLive(studio.room, (room) => room.liveBrandKit)
-  // The chat's copy follows edits.
+  // The message in the chat's history is preferred, because it contains later edits.
   const comment = useLive(
     studio.room,
     ({ featuredComment, chatHistory }) =>
       featuredComment && (chatHistory.findLast(({ id }) => id === featuredComment.id) ?? featuredComment),
   )
-  // Whoever signs a contract reads all of it.
+  // The comment is hidden during a contract, which signers must be able to read completely.
   const hasContract = useLive(shownFrames, (count) => count > 0)
   const dismiss = () => (canManage ? void featureMessage(chatOf(studio), null) : setDismissedAt(featuredAt))
   return (

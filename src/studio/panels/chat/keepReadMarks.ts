@@ -6,7 +6,10 @@ import { chatOf } from './chatOf'
 
 const STORAGE_PREFIX = 'halvo-chat-read:'
 
-/** What was read of a session's chat stays so in this tab, after a reload and when its person comes back. */
+/**
+ * Remembers in this tab which chat messages were read, for a reload or a return to the same
+ * session.
+ */
 export function keepReadMarks(studio: Studio, signal: AbortSignal): void {
   const { readMarks } = chatOf(studio)
   const key = STORAGE_PREFIX + studio.entry.get().room.key

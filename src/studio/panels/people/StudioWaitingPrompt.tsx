@@ -3,7 +3,10 @@ import { useLive } from '@/lib/live/useLive'
 import { useStudio } from '../../state/useStudio'
 import { waitingGuestsOf } from './peopleOf'
 
-/** Names the waiting guests over the stage, unless their list is open anyway. In a sales room toasts do. */
+/**
+ * Lists the waiting guests over the stage, unless the panel with their list is open. In a sales
+ * room, toasts do this.
+ */
 export default function StudioWaitingPrompt() {
   const studio = useStudio()
   const { panels, waitingRoom } = studio

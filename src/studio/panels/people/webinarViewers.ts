@@ -15,10 +15,13 @@ const TIMEOUT_MS = 10_000
 
 type Viewers = readonly WebinarViewerEntry[]
 
-/** Those who watch from the Viewer; empty for everybody who does not run the room. */
+/** People who watch in the Viewer. Empty unless this person is host or co-host. */
 export const webinarViewersOf = studioPart(() => createLive<Viewers>([]))
 
-/** Whoever only watches a meeting is on no stage: nobody in it would notice that they hear everything. */
+/**
+ * Tells the host when somebody begins to watch a meeting. Viewers have no tile, so nobody would
+ * notice that they hear everything.
+ */
 function tellOfWatchers({ role }: Studio, known: Viewers, watching: Viewers) {
   const isNew = watching.some(({ sessionId }) => !known.some((one) => one.sessionId === sessionId))
   if (!isNew || role.get().isWebinarLike) return

@@ -9,7 +9,10 @@ import { createTestStudio } from '../../testing/createTestStudio'
 import QuestionOnStage from './QuestionOnStage'
 import { questionStageOf } from './questionStageOf'
 
-/** The test's page has no height, and drops what is counted from it. */
+/**
+ * In the test the page has no height and ignores offsets from it, so the mock stores the offset
+ * here.
+ */
 const shownAt = vi.hoisted(() => ({ px: 0 }))
 vi.mock('@/audience/questions/stage/StageQuestionCard', async (importOriginal) => {
   const { StageQuestionCard } = await importOriginal<typeof CardModule>()

@@ -10,11 +10,11 @@ import { useStudio, useStudioRole } from '../../state/useStudio'
 import { commentHeightOf } from '../chat/FeaturedComment'
 import { questionStageOf } from './questionStageOf'
 
-/** From the window's lower edge to where cards stand on the stage, in px. */
+/** How far above the window's lower edge cards on stage begin, in px. */
 const STAGE_FOOT = { desk: 104, upright: 96, sideways: 22 }
 const CARD_GAP = 8
 
-/** The question that is live, or this host's preview in its place. */
+/** The question that is live. If this host previews another one, it is shown instead. */
 export default function QuestionOnStage() {
   const studio = useStudio()
   const { canManage } = useStudioRole()
@@ -28,14 +28,14 @@ export default function QuestionOnStage() {
   const commentHeight = useLive(commentHeightOf(studio))
   const openTab = useLive(studio.panels, ({ isPanelOpen, tab }) => (isPanelOpen ? tab : null))
   const isStageCovered = layout !== 'desk' && openTab !== null
-  // Over a phone's panel the card stays only for a host who is at work on the questions.
+  // A phone's open panel hides the card, except from a host who has the questions open.
   const isHidden = isStageCovered && !(canManage && openTab === 'qa')
-  // The captions panel rises in the same place, and is a part of the stage that the card floats over.
+  // The open captions panel takes the card's place.
   const [isSettingCaptions, captionsHeight] = useLive(captionsOf(studio), (captions) => [
     captions.isPanelOpen,
     captions.barHeight,
   ])
-  // Below it are the captions, and in the stage's lower corner the featured comment.
+  // The card stands above the captions and the featured comment.
   const below = isStageCovered ? [] : [captionsHeight, commentHeight].filter((height) => height > 0)
   const lift = below.reduce((sum, height) => sum + height + CARD_GAP, 0)
   return (

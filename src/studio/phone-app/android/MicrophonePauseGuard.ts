@@ -27,13 +27,15 @@ import {
 } from './audioFocus'
 
 const RECHECK_GAP_MS = 3_000
-/** A re-check that takes longer is not waited for with the notice. */
+/** If checking again takes longer than this, the notice appears before the result. */
 const RECHECK_NOTICE_AFTER_MS = 600
 const MAX_REPORTS = 3
 const TAP_TO_SPEAK = text("Tap the microphone when you're ready to speak again.")
 
 let reportCount = 0
-/** After a remount only the newest guard stops the meeting service. */
+/**
+ * After a remount, two guards exist for a moment. Only the newer one may stop the meeting service.
+ */
 let newestGuard: AbortSignal | null = null
 
 const announce = (names: string[]) => (detail: object) =>
@@ -72,7 +74,7 @@ export class MicrophonePauseGuard {
   readonly #studio: Studio
   readonly #signal: AbortSignal
   readonly #transitions = createStillWanted()
-  /** Replaced by every event, so that an answer which was overtaken can be told. */
+  /** Each event replaces this object, which shows whether an earlier answer is still current. */
   #focus: AudioFocus = {}
   #pause: { wasMicOn: boolean } | null = null
   #hearsService = false
@@ -123,7 +125,7 @@ export class MicrophonePauseGuard {
   #evaluate(trigger: string) {
     if (this.#signal.aborted) return
     const pausePlayback = this.#focus.interrupted === true
-    // The app keeps a call alive in the background; a browser's tab does not.
+    // The app's calls go on in the background. A browser tab loses its microphone there.
     const isPaused = pausePlayback || (!isNativeApp() && (document.hidden || isAppInBackground()))
     const before = this.#pause
     if (isPaused !== (before !== null)) {
@@ -151,7 +153,7 @@ export class MicrophonePauseGuard {
       .get()
       .setExternalAudioFocusInterrupted(false, { restoreMic: wasMicOn })
       .catch(() => false)
-    // The phone's own engine brings its microphone back by itself.
+    // The phone's own engine restores the microphone without this.
     if (transition.aborted || isBack === 'pending' || media.get().nativeVoiceMode || isLeaving(this.#studio))
       return
     if (isBack) return tell(text('Microphone restored'), text('Your microphone is back on.'))
@@ -171,7 +173,10 @@ export class MicrophonePauseGuard {
       tell(text('Microphone paused'), pauseReason(this.#focus, this.#pause.wasMicOn))
   }
 
-  /** Android does not always say when the sound is free again, so a refused tap is a reason to ask. */
+  /**
+   * Android doesn't always report that sound is available again. So if unmuting was refused, this
+   * asks.
+   */
   async #onUnmuteRefused(event: Event) {
     Object.assign((event as CustomEvent<object>).detail, { handled: true })
     if (!this.#hearsService || Date.now() < this.#nextRecheckAt) return this.#tellPaused()

@@ -7,7 +7,7 @@ import { errorMessageOf } from '@/realtime/media/mediaErrors'
 
 const PLUGIN = 'NativeMeeting'
 
-/** Who has Android's sound, as the app's meeting service tells it. */
+/** Which app controls the sound on Android, as the app's meeting service reports it. */
 export interface AudioFocus {
   interrupted?: boolean
   focusLost?: boolean
@@ -40,7 +40,10 @@ export const stopNativeMeetingService = () => ask('stopMeetingService')
 export const shouldRequestAudioFocus = (focus: AudioFocus): boolean =>
   focus.interrupted === true && !focus.focusLost && !focus.callMode && !focus.ringtoneActive
 
-/** Lost to an app that is no call and never gave it back: only a new service gets it again. */
+/**
+ * An app that isn't a call took the sound and never gave it back. Only restarting the service
+ * helps.
+ */
 export const isFocusStranded = (focus: AudioFocus): boolean =>
   !!(focus.interrupted && focus.focusLost && focus.notificationPermissionGranted) &&
   focus.focusOwner !== 'webview' &&

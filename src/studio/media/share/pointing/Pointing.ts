@@ -27,12 +27,15 @@ function readFacts({ room, role, entry }: Studio) {
     areControlsLocked ? LOCKED : !canPublish ? AUDIENCE : isAllowed ? null : otherwise
   const contract = contractShare.get()
   return {
-    /** A shared contract lies over a shared screen, and so takes pen and laser. */
+    /**
+     * What pen and laser apply to: the shared contract, which covers a shared screen, or else the
+     * screen.
+     */
     shareId: contract ? contractMarksIdOf(contract.groupId) : shareIdOf(share),
     target: contract ? ('contract' as const) : ('screen' as const),
     canClear: canManage || share.presenterId === participantId,
     holdsLaser,
-    /** The laser is this person's and aims at the shared screen, not at a contract. */
+    /** This person has the laser, and points with it at the shared screen. */
     pointsAtScreen: holdsLaser && laser.target !== 'contract',
     /** The name of whoever else holds it. */
     laserHolder: laser.isActive && !holdsLaser ? laser.ownerName || translate('Another participant') : null,
