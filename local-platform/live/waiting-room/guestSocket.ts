@@ -100,8 +100,8 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const isKeptWaiting = doorRefusal === null && known?.decision === null && !isOfRoom
     if (doorRefusal === 'ROOM_NOT_STARTED' && isSwitchedOff(live.platform, record))
       return socket.emit('admission-response', { admitted: false, code: doorRefusal, reason: SWITCHED_OFF })
-    // Hosts also forget that they have moved a meeting. If they come here, people who have read
-    // this are let in here.
+    // The page goes on asking, because the hosts may forget that they have moved the meeting, and
+    // come here.
     if (
       doorRefusal === 'ROOM_NOT_STARTED' &&
       isMeetingElsewhere(live, record, shortText(payload.webinarId, 128))
