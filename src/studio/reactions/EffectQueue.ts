@@ -2,10 +2,13 @@ import { createLive, type Live } from '@/lib/live/Live'
 
 /** An effect is seen for this long before the next may replace it. */
 const LEAST_SHOWN_MS = 1_500
-/** Applause that comes a minute late is none: in a storm the older effects are dropped. */
+/**
+ * The most effects that wait. With many reactions the oldest are dropped, because late applause
+ * makes no sense.
+ */
 const MOST_WAITING = 2
 
-/** The effect that plays now, as `ReactionEffectLayer` takes it, and those that wait for their turn. */
+/** The effect that is playing, for `ReactionEffectLayer`, and those that wait. */
 export class EffectQueue implements Live<string | null> {
   readonly #active = createLive<string | null>(null)
   #waiting: string[] = []

@@ -31,7 +31,7 @@ function followReactions(studio: Studio, signal: AbortSignal): void {
   )
 }
 
-/** Shows what people throw into the room: effects, bubbles on their tiles, the hype train and celebrations. */
+/** Shows everybody's reactions: effects, bubbles on tiles, the hype train and celebrations. */
 export default function ReactionLayers() {
   const studio = useStudio()
   const { isRecorder } = useStudioRole()

@@ -19,12 +19,12 @@ class StudioReactions {
   readonly effects = new EffectQueue()
   /** In focus mode effects are hidden on this page only. */
   readonly view = createLiveRecord({ focusMode: false })
-  /** The stage's overlays, of which the celebrations are played. */
+  /** Overlays on stage that may contain celebrations to play. */
   readonly celebrations = createLive<readonly CelebrationOverlay[]>([])
   readonly activity = createSignal<['reaction-given' | 'reaction-received']>()
   readonly #studio: Studio
   #triggeredAt = Number.NEGATIVE_INFINITY
-  /** Whose hands were up at the last look; null before the first. */
+  /** The people whose hands were raised at the last call of `takeHands`; null before the first. */
   #raisedBy: ReadonlySet<string> | null = null
 
   constructor(studio: Studio) {
@@ -68,7 +68,7 @@ class StudioReactions {
     }
   }
 
-  /** Counts the hands that have gone up since the last call. The own one also waves from the tile. */
+  /** Counts hands raised since the last call. This person's own also shows on their tile. */
   readonly takeHands = (): void => {
     const { room, entry } = this.#studio
     const { raisedHands } = room.get()
@@ -85,7 +85,9 @@ class StudioReactions {
     if (!this.view.get().focusMode) this.effects.add(effectId)
   }
 
-  /** A reaction comes as its emoji, or as a record of it; answers the emoji. */
+  /**
+   * Shows another person's reaction, and returns its emoji. It comes as plain text or in a record.
+   */
   #showTheirs({ reaction, agoraUid, userId, userName }: RoomReaction): string {
     const details = recordOf(reaction)
     const emoji = cutText(textOf(reaction) || textOf(details.emoji), LONGEST_EMOJI)

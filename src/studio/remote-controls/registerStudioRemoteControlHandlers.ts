@@ -43,7 +43,10 @@ function createAsk({ media }: Studio, isOn: (now: RealtimeSession) => boolean, s
   return (...words: Parameters<typeof tell>) => void shown.push(tell(...words))
 }
 
-/** Answers whether the microphone is off; says so when it may not be. */
+/**
+ * Mutes the microphone. If that fails, the person is told, as others may still hear them. Returns
+ * whether it worked.
+ */
 async function obeyMute(studio: Studio): Promise<boolean> {
   deviceWishesOf(studio).patch({ isMicOn: false })
   try {
@@ -125,9 +128,9 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
 function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
   const { media, role } = studio
   const ask = createAsk(studio, ({ isCameraOn }) => isCameraOn, signal)
-  // Nobody's camera comes on by another's hand unless that same hand has switched it off.
+  // A host's order switches a camera on only if a host's order had switched it off.
   let wasOnBeforeAllOff = false
-  // Who has had it on since, and switched it off themselves, means that.
+  // If the person has had the camera on since, it was they who switched it off.
   const forgetIfOn = (isOn: boolean) => void (wasOnBeforeAllOff &&= !isOn)
   watch(media, ({ isCameraOn }) => isCameraOn, forgetIfOn, signal)
   const switchOff = () => {
@@ -188,7 +191,10 @@ function reportHandlers({ room }: Studio): Handlers {
   }
 }
 
-/** Does on this page what hosts do to its microphone and camera, and takes in announcements and reports. */
+/**
+ * Carries out what hosts do to this person's microphone and camera. Also receives announcements and
+ * reports.
+ */
 export function registerStudioRemoteControlHandlers(studio: Studio, signal: AbortSignal): void {
   // Registered before the media join too: a microphone that a host has muted then never goes on the air.
   studio.room.get().registerMuteCallbacks({

@@ -7,7 +7,10 @@ import { keepTabAlive } from './keepTabAlive'
 import { logMediaPlays } from './mediaPlays'
 import { reportAudioEngine } from './reportAudioEngine'
 
-/** The pages whose timers others depend on: the host's, and the recorder's when its address asks for it. */
+/**
+ * Keeps pages awake on whose timers others depend: the host's, and the recorder's if its address
+ * asks for that.
+ */
 function keepLeadingTabAlive({ entry, role }: Studio, signal: AbortSignal): void {
   if (entry.get().recorder?.keepsAlive)
     return keepTabAlive(signal, { logLabel: 'recorder', allowOnMobile: true })
@@ -16,7 +19,10 @@ function keepLeadingTabAlive({ entry, role }: Studio, signal: AbortSignal): void
   watch(role, ({ isHost }) => isHost, follow, signal)
 }
 
-/** What runs unseen beside the session: the keep-alive, the diagnostics, and what makes room for a keyboard. */
+/**
+ * Background services: keeping the tab awake, diagnostics, and the page's height above an open
+ * keyboard.
+ */
 export default service((studio, signal) => {
   keepLeadingTabAlive(studio, signal)
   reportAudioEngine(studio, signal)

@@ -1,6 +1,9 @@
 import { addDiagnosticBreadcrumb } from '@/lib/logging/diagnostics'
 
-/** Tagged elements have a budget of their own, so that the players of voices cannot use it up. */
+/**
+ * How many plays are logged. Tagged elements are counted apart, because players of voices would use
+ * up the number.
+ */
 const PLAY_BUDGETS = { tagged: 60, untagged: 40 }
 const RECENT_SOURCES = 30
 

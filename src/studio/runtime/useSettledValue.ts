@@ -2,10 +2,13 @@ import { useEffect, useState } from 'react'
 import { APP_STATE_EVENT } from '@/lib/platform/phone/appStateEvents'
 import { isAppInBackground } from '@/realtime/engine/camera/watchCamera'
 
-/** A timer that fires later than this has slept with the page. */
+/** If a timer is later than this, the page was asleep. */
 const SLACK_MS = 1_000
 
-/** Whether a value is set and has stayed so for `settleMs` with the page awake. Each return to the page counts anew. */
+/**
+ * Whether a value has been set for `settleMs` while the page was awake. The time starts anew at
+ * each return to the page.
+ */
 export function useSettledValue(value: unknown, settleMs: number): boolean {
   const [settled, setSettled] = useState<unknown>(null)
   useEffect(() => {

@@ -2,7 +2,7 @@ import { ApiError } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 
-/** Null when it went well. */
+/** The error; null after a success. */
 async function post(room: string, action: string, body?: object): Promise<ApiError | null> {
   try {
     await requestJson(`/telehealth/visits/${encodeURIComponent(room)}/${action}`, {
@@ -17,7 +17,10 @@ async function post(room: string, action: string, body?: object): Promise<ApiErr
   }
 }
 
-/** Closes a clinic room's earlier visit for a new one. Answers why that failed; null when a reload leads on. */
+/**
+ * Closes the earlier visit in a clinic's room and starts a new one. Returns why that failed; null
+ * if a reload now leads into the new visit.
+ */
 export async function startNewVisit(
   room: string,
   sessionId: string | null,

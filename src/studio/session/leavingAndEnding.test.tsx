@@ -60,7 +60,7 @@ describe('leaving', () => {
     ['livestream', 'banned', 'meeting', null],
     ['livestream', 'ended', 'live-stream', null],
     ['webinar', 'ended', 'webinar', 1],
-    // Only rehearsed.
+    // This webinar was only rehearsed.
     ['webinar', 'ended', 'meeting', null],
     ['webinar', 'banned', 'webinar', null],
   ])('tells the exit page of a %s (%s) that it was a %s', (sessionType, reason, told, webinarLaunchedAt) => {

@@ -83,7 +83,8 @@ function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
   useEffect(() => {
     const list = bar.current
     if (!list) return undefined
-    // An observer reports once at its start, so this also follows a new choice.
+    // The observer also runs once when it starts, so the chosen tab is scrolled into view after
+    // each change.
     const observer = new ResizeObserver(() =>
       list.querySelector('[data-state=active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
     )
@@ -123,7 +124,7 @@ function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
   )
 }
 
-/** Keyboards go on from the panel that they opened. */
+/** The opened panel takes the focus, so that keyboard users continue there. */
 const takeFocus = (panel: HTMLElement | null) => panel?.focus({ preventScroll: true })
 
 /** The side panel unfolded: the chosen tab's panel between its header and the row of tabs. */

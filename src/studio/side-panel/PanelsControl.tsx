@@ -5,7 +5,7 @@ import { StudioControl } from '../controls/StudioControl'
 import { useStudio } from '../state/useStudio'
 import { nameOfTab, usePanelTabs } from './usePanelTabs'
 
-/** A phone's way into the side panel, at the tab that has news, else where the person last was. */
+/** Opens the side panel on a phone. It shows the tab with unread messages, or else the last one. */
 export function PanelsControl() {
   const t = useTranslation()
   const { panels } = useStudio()
@@ -14,7 +14,8 @@ export function PanelsControl() {
   const isOpen = useLive(panels, ({ isPanelOpen }) => isPanelOpen)
   useEffect(() => {
     const opener = button.current
-    // The page behind the panel takes the focus only once it is no longer inert.
+    // The page behind an open panel is inert and can't take the focus. That ends only after this
+    // cleanup.
     return isOpen ? () => queueMicrotask(() => opener?.focus()) : undefined
   }, [isOpen])
   const tab = tabs.find(({ unread }) => unread) ?? chosen

@@ -1,8 +1,9 @@
 import { cn } from '@/lib/look/classNames'
 
 /**
- * The box of the unfolded side panel: a column beside the stage, on a phone the whole page. It is composited as one
- * group: the browser would else weigh each message against each picture on stage, at every key press.
+ * The box of the open side panel: a column beside the stage or, on a phone, the whole page.
+ * `will-change` gives it a layer of its own. Without that, the browser would compare each message
+ * with each picture on stage at every key press.
  */
 export const panelClasses = (isPhone: boolean): string =>
   cn(

@@ -54,7 +54,8 @@ function LayoutChoices() {
   const { onUsed } = use(ControlPlace)
   const { isPhoneStage } = usePhoneStage()
   const hasFilmstrip = (id: string) => !!getLayoutConfig(id).sidebar
-  // A phone shows people in rows where others have a filmstrip. Whoever directs the stage chooses for the others, too.
+  // On a phone, layouts with a filmstrip look like the gallery, so they are left out. People who
+  // control the stage still get them, because they choose for others.
   const isForOwnPhone = isPhoneStage && !controlsStage
   const layouts = OWN_VIEW_LAYOUTS.filter(({ id }) => !isForOwnPhone || !hasFilmstrip(id))
   const layout = shownLayout(facts)

@@ -6,7 +6,7 @@ import { ownViewOf } from './shownLayout'
 
 type Layouts = Partial<Pick<SharedStageLayout, 'layoutId' | 'shareLayoutId'>>
 
-/** Lays these layouts over everybody's stage, or where one is null none; false when the room refuses. */
+/** Sets the layouts for everybody. Null lets people choose their own. False if the room refuses. */
 async function shareLayouts(studio: Studio, layouts: Layouts): Promise<boolean> {
   const { ok, error, superseded } = await studio.room.get().emitStageLayout(layouts)
   if (!ok && !superseded)
@@ -18,7 +18,9 @@ async function shareLayouts(studio: Studio, layouts: Layouts): Promise<boolean> 
   return ok
 }
 
-/** Lets everybody see the stage as this host does, also while a screen is shared; with null as each of them likes. */
+/**
+ * Gives everybody this host's layout, also for shared screens. Null lets people choose their own.
+ */
 export function shareLayout(studio: Studio, layoutId: StageLayoutId | null): Promise<boolean> {
   const { shareChoice } = ownViewOf(studio).get()
   return shareLayouts(studio, { layoutId, shareLayoutId: (layoutId && shareChoice?.layoutId) || null })

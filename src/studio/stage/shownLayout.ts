@@ -6,7 +6,10 @@ import { studioPart } from '../state/studioPart'
 
 /** How this person wants to see the stage. */
 export interface OwnView {
-  /** The layout they picked, and which version of the room's shared layout they picked it over. */
+  /**
+   * The chosen layout, with the version of the room's shared layout at that time. A later version
+   * replaces the choice.
+   */
   choice: { layoutId: StageLayoutId; overVersion: number } | null
   /** The same for a shared screen. */
   shareChoice: { layoutId: string; overVersion: number } | null
@@ -33,7 +36,10 @@ export interface LayoutFacts extends Pick<OwnView, 'choice' | 'shareChoice'> {
   isShareActive: boolean
 }
 
-/** The layout for the people: a scene's, else the later of the host's choice for all and this person's own. */
+/**
+ * The layout without a shared screen: the scene's, or else the later one of the host's choice for
+ * all and this person's own.
+ */
 export function peopleLayout({
   recorderLayout,
   hasScene,
@@ -50,7 +56,7 @@ export function peopleLayout({
   )
 }
 
-/** The layout that the stage shows. A shared screen stays in view, and the earlier layout is back when it ends. */
+/** The layout that the stage shows. During a share it keeps the shared screen in view. */
 export function shownLayout(facts: LayoutFacts): string {
   const layout = peopleLayout(facts)
   if (!facts.isShareActive) return layout

@@ -8,13 +8,16 @@ const loadPhoneRule = () => importSpare(() => import('@/stage/rules/layouts/phon
 
 type PhoneRule = Awaited<ReturnType<typeof loadPhoneRule>>['phoneStageLayout']
 
-/** The layout of this page's stage. On a phone a simpler one may stand for the room's, never for the person's own. */
+/**
+ * The layout of this page's stage. On a phone, the room's layout may be simplified, but not one
+ * that the person chose.
+ */
 export function useShownLayout(): string {
   const facts = useLayoutFacts()
   const isPhone = useStudioLayoutKind() !== 'desk' && !facts.recorderLayout
   const [simplify, setSimplify] = useState<PhoneRule | null>(null)
   useEffect(() => {
-    // Without the rule the stage arranges the layout as it is.
+    // Until the rule is loaded, or if that fails, the layout isn't simplified.
     if (isPhone)
       void loadPhoneRule().then(
         ({ phoneStageLayout }) => setSimplify(() => phoneStageLayout),

@@ -24,7 +24,7 @@ export interface MediaRefusal {
   visit?: VisitRecovery
 }
 
-/** How the page stands at the door of its media channel. */
+/** Whether the page has been let into its media channel. */
 export type MediaAccess =
   | { at: 'asking' }
   | { at: 'granted'; pass: MediaPass }

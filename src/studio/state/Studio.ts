@@ -13,7 +13,7 @@ import { readStudioRole, type StudioRole } from './StudioRole'
 /** Whether the page is on its way out. */
 type StudioLeaving = { at: 'staying' } | { at: 'leaving'; endedByHost: boolean; destination: string }
 
-/** What features say about the session, for each other and for the page's own flows. */
+/** Facts about the session that several features need. */
 export interface StudioSession {
   /** The page has been let into this room: refusals no longer lead away from it. */
   hasBeenInside: boolean
@@ -27,8 +27,8 @@ export interface StudioSession {
 }
 
 /**
- * The store of the Studio page: what all its features share, one owner for each slice. It lives as long as the page
- * shows one room to one person. State of a single feature is no member here: see `studioPart`.
+ * The store of the Studio page: what several features share. It lives as long as the page shows one
+ * room to one person. State of a single feature belongs in a `studioPart`.
  */
 export interface Studio {
   readonly entry: Live<StudioEntry>
@@ -44,7 +44,7 @@ export interface Studio {
   readonly panels: StudioPanels
   /** The hosts' side of the waiting room; it is connected while this person manages the room. */
   readonly waitingRoom: WaitingRoomHost
-  /** What features hand to the media engine and to the stage, laid over what the page hands them itself. */
+  /** Options that features add to those of the page, for the media engine and for the stage. */
   readonly engineInputs: LiveRecord<Partial<RealtimeSessionOptions>>
   readonly stageInputs: LiveRecord<Partial<LiveStageProps>>
 }

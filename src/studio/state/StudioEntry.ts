@@ -46,7 +46,7 @@ export interface StudioEntry {
   /** The meeting that is planned next in the room, for whoever comes before it; null when there is none. */
   planned: EventLike
   registrationToken: string
-  /** The token is that of a speaker's link, which leads on stage. */
+  /** The token comes from a speaker's link, which leads onto the stage. */
   isSpeaker: boolean
   isVisitRoom: boolean
   /** The person is a clinic specialist who came by a doctor's request. */
@@ -73,7 +73,7 @@ export interface StudioEntry {
   recorder: RecorderValues | null
 }
 
-/** What the page can ask of the gate in front of it. Each of these takes the page down. */
+/** What the page can ask of the gate that opened it. Each of these functions closes the page. */
 export interface StudioGate {
   onWaitingRoomRequired: () => void
   onRoomPasswordRequired: () => void

@@ -14,7 +14,10 @@ interface PanelsState {
   isPanelOpen: boolean
   /** The dialogs that have been opened. A closed one keeps its props, so that it looks the same while it fades. */
   dialogs: Partial<Record<DialogName, { isOpen: boolean; props: object }>>
-  /** Somebody to write to, until the chat panel has taken the request. */
+  /**
+   * The person with whom to open a private chat. The chat panel sets it to null when it has done
+   * so.
+   */
   directMessage: { id: string; name: string } | null
 }
 

@@ -17,7 +17,9 @@ export interface StudioRole {
   isOwner: boolean
   /** Host or co-host. */
   canManage: boolean
-  /** Decides who comes in: a patient's visit leaves that to the clinic's own. */
+  /**
+   * Whether the person decides who comes in. For a patient's visit, only the clinic's people do.
+   */
   managesDoor: boolean
   controlsStage: boolean
   /** Host, co-host or presenter. */
@@ -26,7 +28,10 @@ export interface StudioRole {
   isRecorder: boolean
   isVisitRoom: boolean
   sessionType: string
-  /** What its pages call it: a live stream stays one, though the room treats it as a webinar from its launch on. */
+  /**
+   * The session's type for its pages. A launched live stream stays "livestream", though the room
+   * treats it as a webinar.
+   */
   shownType: string
   isStream: boolean
   /** People without a role of their own only watch. */
@@ -57,7 +62,7 @@ type RoomFacts = Pick<
 function roleIn(room: RoomFacts, entry: StudioEntry, sessionType: string): PermissionRole {
   const { participantId, mediaUid, recorder } = entry
   if (recorder) return 'viewer'
-  // Until the room has spoken, the account's standing or a speaker's link is the best guess.
+  // Until the room has listed this person, the account's role or a speaker's link decides.
   if (!room.rosterIncludesSelf && entry.room.standing) return entry.room.standing
   if (!room.rosterIncludesSelf && entry.isSpeaker) return 'presenter'
   if (room.currentHostId === participantId) return 'owner'

@@ -1,12 +1,13 @@
 import type { Studio } from './Studio'
 import { studioPart } from './studioPart'
 
-/** By then the page moves on, whatever step of the leave still hangs. */
+/** After this time the page leaves, even if a step still hangs. */
 export const LEAVE_NAVIGATION_TIMEOUT_MS = 10_000
 
 /**
- * When a step of the leave runs: "capture" at once, to take something off the air; "streams" after the session is
- * saved, unless it goes on elsewhere; "release" just before the media channel is left.
+ * When a step runs. "capture": at once, for what must stop being sent. "streams": after the session
+ * is saved, unless it continues on another device. "release": just before the page leaves the media
+ * channel.
  */
 export type LeaveStage = 'capture' | 'streams' | 'release'
 

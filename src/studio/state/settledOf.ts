@@ -1,18 +1,22 @@
 import { createLive, type WritableLive } from '@/lib/live/Live'
 import { studioPart } from './studioPart'
 
-/** Chat, elements and the rest work without the media channel: they don't wait for it any longer than this. */
+/** The longest wait for the media channel. Chat, elements and others work without it. */
 const LONGEST_WAIT_MS = 8_000
 
-/** Joining and the first pictures come first; a page that stays busy is served all the same. */
+/**
+ * Waits until the browser is idle, so that joining and the first pictures come first. On a busy
+ * page it runs after a time limit.
+ */
 function whenIdle(run: () => void): void {
   if (typeof requestIdleCallback === 'function') requestIdleCallback(run, { timeout: 1_500 })
   else setTimeout(run, 200)
 }
 
 /**
- * Turns true once the page is in its session and has come to rest: what nobody misses before is loaded then. The
- * recorder shows everything from its first picture on, and never waits. Whoever opens something that needs it sets it.
+ * Turns true when the page has joined and is idle. Parts that people don't miss before are then
+ * loaded. For the recorder it is true from the start, because it must show everything at once.
+ * Opening something that needs such a part sets it, too.
  */
 export const settledOf = studioPart(({ room, media, session, role }): WritableLive<boolean> => {
   const settled = createLive(role.get().isRecorder)
@@ -24,7 +28,7 @@ export const settledOf = studioPart(({ room, media, session, role }): WritableLi
   }
   const follow = () => {
     const isInside = room.get().isRoomJoinConfirmed && media.get().joined
-    // After the end there is no join to wait for.
+    // A session that has ended can't be joined any more.
     if (isInside || session.get().isEnded) settle()
   }
   const longest = setTimeout(settle, LONGEST_WAIT_MS)

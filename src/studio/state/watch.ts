@@ -1,6 +1,6 @@
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 
-/** Calls back now, and whenever the selection of a live value is another one, until the signal aborts. */
+/** Calls `onChange` now, and each time the selected value has changed, until the signal aborts. */
 export function watch<Value, Selected>(
   live: Live<Value>,
   select: (value: Value) => Selected,
@@ -19,7 +19,10 @@ export function watch<Value, Selected>(
   onChange(last)
 }
 
-/** The same for a record that is read from several live values: calls back when one of its members is another. */
+/**
+ * Like `watch`, for a record that is read from several live values. Calls `onChange` when one of
+ * its members has changed.
+ */
 export function watchAll<Facts extends object>(
   sources: readonly Live<unknown>[],
   read: () => Facts,

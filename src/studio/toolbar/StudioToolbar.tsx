@@ -18,11 +18,17 @@ const ARRANGEMENTS = {
   sideways: 'flex-col items-center justify-evenly overflow-y-auto pr-2 pl-0.5 *:min-w-0',
 } as const
 
-/** Between wide panels they take a second row: a control that is out of sight is not there. */
+/**
+ * The controls may wrap to a second row between wide panels, because people don't find controls
+ * that they have to scroll to.
+ */
 const WRAPPING_CONTROLS =
   'studio-controls flex min-w-0 flex-wrap justify-center gap-x-1.5 gap-y-2 @max-3xl:gap-x-1'
 
-/** The way to what a phone's bar has no room for. It says when the sound was switched off there. */
+/**
+ * Opens the sheet with the controls that a phone's bar has no room for. Its icon shows if the sound
+ * was switched off there.
+ */
 function MoreControl() {
   const t = useTranslation()
   const { panels, stageInputs } = useStudio()

@@ -42,7 +42,10 @@ export default function WaysOutMenu({ trigger, contentRef }: OpenedByPress) {
   const { isHost, isStream } = useStudioRole()
   const hasWebinar = useLive(studio.room, isWebinarRunning)
   const asked = useRef<() => void>(undefined)
-  /** Asks once the menu has given the focus back, so that the question's end returns it to the same button. */
+  /**
+   * Asks only after the menu has returned the focus to its button. The question then returns it
+   * there as well.
+   */
   const afterMenu = (ask: () => void) => () => {
     asked.current = ask
   }

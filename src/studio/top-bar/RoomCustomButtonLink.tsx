@@ -5,7 +5,7 @@ import { isPhoneDevice } from '@/lib/platform/phoneLayout'
 import { customButtonStyle } from '@/lib/studio/customButtonStyle'
 
 interface RoomCustomButtonLinkProps extends ComponentProps<'a'> {
-  /** The room's settings for it. */
+  /** The room's settings for this button. */
   button: unknown
   /** It shares a row with other controls. */
   inActionLane?: boolean

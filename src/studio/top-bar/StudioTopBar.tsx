@@ -29,7 +29,8 @@ function BrandMark() {
 function useRoleCaption(): string {
   const t = useTranslation()
   const { role, isOwner } = useStudioRole()
-  // Whoever runs a colleague's room has its host's rights, and does not own it; its owner may have passed them on.
+  // A person may host a colleague's room without owning it, and the owner may have made somebody
+  // else host.
   if (isOwner) return t(permissionRoleLabel('owner'))
   if (role === 'owner') return t('Host')
   if (role === 'admin') return t('Co-host')
@@ -53,7 +54,9 @@ function UserChip() {
   )
 }
 
-/** Says who and where one is, and carries the controls that concern the whole room. */
+/**
+ * Shows the session's title and this person's role, with the controls that concern the whole room.
+ */
 export function StudioTopBar() {
   const t = useTranslation()
   const { room, entry } = useStudio()

@@ -14,8 +14,8 @@ function scrollSideways(bar: HTMLElement, event: WheelEvent): void {
 }
 
 /**
- * For a row of controls whose captions may not fit, as in longer languages: says when to drop them, tries them again
- * after each resize of the window, and lets the wheel scroll what still overflows.
+ * For a row of controls whose captions may not fit, as in some languages. It tells when to hide the
+ * captions, and tries them again after each resize. The mouse wheel scrolls what still doesn't fit.
  */
 export function useCrowdedBar() {
   const ref = useRef<HTMLDivElement>(null)

@@ -2,11 +2,14 @@ import { createLive, type Live } from '@/lib/live/Live'
 import { readLiveBranding, type StageBranding } from '@/stage/rules/branding/liveBranding'
 import { studioPart } from '../../state/studioPart'
 
-/** While a slider is dragged or a name typed, the room hears of it this often. */
+/** How often changes are sent while the host drags a slider or types. */
 const SEND_EVERY_MS = 120
-/** Until this long after an own change, what the room says of that field may be the echo of an earlier one. */
+/**
+ * For this long after a change, the room's answer about that field may be to an earlier change. It
+ * is ignored.
+ */
 const ECHO_MS = 1_500
-/** How often a change is sent that the room does not answer. */
+/** How many times a change without an answer is sent again. */
 const MOST_REPEATS = 20
 
 /** The room's brand as this host edits it: changes show at once and reach the room a few times a second. */
@@ -15,7 +18,9 @@ export const brandingOf = studioPart(({ room }) => {
   let ownFields: Partial<StageBranding> = {}
   let sending: ReturnType<typeof setTimeout> | undefined
   let settling: ReturnType<typeof setTimeout> | undefined
-  /** The brand that the latest change was sent over: the room answers each with a new one. */
+  /**
+   * The room's brand when the latest change was sent. The room answers a change with a new object.
+   */
   let sentOver: unknown
   let repeats = 0
   let isCutOff = false
@@ -26,7 +31,7 @@ export const brandingOf = studioPart(({ room }) => {
     current.set({ ...readLiveBranding(heard), ...ownFields })
   }
 
-  /** What goes out during a break of the room's link is lost, so it goes out again afterwards. */
+  /** Changes sent while the connection is broken are lost, so they are sent again afterwards. */
   room.subscribe(() => {
     const { liveBrandKit, isRoomJoinConfirmed } = room.get()
     if (liveBrandKit !== heard) show()
@@ -55,7 +60,7 @@ export const brandingOf = studioPart(({ room }) => {
     show()
   }
 
-  /** Lays fields over the newest brand, so that neither a late upload nor a second host's work is undone. */
+  /** Changes only these fields of the newest brand, so that other hosts' changes stay. */
   function change(fields: Partial<StageBranding>) {
     ownFields = { ...ownFields, ...fields }
     repeats = 0

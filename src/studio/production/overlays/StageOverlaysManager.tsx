@@ -114,7 +114,8 @@ function OverlayRow({ overlay, handle, isUnfolded, onToggle }: OverlayRowProps) 
           icon={Trash2}
           label={t('Remove {name}', { name })}
           className="hover:text-destructive"
-          // The next overlay comes up under the pointer.
+          // After a removal the next overlay is under the pointer, so only the first click of a
+          // double click counts.
           onClick={onFirstClick(() => overlays.change((all) => all.filter((other) => other.id !== id)))}
         />
       </div>

@@ -15,12 +15,15 @@ import { studioPart } from '../../state/studioPart'
 
 type Overlays = readonly StageOverlay[]
 
-/** Typing and sliding change the list many times a second. */
+/** The pause between two messages to the room. Typing and dragging change the list more often. */
 const BETWEEN_SENDS_MS = 150
 
 const signatureOf = (overlays: Overlays) => stageElementSignature(buildStreamOverlaysStageElement(overlays))
 
-/** The room's overlays, with the edits that the room has not taken yet. The room keeps them for the whole session. */
+/**
+ * The room's overlays, with this page's changes that haven't been sent. The room keeps them for the
+ * session.
+ */
 class StudioOverlays implements Live<Overlays> {
   readonly #studio: Studio
   readonly #unsent = createLive<Overlays | null>(null)
@@ -51,7 +54,7 @@ class StudioOverlays implements Live<Overlays> {
     void this.#send()
   }
 
-  /** Changes one overlay as it is by now. */
+  /** Changes one overlay. `changesTo` gets its newest version. */
   edit(id: string, changesTo: (overlay: StageOverlay) => Partial<StageOverlay>): void {
     this.change((overlays) =>
       overlays.map((overlay) => (overlay.id === id ? { ...overlay, ...changesTo(overlay) } : overlay)),

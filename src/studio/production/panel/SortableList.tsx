@@ -30,7 +30,7 @@ export function SortableList<Item extends { id: string; name: string }>({
 
   function step(event: KeyboardEvent, place: number) {
     const by = KEY_STEPS[event.key]
-    // An item that was lifted with the space bar is moved by the drag.
+    // While an item is lifted with the space bar, the drag library handles the arrow keys.
     if (!by || event.defaultPrevented) return
     event.preventDefault()
     move(place, place + by)

@@ -28,7 +28,10 @@ function Slot({ scene, children }: { scene: Scene | undefined; children: ReactNo
   )
 }
 
-/** While a scene is lined up: that one beside the one on screen, and the button that takes it. */
+/**
+ * Shows the scene that was picked as the next one beside the one on screen, with the button that
+ * switches to it.
+ */
 export default function PreviewProgramBar() {
   const t = useTranslation()
   const studio = useStudio()

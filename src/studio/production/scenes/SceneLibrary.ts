@@ -31,7 +31,9 @@ export interface SceneLists {
   bindings: readonly SceneOverlayBinding[]
 }
 
-/** Whose scenes: a webinar has a list of its own, all other sessions share the library. */
+/**
+ * Says which scenes to load. Each webinar has its own list; all other sessions share one library.
+ */
 export interface SceneSource {
   isWebinar: boolean
   roomId: string
@@ -48,10 +50,16 @@ function needSent(answer: Skippable): void {
   if (answer.skipped) throw new Error('This scene is not stored.')
 }
 
-/** A session's stored scenes in their order. Each write tells its own failure, and is followed by a new reading. */
+/**
+ * A session's stored scenes, in order. Failed changes are reported here. After each change the list
+ * is loaded again.
+ */
 export class SceneLibrary implements Live<SceneLists> {
   readonly #state = createLiveRecord<SceneLists>({ status: 'loading', scenes: [], bindings: [] })
-  /** The host's order. It holds over the stored one, which scenes of other accounts do not take. */
+  /**
+   * The order that the host has set on this page. It is preferred to the stored one, which can't be
+   * saved for scenes of other accounts.
+   */
   #arrangement: readonly string[] = []
   #newestLoad: Promise<void> | null = null
   #writes: Promise<unknown> = Promise.resolve()
@@ -68,7 +76,7 @@ export class SceneLibrary implements Live<SceneLists> {
     return this.get().scenes.find((scene) => scene.id === id)
   }
 
-  /** Never rejects. When a later load overtakes it, it ends with that one. */
+  /** Never rejects. If a later load begins meanwhile, this waits for that one. */
   readonly reload = (): Promise<void> => {
     const load: Promise<void> = this.#fetch().then(
       ({ scenes, bindings }) => {
@@ -193,7 +201,7 @@ export class SceneLibrary implements Live<SceneLists> {
     if (isWebinar && !roomId) return { scenes: [], bindings: [] }
     const [records, bindings] = await Promise.all([
       isWebinar ? this.#entity.filter({ webinar_id: roomId }, 'order_index') : this.#entity.list('-order'),
-      // Scenes can be taken without their overlays.
+      // Scenes also work without their overlays, so a failure here doesn't matter.
       hasOverlays ? sceneOverlayBindingsApi.listByRoom(roomId).catch(() => null) : null,
     ])
     return {

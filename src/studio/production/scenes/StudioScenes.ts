@@ -16,7 +16,7 @@ interface SceneOptions {
   transition?: SceneTransitionStyle
 }
 
-/** Puts a session's scenes on its stage. Which one is there is the room's knowledge: `activeSceneId`. */
+/** Shows a session's scenes on its stage. The room knows which one is on stage: `activeSceneId`. */
 class StudioScenes {
   /** The scene that is lined up to be taken next. Only this page knows of it. */
   readonly previewId = createLive<string | null>(null)
@@ -34,8 +34,8 @@ class StudioScenes {
   }
 
   /**
-   * Shows a scene to everybody, with its elements and overlays, and answers it. No id clears the stage; an id that
-   * names no scene changes nothing, unless `clearWhenMissing` says so.
+   * Shows a scene to everybody, with its elements and overlays, and returns it. Without an id the
+   * stage is cleared. An unknown id changes nothing, unless `clearWhenMissing` is set.
    */
   readonly applyScene = (
     sceneOrId: unknown,
@@ -50,7 +50,7 @@ class StudioScenes {
     return scene ?? null
   }
 
-  /** Whether the room has taken the scene that was sent last. */
+  /** Whether the room has accepted the last scene. */
   readonly confirmed = (): Promise<{ ok: boolean }> => this.#latestChange
 
   /** Shows the saved edit of a scene that is on screen. What runs on the stage runs on. */

@@ -8,7 +8,7 @@ import { scenesOf } from '../scenes/StudioScenes'
 export const idOf = (name: string) => name.repeat(24)
 
 interface TestShow {
-  /** The stored scenes in their order, by a hexadecimal digit as name. */
+  /** The stored scenes in their order. Each name is a hexadecimal digit. */
   scenes?: Record<string, AnyRecord>
   elements?: AnyRecord[]
   sessionType?: string

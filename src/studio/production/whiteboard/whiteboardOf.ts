@@ -9,7 +9,10 @@ const MOST_ENDS = 20
 export const whiteboardOf = studioPart(({ room, role }) => {
   const openForMe = createLive(false)
 
-  /** What goes out during a break of the room's link is lost: without a repeat the others would keep the board. */
+  /**
+   * Sends the end repeatedly: a message is lost while the room's connection is broken, and the
+   * others would keep the board.
+   */
   async function endForEveryone() {
     const { stageScope } = room.get()
     const closedAt = new Date().toISOString()
@@ -40,7 +43,7 @@ export const whiteboardOf = studioPart(({ room, role }) => {
         room.get()
       const { roomUUID, isOpen } = whiteboardSession
       emitWhiteboardSessionUpdate({ roomUUID, isOpen, interactive })
-      // The room's control lets guests draw as well: "Static" would be untrue beside it.
+      // The host control also lets guests draw, so it must be switched off as well.
       if (!interactive && hostControls.allowGuestWhiteboard)
         void emitHostControlsUpdate({ allowGuestWhiteboard: false })
     },

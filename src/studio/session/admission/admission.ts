@@ -8,7 +8,7 @@ import { studioPart } from '../../state/studioPart'
 
 type Switch = 'waitingRoomEnabled' | 'meetingLocked'
 
-/** Which of the two switches is being saved. */
+/** Whether each of the two switches is being saved. */
 export const savingSwitchesOf = studioPart(() =>
   createLiveRecord({ waitingRoomEnabled: false, meetingLocked: false }),
 )
@@ -44,7 +44,10 @@ export const setWaitingRoom = (studio: Studio, isOn: boolean) => setSwitch(studi
 export const setMeetingLocked = (studio: Studio, isLocked: boolean) =>
   setSwitch(studio, 'meetingLocked', isLocked)
 
-/** The lobby's button. Switching it off lets in whoever waits, so that is asked first. */
+/**
+ * The lobby button. Switching the waiting room off lets in everybody who waits, so the host must
+ * confirm that.
+ */
 export function toggleWaitingRoom(studio: Studio): void {
   const isOn = studio.room.get().hostControls.waitingRoomEnabled
   const hasGuests = studio.waitingRoom.store.get().waitingParticipants.some(isWaitingGuestPending)

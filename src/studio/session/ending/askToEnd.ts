@@ -8,7 +8,10 @@ import type { Studio } from '../../state/Studio'
 export const isWebinarRunning = ({ snapshot }: Pick<MeetingStateValue, 'snapshot'>): boolean =>
   !!snapshot?.webinarLaunchedAt && (snapshot.webinarEndedAt ?? 0) < snapshot.webinarLaunchedAt
 
-/** Opens the question before an end, with the people and the run of a webinar as the host sees them now. */
+/**
+ * Asks the host before an end. The question keeps the people and the launch of the webinar that the
+ * host sees now.
+ */
 export function askToEnd(studio: Studio, kind: 'all' | 'webinar'): void {
   const { room, entry, panels } = studio
   const { snapshot } = room.get()

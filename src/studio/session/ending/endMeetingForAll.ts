@@ -68,7 +68,10 @@ async function conclude(studio: Studio, outcome: Outcome): Promise<void> {
   }
 }
 
-/** Puts everybody out and closes the room. `launchShown` is the run of a webinar that the host saw when pressing End. */
+/**
+ * Ends the meeting for everybody. `launchShown`: when the webinar was launched that the host saw
+ * when pressing End.
+ */
 export async function endMeetingForAll(
   studio: Studio,
   {

@@ -40,8 +40,9 @@ function describeFailure(error: unknown): string {
 }
 
 /**
- * Ends the webinar for its audience; hosts stay. True when it ended, false when it did not, nothing when somebody else
- * had ended it. Every request names the run that is meant, also the one after a failure.
+ * Ends the webinar for its audience; hosts stay in the room. True: it has ended. False: it has not.
+ * Undefined: another host had ended it. All requests name the same run, so that a newer one is
+ * never ended.
  */
 export async function endWebinar(
   studio: Studio,

@@ -5,15 +5,15 @@ import { loadAhead } from '../../places/loadAhead'
 import type { Studio } from '../../state/Studio'
 import { studioExitUrl } from '../routing/exitAddresses'
 
-/** Nobody stays on camera for longer because a slow network keeps the code for leaving. */
+/** How long to wait for the code that leaves. The person's camera is on all this time. */
 const LONGEST_LOAD_MS = 3_000
 
 const importLeave = () => import('./leaveStudio')
 loadAhead(importLeave)
 
 /**
- * Leaves the room for an address of the console, else for the exit page. When the code for an orderly leave does not
- * come, the page simply goes: that takes one out as well.
+ * Leaves the room for an address of the console, or else for the exit page. If the code for an
+ * orderly leave doesn't load, the page just navigates, which also ends the person's part.
  */
 export async function leaveRoom(studio: Studio, destination?: string): Promise<void> {
   const leave = await withDeadline(importSpare(importLeave), LONGEST_LOAD_MS).catch(() => null)

@@ -23,9 +23,12 @@ export interface LeaveOptions {
   leftOnPurpose?: boolean
   endedByHost?: boolean
   revokeWaitingRoomAdmission?: boolean
-  /** The session goes on elsewhere: nothing is saved, stopped or forgotten. */
+  /**
+   * The person continues the session on another device. Nothing is saved, stopped or forgotten
+   * here.
+   */
   movedScreens?: boolean
-  /** A later call does not change where this one leads. */
+  /** A later call can't change the destination. */
   keepDestination?: boolean
 }
 
@@ -40,11 +43,11 @@ function timeoutOf({ navigationTimeoutMs: ms = LEAVE_NAVIGATION_TIMEOUT_MS }: Le
   return Number.isFinite(ms) && ms >= 0 ? ms : LEAVE_NAVIGATION_TIMEOUT_MS
 }
 
-/** The page's one way out: its steps run in order, and a watchdog moves on when one of them hangs. */
+/** Runs all steps of a leave in order. If one of them hangs, a timer moves on to the next page. */
 class Leave {
   readonly #studio: Studio
   readonly #options: LeaveOptions
-  /** Taken at the start: once the watchdog has moved on, the page's features take theirs out. */
+  /** Copied at the start, because features remove their steps when the page is unmounted. */
   readonly #steps
   #destination: string
   #watchdog: { deadline: number; timer: ReturnType<typeof setTimeout> } | null = null
@@ -98,7 +101,7 @@ class Leave {
     await Promise.all(steps.map(({ failure, run }) => attempt(failure, run)))
   }
 
-  /** Settles what this tab remembers of the room, for the exit page and the way back. */
+  /** Stores in this tab what the exit page and a return to the room need, and forgets the rest. */
   #closeEntry(): void {
     const { leftOnPurpose, endedByHost, revokeWaitingRoomAdmission, movedScreens } = this.#options
     const { room, requestedRoom, name, search } = this.#studio.entry.get()
@@ -122,7 +125,8 @@ class Leave {
     clearTimeout(this.#watchdog?.timer)
     this.#watchdog = null
     const destination = this.#destination
-    // Another site could lead this tab back into the room, and its person on the air without a press.
+    // Another site could send this tab back into the room. The person would then be on camera
+    // without having pressed Join.
     if (!destination.startsWith('/')) forgetPrejoin()
     if (await attempt('Navigation failed during leave flow:', () => gate.navigate(destination))) return
     await attempt('Navigation fallback failed during leave flow:', () => window.location.assign(destination))

@@ -58,7 +58,7 @@ function describeSession({ entry, room, media }: Studio) {
   }
 }
 
-/** Only the status tells a session that is stored from one that was merely accepted, so the answer is read here. */
+/** The status says whether the session is stored or only accepted, so this reads it. */
 async function send(session: object, token: string): Promise<void> {
   const { status, body } = await requestReply('/rooms/save-meeting-session', {
     method: 'POST',
@@ -99,7 +99,7 @@ const savesOf = studioPart((): { attempts: number; request: Promise<boolean> | n
 /** Saves the session for its history, if this person runs it. */
 export async function saveSession(studio: Studio, { awaitsCaptions = false } = {}): Promise<void> {
   const saves = savesOf(studio)
-  // Another tab may have signed somebody else in: this session is not theirs.
+  // If another person has signed in in another tab, the session must not be saved to their account.
   const token = isAuthSessionBlocked() ? '' : getAuthToken()
   const isEligible =
     studio.role.get().canManage && !studio.role.get().isGuest && studio.session.get().hasBeenInside

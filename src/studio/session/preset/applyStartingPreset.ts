@@ -24,7 +24,10 @@ const NEAREST_LAYOUTS: Readonly<Record<string, StageLayoutId>> = {
 const sharedLayoutOf = ({ layout }: RoomPreset): StageLayoutId =>
   isStageLayoutId(layout) ? layout : (NEAREST_LAYOUTS[layout] ?? 'gallery')
 
-/** What a preset changes in a new session. It only tightens: a room's own waiting room stays on. */
+/**
+ * The host controls that a preset sets in a new session. It only adds restrictions: a waiting room
+ * that the room has by itself stays on.
+ */
 function hostControlsOf(
   { core_features: has, permissions, advanced_settings }: RoomPreset,
   isToBeRecorded: boolean,
@@ -49,7 +52,10 @@ function hostControlsOf(
   }
 }
 
-/** Nobody has set the session up yet. A preset sets the layout, so no reload and no later host applies it again. */
+/**
+ * Whether nobody has changed the session yet. The preset itself changes the layout, so it isn't
+ * applied again after a reload or by a later host.
+ */
 function isUntouched({ room }: Studio): boolean {
   const { stageLayout, hostControls } = room.get()
   return stageLayout.version === 0 && (hostControls.__policyRevision ?? 1) === 1

@@ -16,7 +16,7 @@ export function roomExitUrl(room: Readonly<Record<string, unknown>>): string {
   return isOn && isWebUrl(url) ? url.href : ''
 }
 
-/** Where this page is, as the exit page and the way back know it. */
+/** The page's address and room, as the exit page and a return to the room need them. */
 export function roomLocationOf(studio: Studio) {
   const { room, user } = studio.entry.get()
   const { pathname, search } = window.location
@@ -38,16 +38,17 @@ export function studioExitUrl(studio: Studio, reason: string): string {
     meetingId: webinarId,
     roomDocumentId: room.documentId,
     sessionId: liveSessionId || snapshot?.sessionId,
-    // Whoever stayed in the room after the webinar's end has left that webinar, and not what still runs.
+    // After the webinar has ended, people who stayed leave that webinar, not the meeting that goes
+    // on in the room.
     runStartMs: snapshot?.webinarLaunchedAt ?? (snapshot?.webinarEndedAt ? null : meetingStartedAt),
-    // Whoever only rehearsed a webinar has ended none.
+    // For the exit page, a webinar that was only rehearsed was a meeting.
     isMeeting: isMeeting(studio) || (reason !== 'banned' && snapshot !== null && !wasOnAir(snapshot)),
     // A refusal knows only meetings and webinars.
     isLiveStream: reason !== 'banned' && studio.role.get().isStream,
   })
 }
 
-/** Where those go for whom the host has ended the session. */
+/** The next page for people when the host has ended the session. */
 export function afterEndUrl(studio: Studio, reason: 'ended' | 'webinar-ended' = 'ended'): string {
   const { isSpecialist, room } = studio.entry.get()
   return isSpecialist ? HANDOFF_THANKS_PATH : roomExitUrl(room.record) || studioExitUrl(studio, reason)

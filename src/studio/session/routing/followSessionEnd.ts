@@ -12,11 +12,14 @@ import { isOwnScreenReason, routeForcedLeave } from './routeForcedLeave'
 
 const FORCED_LABEL = 'Error handling forced disconnect:'
 
-/** Hands an attendee for whom there is no interactive seat to the Viewer, past its prejoin screen. */
+/**
+ * Prepares the Viewer for an attendee who can't take part in the room. Its prejoin screen is
+ * skipped.
+ */
 function handOverToViewer(studio: Studio, room: string): string {
   const { registrationToken, webinarId, sessionType, name, participantId } = studio.entry.get()
   writeStorageItem('sessionStorage', `halvo-viewer-prejoin-complete:${room}`, 'true')
-  // The Viewer takes no id from an address that this tab does not know.
+  // The Viewer accepts an id from its address only if the tab's storage has the same.
   writeStorageItem('sessionStorage', `webinar-viewer-session:${room}`, participantId)
   if (name) writeStorageItem('sessionStorage', `halvo-viewer-prejoin-name:${room}`, name)
   const filled = (values: Record<string, string>) =>
@@ -25,7 +28,7 @@ function handOverToViewer(studio: Studio, room: string): string {
   return `/Viewer?${query}#${filled({ viewerSession: participantId, viewerName: name })}`
 }
 
-/** Takes camera and microphone off the air and stays on the page, whose screen says why. */
+/** Stops camera and microphone but stays on the page, where a screen explains why. */
 function stopInPlace(studio: Studio, keepSocket: boolean): void {
   const { beginTeardown, leaveChannel } = studio.media.get()
   beginTeardown()
@@ -100,7 +103,7 @@ function followSessionEnd(studio: Studio, signal: AbortSignal): void {
   watch(
     room,
     (state) => state.isMeetingEnded,
-    // To somebody who still waits at the door, the end of an earlier meeting is no news.
+    // The end of an earlier meeting doesn't matter to people who are still waiting to be let in.
     (isEnded) => isEnded && session.get().hasBeenInside && session.patch({ isEnded }),
     signal,
   )

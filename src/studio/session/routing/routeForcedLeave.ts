@@ -12,7 +12,7 @@ const EXIT_CATEGORIES: ReadonlyMap<string, ExitCategory> = new Map([
   ['privacy_auth_required', 'registration'],
 ])
 
-/** The exit page says more about these, and after most of them offers the way back in. */
+/** The exit page explains these reasons. After most of them it also offers to rejoin. */
 const EXPLAINED_AT_EXIT = ['handoff_changed', 'rate_limited', 'session_state_unavailable']
 
 /** The exit page's word for why the room put somebody out; null for a reason that it has none for. */
@@ -30,13 +30,13 @@ export type ForcedRoute =
   | { to: 'address'; address: string }
   | { to: 'refusal'; screen: string }
   | { to: 'exit'; reason: string }
-  /** The page's own address: the sign-in that now covers it leads back to it. */
+  /** Reloads the page, which then shows the sign-in and returns here afterwards. */
   | { to: 'sign-in' }
   | { to: 'home' }
 
 export interface ForcedFacts {
   canManage: boolean
-  /** The page shows why it is not let in, and was never in the media channel. */
+  /** The page is showing why it isn't let in, and has never joined the media channel. */
   holdsEntry: boolean
   roomKey: string
   webinarId: string

@@ -38,7 +38,7 @@ async function startBroadcast(studio: Studio): Promise<{ mayGoOn: boolean; show?
   }
 }
 
-/** Opens the webinar for its audience, and leads the host on to those who wait. */
+/** Starts the webinar for its audience. The host then sees who is waiting. */
 export async function startStudioWebinar(studio: Studio): Promise<void> {
   const { room, session } = studio
   if (session.get().webinarChange || room.get().snapshot?.webinarLaunchedAt) return
@@ -48,7 +48,7 @@ export async function startStudioWebinar(studio: Studio): Promise<void> {
 
 async function launchWebinar(studio: Studio): Promise<void> {
   const { room, panels } = studio
-  // The room calls it a webinar from its launch on.
+  // Read now, because after the launch the room calls a live stream a webinar, too.
   const isStream = studio.role.get().sessionType === 'livestream'
   // A co-host may have launched it in the same moment.
   const running = await room.get().requestLiveSessionState()
@@ -80,14 +80,15 @@ async function startPlannedStreams(studio: Studio): Promise<void> {
   if (streams.get().pending.length > 0) await streams.startPrelaunchDestinations()
 }
 
-/** Hosts who start by more than this before the time have hardly their audience in mind. */
+/** A host who starts earlier than this probably doesn't mean the real start, and is asked. */
 const EARLY_MS = 60 * 60_000
 
 /** When the event was planned to start, of a series its next date; NaN when nobody can tell. */
 async function plannedStartOf({ entry }: Studio): Promise<number> {
   const { webinarId } = entry.get()
   if (!webinarId) return NaN
-  // Without a limit of its own: a page that is busy with its camera reads the answer late, and must ask all the same.
+  // There is no time limit, because a busy page may read the answer late, and the question must
+  // still be asked.
   const event = await webinarsApi.getPublic(webinarId, { asHost: true }).catch(() => null)
   return event ? Date.parse(readEventStart(event)) : NaN
 }
@@ -99,7 +100,10 @@ export async function askToStartWebinar(studio: Studio): Promise<void> {
   else askAboutGuests(studio)
 }
 
-/** Starts, after a question where people are in the meeting still: they would become its audience. */
+/**
+ * Starts the webinar. If people from the meeting are still in the room, the host is asked first:
+ * they would become the audience.
+ */
 export function askAboutGuests(studio: Studio): void {
   const people = Object.values(studio.room.get().snapshot?.participants ?? {})
   const guests = people
@@ -110,8 +114,8 @@ export function askAboutGuests(studio: Studio): void {
 }
 
 /**
- * The press on "Go Live". The audience of a planned stream waits for its start, as that of a webinar does. Any other
- * stream only goes on air, or off it.
+ * Handles "Go Live". A planned stream starts like a webinar, because its audience is waiting. Any
+ * other stream goes on or off air.
  */
 export async function goLive(studio: Studio): Promise<void> {
   if (studio.entry.get().webinarId) return askToStartWebinar(studio)

@@ -11,7 +11,8 @@ const ARRIVAL_MS = 500
 export function GuestAdmitButton({ label, onAct }: { label: string; onAct: () => Promise<void> }) {
   const t = useTranslation()
   const [isBusy, setIsBusy] = useState(false)
-  // A new toast comes over the one before it: whoever presses there still means the earlier guest.
+  // A new toast covers the one before. The button is disabled for a moment, so that a press meant
+  // for the earlier guest doesn't admit this one.
   const isReadable = useHasLasted(true, ARRIVAL_MS)
   const act = () => {
     setIsBusy(true)

@@ -61,11 +61,17 @@ const isInPrompt = (studio: Studio, { odId }: WaitingRoomArrival): boolean =>
     .waitingParticipants.slice(0, WAITING_GUEST_PROMPT_LIMIT)
     .some((guest) => getWaitingEntryId(guest) === odId)
 
-/** Whether the list of those who wait covers the page, as it does on a phone: a toast would only lie over it. */
+/**
+ * Whether the list of waiting guests covers the page, as on a phone. A toast would only cover the
+ * list.
+ */
 const isListInFront = (studio: Studio): boolean =>
   isListOpen(studio) && !document.querySelector('[data-studio-layout="desk"]')
 
-/** Raises a toast for each wave of waiting guests that the prompt does not name; the host lets them in from it. */
+/**
+ * Shows a toast for new guests who aren't in the prompt over the stage. The host can let them in
+ * from it.
+ */
 export function followArrivals(studio: Studio, signal: AbortSignal): void {
   const { store, admitParticipant, consumeWaitingRoomArrivals } = studio.waitingRoom
   /** The open toasts, each with its guests. */

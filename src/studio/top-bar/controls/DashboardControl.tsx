@@ -10,7 +10,10 @@ import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 import { sessionTypeCaption } from '../topBarWords'
 
-/** A tab of the console, with the way back. A clinic's invite stands in the fragment, so no new tab could come back. */
+/**
+ * The address of a tab in the console, with the way back to the meeting. A clinic's invite is in
+ * the fragment, which isn't passed on, so a new tab gets no way back.
+ */
 function dashboardAddress(shownType: string, tab: string): string {
   const { pathname, search, hash } = window.location
   const canReturn = isMobileRuntime() || !new URLSearchParams(hash.slice(1)).has('visitInvite')
@@ -34,7 +37,9 @@ async function leaveFor(studio: Studio, destination: string): Promise<void> {
   if (await confirmDialog(question)) await leaveRoom(studio, destination)
 }
 
-/** Opens the console beside the meeting; a phone has to leave the meeting for it. */
+/**
+ * Opens the console in a new tab. On a phone it replaces the meeting, which the person then leaves.
+ */
 function openDashboard(studio: Studio, tab = 'dashboard'): void {
   openLinkInNewTab({
     url: dashboardAddress(studio.role.get().shownType, tab),

@@ -8,7 +8,7 @@ import { describeDeviceError } from '@/realtime/local-media/publishing/deviceErr
 import { StudioControl } from '../../controls/StudioControl'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 
-/** Sent on the window with the `deviceId` of the camera that a flip switched to. */
+/** This event on the window carries the `deviceId` of the new camera. */
 const CAMERA_FLIPPED_EVENT = 'halvo:camera-flipped'
 
 function useHasSeveralCameras(): boolean {
@@ -48,7 +48,8 @@ export function FlipCameraControl() {
       setIsFlipping(false)
     }
   }
-  // A page that never opened a camera itself is told of one at most; the phone's engine has both.
+  // Browsers list at most one camera to a page that hasn't opened one itself. The phone's engine
+  // always has both.
   const isNative = useLive(media, ({ rtcClient }) => rtcClient?.isNativeEngineClient)
   if (!(useHasSeveralCameras() || isNative) || !(isCameraOn || isFlipping)) return null
   return (

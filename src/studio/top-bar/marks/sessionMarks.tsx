@@ -39,7 +39,7 @@ export function ClinicRoomBadge({ testId = 'clinic-room-badge' }: { testId?: str
   )
 }
 
-/** Tells everybody in a meeting that others see and hear it who are on no stage. */
+/** Warns everybody in a meeting that people without a tile are watching it. */
 export function WatchingMark() {
   const t = useTranslation()
   const count = useLive(useStudio().room, ({ watching }) => watching)

@@ -25,7 +25,7 @@ interface EditableCanvasProps {
 
 interface Drag {
   item: SceneCanvasItem
-  /** None for a move. */
+  /** Missing while the whole box is moved. */
   handle?: ResizeHandle
   pointer: { x: number; y: number }
   canvas: DOMRect

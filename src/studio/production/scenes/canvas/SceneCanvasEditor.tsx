@@ -35,7 +35,9 @@ type Items = readonly SceneCanvasItem[]
 
 const backToFront = (items: Items) => items.toSorted((one, other) => one.z - other.z)
 
-/** The list keeps its order, for the cameras are filled in it. */
+/**
+ * Changes only the `z` of the items. Their order in the list decides which camera each one shows.
+ */
 function restack(items: Items, moved: SceneCanvasItem, to: 'front' | 'back'): Items {
   const others = backToFront(items).filter((item) => item !== moved)
   const stack = to === 'front' ? [...others, moved] : [moved, ...others]
@@ -116,7 +118,7 @@ function Layers({
 
 interface SceneCanvasEditorProps {
   scene: Scene
-  /** Whoever stores the canvas closes the editor; after a failure it stays as it is. */
+  /** The caller closes the editor after saving. After a failure it stays open. */
   onSave: (changes: Pick<Scene, 'scene_canvas'>) => Promise<void>
   onClose: () => void
 }

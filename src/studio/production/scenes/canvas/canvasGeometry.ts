@@ -8,7 +8,7 @@ import {
 /** Place and size, in percent of the stage. */
 export type CanvasBox = Pick<SceneCanvasItem, 'x' | 'y' | 'w' | 'h'>
 
-/** The guide lines that hold a box: where the vertical and the horizontal one stand. */
+/** The positions of the guide lines to which a box has snapped. */
 export interface CaughtGuides {
   x?: number
   y?: number

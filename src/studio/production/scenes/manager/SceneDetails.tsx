@@ -40,7 +40,7 @@ function Swatches({ value, onChange }: { value: string; onChange: (color: string
   )
 }
 
-/** Of a card low in the list the details would open below the panel's edge. */
+/** Scrolls to the details of a card that is low in the list. */
 const bringCardIntoSight = (details: HTMLElement | null) =>
   details?.closest('article')?.scrollIntoView({ block: 'nearest' })
 

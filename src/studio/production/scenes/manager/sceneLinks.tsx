@@ -47,7 +47,7 @@ function CheckList({ title, none, rows, checkedIds, onCheck }: CheckListProps) {
   )
 }
 
-/** The elements of the room's library, which is loaded for it. */
+/** The elements of the room's library. This loads the library if needed. */
 export function useRoomElements() {
   const { store } = libraryOf(useStudio())
   useEffect(() => void store.loaded(), [store])
@@ -68,7 +68,8 @@ export function SceneElementsButton({
 }) {
   const t = useTranslation()
   const elements = useRoomElements()
-  // Quick ticks build on each other, not on what is stored so far.
+  // Further ticks start from this list, because the scene's stored list may not contain the last
+  // tick yet.
   const [ticked, setTicked] = useState<string[] | null>(null)
   const ids = ticked ?? scene.active_element_ids
 

@@ -3,7 +3,10 @@ import type { Scene, SceneFields } from '@/stage/rules/scenes/scene'
 
 type TypedField = 'name' | 'group' | 'description' | 'duration_sec'
 
-/** Saves a scene's details field by field. They fold after a save, unless the host is still at work in them. */
+/**
+ * Saves each field of a scene's details separately. The details close after a save, unless the host
+ * is still editing.
+ */
 export function useSceneDetails(
   scene: Scene,
   update: (changes: Partial<SceneFields>) => Promise<boolean>,
@@ -30,7 +33,10 @@ export function useSceneDetails(
     },
   })
 
-  /** For the element around all fields. React also tells it of lists that open elsewhere in the page. */
+  /**
+   * For the element around all fields. In React it also gets the events of lists that are drawn
+   * elsewhere in the page.
+   */
   const watchFocus = {
     onFocus: () => void (hasFocus.current = true),
     onBlur: () => void (hasFocus.current = false),

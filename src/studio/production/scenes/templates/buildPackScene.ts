@@ -16,7 +16,7 @@ export type PackScene = Pick<
   | 'scene_canvas'
 >
 
-/** A segment from what sets it apart; `canvasId` names the template of its canvas. */
+/** Completes a segment with usual values. `canvasId` is the id of its canvas template. */
 export const buildPackScene = ({
   canvasId = 'blank',
   ...own

@@ -7,7 +7,7 @@ import type { Studio } from '../../../state/Studio'
 import { watch, watchAll } from '../../../state/watch'
 import { scenesOf } from '../StudioScenes'
 
-/** Browsers end a longer wait at once. */
+/** The longest time that browsers accept for a timer. Longer ones run out at once. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1
 
 /** A poll ends when it says so, or when the host takes it off the stage. */
@@ -27,7 +27,10 @@ function awaitPollEnd(studio: Studio, pollId: string, onEnd: () => void, signal:
 
 /** Each end moves the show on once. */
 interface Ends {
-  /** Takes the end of an element that still stands on stage as it ended; false when there is none. */
+  /**
+   * Answers whether this element has ended and is still on stage as it was then. Each end counts
+   * only once.
+   */
   take: (elementId: string) => boolean
 }
 
@@ -77,10 +80,13 @@ function awaitTrigger(
   }
 }
 
-/** A guest who hosts has no scenes to move on to. */
+/** Hosts who are guests have no account, and so no scenes. */
 const hasScenesToo = ({ accountUserId }: RoomParticipant) => accountUserId !== null
 
-/** Moves on from the scene on screen when its rule says so. Every manager's page waits, and one of them acts. */
+/**
+ * Shows the next scene when the rule of the present one says so. The pages of all hosts wait for
+ * that, but only one of them acts.
+ */
 export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
   const { library, applyScene } = scenesOf(studio)
   const readRule = () => library.find(studio.room.get().activeSceneId)?.scheduled_transition
@@ -100,13 +106,13 @@ export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
       if (playbackAuthorityIn(room, hasScenesToo) === room.participantId)
         applyScene(rule.next_scene_id, undefined, { transition: rule.transition_style })
     }
-    // Not inside the room's own notice of a change.
+    // Waits until the room has finished telling its listeners of the change.
     awaitTrigger(studio, rule, ends, () => queueMicrotask(moveOn), own.signal)
   }
 
   const readFacts = () => ({ sceneId: studio.room.get().activeSceneId, rule: JSON.stringify(readRule()) })
   watchAll([studio.room, library], readFacts, waitAnew, signal)
-  // A colleague may have made or changed the scene that comes on.
+  // Another host may have created or changed the scene that now begins.
   watch(
     studio.room,
     ({ activeSceneId }) => activeSceneId,

@@ -23,7 +23,7 @@ import { TRANSITION_STYLES, TRANSITION_TRIGGERS } from './transitionChoices'
 interface RecordChoiceProps {
   label: string
   hint: string
-  /** Stands in place of the list's entries when there are none. */
+  /** Shown if the list has no entries. */
   none: string
   error: ReactNode
   records: readonly { id: string; name: string; is_draft?: boolean }[]
@@ -63,7 +63,7 @@ interface SceneTransitionDialogProps {
   scene: Scene
   scenes: readonly Scene[]
   elements: readonly { id: string; name: string; type: string }[]
-  /** Whoever stores the rule closes the dialog; after a failure it stays as it is. */
+  /** The caller closes the dialog after saving. After a failure it stays open. */
   onSave: (changes: Pick<Scene, 'scheduled_transition'>) => Promise<void>
   onClose: () => void
 }
