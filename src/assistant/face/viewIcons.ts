@@ -1,7 +1,6 @@
 import type { OxaWorkspaceView } from '@protocol/oxa/workspace'
 import { ChartGantt, ListChecks, type LucideIcon, NotebookPen, StickyNote, Workflow } from 'lucide-react'
 
-/** The icon of each view of the assistant's workspace. */
 export const OXA_VIEW_ICONS: Record<OxaWorkspaceView, LucideIcon> = {
   board: StickyNote,
   notes: NotebookPen,

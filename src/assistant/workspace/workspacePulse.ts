@@ -23,7 +23,7 @@ function freshEntries<Entry extends { id: string; updatedAt?: number }>(
 
 const beyondPreview = (list: unknown[]) => Math.max(0, list.length - OXA_PULSE_PREVIEW_LIMIT)
 
-/** The first addition between two copies. Removals, votes and small edits are none. */
+/** The first addition between two versions of a workspace. Removals and votes don't count. */
 export function diffOxaWorkspace(previous: OxaWorkspace, next: OxaWorkspace): OxaWorkspacePulse | null {
   const notes = freshEntries(previous.board.notes, next.board.notes)
   if (notes.length > 0)

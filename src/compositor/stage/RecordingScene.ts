@@ -4,7 +4,7 @@ import { withoutRuntime } from '@/elements/records/common/stageForm'
 import { createLiveRecord } from '@/lib/live/Live'
 import type { RecordingFrame } from '../timeline/timelineIndex'
 
-/** An element that hid itself shows again once its content is another. */
+/** An element that was dismissed shows again as soon as its content changes. */
 export const elementDismissalKey = ({ type, id, data }: StageElement): string =>
   [type, id, JSON.stringify(withoutRuntime(data))].join(':')
 

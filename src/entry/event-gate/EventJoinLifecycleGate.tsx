@@ -11,7 +11,7 @@ const EventCheck = lazyPage(() => import('./EventCheck'))
 
 export interface EventJoinLifecycleGateProps {
   children: ReactNode
-  /** Opens for an ended webinar, too: the page behind sends away whoever doesn't manage it. */
+  /** Also opens for an ended webinar. The page behind sends away people who don't manage it. */
   managersMayReopen?: boolean
 }
 

@@ -79,7 +79,7 @@ function SessionContracts({ liveSession }: { liveSession: ContractLiveSession })
   )
 }
 
-/** Live contracts for whoever this person is: participant, team signer, co-host or host. */
+/** Live contracts in the form that this person needs: participant, team signer, co-host or host. */
 export default function StudioLiveContracts() {
   const studio = useStudio()
   const { key: roomId, name: roomName } = useLive(studio.entry, ({ room }) => room)

@@ -20,7 +20,9 @@ const tabStatesOf = studioPart((studio) => {
   )
 })
 
-/** The tabs that this person has, and the chosen one: the chat when the choice is none of them any more. */
+/**
+ * The tabs that this person has, and the chosen one. If that tab no longer exists, it is the chat.
+ */
 export function usePanelTabs(): { tabs: PanelTab[]; chosen: PanelTab | undefined } {
   const studio = useStudio()
   const role = useStudioRole()

@@ -43,7 +43,7 @@ export interface StudioEntry {
   sessionName: string
   /** The scheduled meeting or webinar that the page belongs to; empty when there is none. */
   webinarId: string
-  /** The meeting that is planned next in the room, for whoever comes before it; null when there is none. */
+  /** The next planned meeting in the room, for people who come early; null if there is none. */
   planned: EventLike
   registrationToken: string
   /** The token comes from a speaker's link, which leads onto the stage. */

@@ -19,7 +19,7 @@ interface HistoryProps {
   onDeleted: (id: string) => unknown
 }
 
-/** The time of day for today, else the day, with its year when that is another. */
+/** The time for today's chats, else the date, with the year if it isn't this one. */
 function oxaChatTimeLabel(time: string, now = new Date()): string {
   const date = new Date(time)
   return date.toDateString() === now.toDateString() ? formatTimeOfDay(date) : formatRecentDay(date)

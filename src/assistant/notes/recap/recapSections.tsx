@@ -15,7 +15,6 @@ interface RecapSectionProps {
   children: ReactNode
 }
 
-/** One card of a recap. */
 export const RecapSection = ({
   icon: Icon,
   title,

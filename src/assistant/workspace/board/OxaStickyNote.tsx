@@ -49,7 +49,6 @@ function Votes({ note, selfId, onVote }: Pick<OxaStickyNoteProps, 'note' | 'self
   )
 }
 
-/** One note of the board. */
 export function OxaStickyNote({
   note,
   selfId,

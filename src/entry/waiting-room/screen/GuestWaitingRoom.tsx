@@ -100,7 +100,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
       </Suspense>
     )
   }
-  // Whoever has begun to talk with the host keeps the chat in view, also when the session stops for a while.
+  // A guest who has begun to chat with the host keeps the chat in view, even while no session runs.
   const hasTalked = draft !== '' || guest.messages.length > 0
   if (status === 'waiting-for-session' && notice.mood === 'waiting' && !clinicVisit && !hasTalked) {
     return (

@@ -67,7 +67,6 @@ const NOT_RECORDING: CloudRecordingState = {
 export const isRecordingStopping = (state: CloudRecordingState): boolean =>
   state.isStopInFlight || state.isServerStopping
 
-/** The page's recording state. */
 export const recordingOf = studioPart(() => createLiveRecord(NOT_RECORDING))
 
 /** Emit it to have the server's status read at once. */

@@ -9,7 +9,10 @@ import { identityOf, type LiveStreamDestination } from './streamDestination'
 
 type Destinations = readonly LiveStreamDestination[]
 
-/** Who is in the picture of a stream, and who in its focus: a shared screen, else the speaker. Nobody backstage is. */
+/**
+ * Who is visible in a stream, and who is in focus: a shared screen, else the speaker. People
+ * backstage are left out.
+ */
 export function compositionOf({ media, room }: Studio) {
   const { participants, activeSpeakerId, isScreenSharing, screenShareUid } = media.get()
   const { greenRoomParticipants, snapshot } = room.get()

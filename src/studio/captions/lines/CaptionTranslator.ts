@@ -165,7 +165,10 @@ export class CaptionTranslator {
     this.#show(sentence, sentence.text, { request: ++sentence.asked })
   }
 
-  /** Whoever has waited longest is next, so that no speaker is left out while another one goes on. */
+  /**
+   * The sentence that has waited longest comes first, so that one speaker can't keep out the
+   * others.
+   */
   #translateDraftWhenDue(sentence: Sentence) {
     const isWanted = this.#open.get(sentence.key) === sentence && sentence.text !== sentence.settledText
     if (!isWanted || !sentence.text || sentence.isTranslatingDraft || sentence.draftTimer) return

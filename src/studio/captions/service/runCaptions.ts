@@ -46,12 +46,12 @@ function runCaptions(studio: Studio, signal: AbortSignal): void {
   })
   watch(captionLanguage, String, (language) => translator.updateCaptionLanguage(language), signal)
 
-  // A breakout room is another channel, with an agent of its own.
+  // A breakout room has its own channel with its own agent.
   const starts = createStillWanted(signal)
   const start = async (channel: string) => {
     const wanted = starts.begin()
     captions.patch({ isStarting: true, failure: null })
-    // On the way from one channel to the next there is none for a moment.
+    // Between two channels there is none for a moment.
     if (!channel && studio.session.get().hasBeenInside) return
     const failure = await ensureAgent(studio, channel, wanted)
     if (!wanted.aborted) captions.patch({ isStarting: false, failure })

@@ -30,7 +30,8 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
       initialName={knownName(way, entry)}
       initialMicOn={way.isMicOnByRule}
       isViewerOnly={isWebinarLikeSessionType(sessionType) && onlyWatches}
-      // What goes on in a visit is another patient's, until one is let in. A webinar's speakers may be rehearsing.
+      // A running visit is another patient's until this person is let in. A webinar's speakers may
+      // be rehearsing.
       isSessionLive={
         found?.isNotStarted === false && !entry.isVisitRoom && !isWebinarLikeSessionType(sessionType)
       }

@@ -6,7 +6,7 @@ import { useStudio } from '../../state/useStudio'
 import { watchAll } from '../../state/watch'
 import { reportFailure } from './pointing/Pointing'
 
-/** Ends the share that is on stage now, whoever's it is; one that follows it goes on. */
+/** Ends the share that is on stage now, even another person's. A share that follows it goes on. */
 export function stopSharerOnStage({ room }: Studio) {
   const { screenShareState, emitScreenShareStop } = room.get()
   const { presenterId, presenterAgoraUid, startedAt } = screenShareState
@@ -40,7 +40,7 @@ function StopShareButton() {
   )
 }
 
-/** Whoever runs the room can end somebody else's share where they see it. */
+/** Hosts and co-hosts can end another person's share directly on the shared screen. */
 export function offerToStopOthers(studio: Studio, signal: AbortSignal): void {
   const { room, role, entry, stageInputs } = studio
   const readFacts = () => {

@@ -96,7 +96,7 @@ export function denialNotice(denial: ShareDenial): ShowToastOptions {
   return notice(UNAVAILABLE, reasons[denial])
 }
 
-/** Somebody else shares. Whoever may take over gets the button for it. */
+/** Says that somebody else is sharing. People who may take over get a button for it. */
 export function busyNotice(presenterName: string | null, takeOver?: () => void): ShowToastOptions {
   const name = presenterName || translate('Another participant')
   if (!takeOver) {

@@ -11,7 +11,9 @@ import { chatOf } from './chatOf'
 /** The featured comment's height in px, for what must keep clear of it; 0 without one. */
 export const commentHeightOf = studioPart(() => createLive(0))
 
-/** The featured message over the stage. Whoever runs the room dismisses it for everybody, the others for themselves. */
+/**
+ * The featured message over the stage. Hosts dismiss it for everybody, others only for themselves.
+ */
 export default function FeaturedComment() {
   const studio = useStudio()
   const { canManage, isRecorder } = useStudioRole()

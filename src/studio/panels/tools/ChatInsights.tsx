@@ -10,7 +10,7 @@ import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 import { chatOf } from '../chat/chatOf'
 
-/** The library's first element of the kind goes on stage; where there is none, its editor opens. */
+/** Puts the library's first element of this kind on stage. If there is none, its editor opens. */
 async function carryOut(studio: Studio, action: InsightAction) {
   if (action.type === 'screen_share') {
     const share = shareOf(studio)

@@ -17,7 +17,7 @@ const DEEDS = {
   nothing: { icon: CircleCheck, tone: 'plain', run: null },
 } as const
 
-/** The webinar's one button: it starts the webinar, admits its audience, and says how it stands. */
+/** The webinar's only button. It starts the webinar, admits the audience, and shows the state. */
 export default function WebinarControl() {
   const t = useTranslation()
   const studio = useStudio()

@@ -51,7 +51,7 @@ export class TranslatedAudioQueue {
     })
   }
 
-  /** Plays a chunk after all that is scheduled, whoever's turn it is. */
+  /** Plays a chunk directly after everything that is scheduled. */
   playImmediate(pcm: Pcm | undefined, options: PlayOptions = {}): boolean {
     const { context } = this
     const samples = pcm && decodePcm(pcm)
