@@ -35,8 +35,8 @@ function useScreenName(): StudioScreenName {
       lostMediaError: mediaConnectionLost ? error : null,
     })),
     ...useLive(studio.room, ({ isMeetingNotStarted, isForceDisconnected }) => ({
-      // For hosts the session has started as soon as they enter. For others it counts only once the
-      // door has let them in, because the room's state can be older.
+      // Hosts start the session by entering. For others the door answers first: it knows sooner
+      // than the room state.
       isMeetingNotStarted: isMeetingNotStarted && !canManage && access === 'granted',
       isForceDisconnected,
     })),
