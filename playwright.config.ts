@@ -1,11 +1,17 @@
 import { defineConfig } from '@playwright/test'
 import { scratchFolder } from './scripts/folders'
 
-/** Files with roads of half a minute and more. They start first, so that no worker is left alone with one at the end. */
+/**
+ * Files with tests of half a minute and more. They start first, so that no worker is left with a
+ * long one at the end.
+ */
 const LONG_ROADS =
   /[\\/](every-screen|webinar|recording|room|media|media-network|media-content|whiteboard|contract-\w+|selling|clinic|live-cards|wheel-prompter|small-content|element-library|element-console|second-factor|auction-and-leads|waiting-room|entry|wendro|compositor|desktop)\.spec\.ts$/
 
-/** Five browsers and a recording at once: on a busy machine each step may wait long, and is right all the same. */
+/**
+ * These tests run up to five browsers and a recording at once. On a busy machine a correct step can
+ * take long.
+ */
 const PATIENT = { timeout: 600_000, expect: { timeout: 60_000 }, use: { actionTimeout: 60_000 } }
 
 export default defineConfig({
@@ -13,9 +19,11 @@ export default defineConfig({
   outputDir: scratchFolder('test-results'),
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
-  // A meeting of three takes two to three cores; a fourth worker on eight only makes every road slower.
+  // A meeting of three people takes two to three cores. On a machine with eight, a fourth worker
+  // only slows all tests.
   workers: 3,
-  // Browsers that meet on a busy machine can miss each other. The summary names whoever needed a second try.
+  // On a busy machine, browsers can fail to connect to each other. The summary lists the tests that
+  // needed a second try.
   retries: 1,
   timeout: 45_000,
   expect: { timeout: 10_000 },

@@ -3,7 +3,10 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, runnerImport, type Plugin } from 'vite'
 
-/** Vite itself loads our modules: Node, which reads this file, wants file extensions in their imports. */
+/**
+ * Loads our modules through Vite. Node, which reads this file, would want file extensions in their
+ * imports.
+ */
 async function load<Module>(file: string): Promise<Module> {
   return (await runnerImport<Module>(file)).module
 }
@@ -46,7 +49,10 @@ export default defineConfig({
   },
 })
 
-/** Completes the index page; while developing, anew whenever something that it may be made of has changed. */
+/**
+ * Completes the index page. While developing, it does so again whenever one of its sources has
+ * changed.
+ */
 function pageShell(): Plugin {
   let shell: Promise<typeof import('./scripts/pageShell')> | undefined
   return {

@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 
-// A busy machine is no fault of the code: only what hangs runs into these limits.
+// Tests may be slow on a busy machine. Only a test that hangs should reach these limits.
 const PATIENCE_MS = 60_000
 const shared = {
   globals: false,
@@ -25,7 +25,8 @@ export default defineConfig({
         test: {
           ...shared,
           name: 'rules',
-          // Plain functions and servers of their own need no fresh process for each file.
+          // These tests use plain functions or start their own servers, so files can share a
+          // process.
           isolate: false,
           setupFiles: ['src/lib/testing/leaveNoTraces.ts'],
           environment: 'node',

@@ -28,11 +28,14 @@ interface AppParts {
   server: Server
   platform: Platform
   pages: PageSource
-  /** Whoever comes earlier waits for a complete platform. */
+  /** Requests that come earlier wait for it. */
   isPrepared: Promise<void>
 }
 
-/** The web server with what holds for every request, and the routes of all families below `/api`. */
+/**
+ * Creates the web server, with the rules for every request and the routes of all families below
+ * `/api`.
+ */
 export async function createApp({ server, platform, pages, isPrepared }: AppParts): Promise<FastifyInstance> {
   const app = fastify({
     bodyLimit: USUAL_BODY_BYTES,
@@ -77,7 +80,9 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   return app
 }
 
-/** Whether an address means something. One that does not, such as `/100%`, gets the page that says so. */
+/**
+ * Whether an address can be decoded. One that can't, such as `/100%`, gets the page that says so.
+ */
 function isReadable(address: string): boolean {
   try {
     decodeURIComponent(address)

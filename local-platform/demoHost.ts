@@ -15,9 +15,9 @@ export interface DemoHostSettings {
 
 export interface DemoHost {
   email: string
-  /** Only when it was made up just now: nobody can read it later. */
+  /** Only when the password was generated at this start. It can't be read later. */
   newPassword?: string
-  /** Whether the password of the settings is no longer theirs. */
+  /** Whether the host has changed the password that the settings name. */
   hasOtherPassword?: boolean
   /** Where guests reach the host's first room; empty once that is gone. */
   roomPath: string
@@ -35,7 +35,10 @@ export const isSeedKind = (name: string): name is SeedKind => SEED_KINDS.some((k
 const DEFAULT_EMAIL = 'host@example.com'
 const HOST_FACT = 'seeded-host'
 
-/** As seeded or set at a start: what a new seed begins with, whatever happened to the account since. */
+/**
+ * The account as it was seeded, or as a later start set it. A new seed begins with these, whatever
+ * the host has changed since.
+ */
 interface SeededHost extends Pick<User, 'email' | 'passwordHash'> {
   id: string
   kind: SeedKind
@@ -53,7 +56,8 @@ export async function prepareDemoHost(
 ): Promise<DemoHost | null> {
   const seeded = readHost(platform)
   if (!seeded) {
-    // A seed that broke off on a full disk has left a host whose password nobody knows.
+    // An earlier seed may have stopped halfway, on a full disk for example. Its host has a password
+    // that nobody knows.
     platform.records.removeAll()
     const password = settings.password || generatePassword()
     const email = normalizeEmail(settings.email || DEFAULT_EMAIL)
@@ -68,7 +72,8 @@ export async function prepareDemoHost(
   const host = platform.records.of(USERS).get(seeded.id)
   if (!host) return null
   const { password } = settings
-  // A setting that stays is no new wish: its owner may have changed the password since, because others knew it.
+  // Apply a password from the settings only when it is new there. The host may have changed theirs
+  // since, because others knew it.
   const isNewWish = password && !(await isPassword(password, seeded.passwordHash))
   const passwordHash = isNewWish ? await hashPassword(password) : seeded.passwordHash
   const hasOtherPassword = !isNewWish && password && !(await isPassword(password, host.passwordHash))
@@ -78,7 +83,8 @@ export async function prepareDemoHost(
   platform.records.together(() => {
     if (wanted.email !== host.email) platform.records.of(USERS).update(host.id, { email: wanted.email })
     if (isNewWish) {
-      // Whoever starts the platform may be its only person, and have lost the phone: nobody else could let them in.
+      // The second factor goes, too: the only person of an installation may have lost the phone,
+      // and nobody else could let them in.
       platform.records.of(FACTORS).removeWhere({ userId: host.id })
       replacePassword(platform, platform.records.of(USERS).need(host.id), passwordHash ?? '')
     }
@@ -87,7 +93,7 @@ export async function prepareDemoHost(
   return { ...describeHost(platform, wanted), ...(hasOtherPassword && { hasOtherPassword }) }
 }
 
-/** The next start is a first one again. */
+/** Makes the next start seed again, like the first one. */
 export const forgetDemoHost = ({ records }: Platform): void => records.setFact(HOST_FACT, 'null')
 
 const describeHost = ({ records, clock }: Platform, { id, email, seededAt }: SeededHost): DemoHost => ({
@@ -114,7 +120,7 @@ async function seed(
       await family.seed?.(platform, { hostId: host.id, isForChecks: kind === 'checks' })
     return host
   }
-  // The story loads only for those who ask for it.
+  // The sample's code is loaded only when it is needed.
   const { id } =
     kind === 'sample'
       ? await (await import('./sample/playSampleStory')).playSampleStory(platform, fillFor)

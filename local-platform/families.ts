@@ -57,7 +57,7 @@ import { whiteboardFamily } from './live/whiteboard/whiteboardFamily'
 import { scenesFamily } from './workspace/scenes/scenesFamily'
 import { brandKitsFamily } from './workspace/brand-kits/brandKitsFamily'
 
-/** Everything that the platform answers. They are seeded in this order. */
+/** All families of the platform, in the order in which they are seeded. */
 export const FAMILIES: readonly Family[] = [
   humanCheckFamily,
   accountsFamily,

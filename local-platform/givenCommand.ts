@@ -1,10 +1,13 @@
-/** What chooses the workspace that a command opens. */
+/** The settings that decide which workspace a command opens. */
 const PLACES = ['PORT', 'HALVO_DATA']
 
 const quoted = (word: string) =>
   /^[\w@%+=:,./-]+$/.test(word) ? word : `'${word.replaceAll("'", String.raw`'\''`)}'`
 
-/** The command that was given, with more settings before it: whoever copies it opens the same workspace. */
+/**
+ * The command that was typed, with more settings in front. Somebody who copies it opens the same
+ * workspace.
+ */
 export function commandWith(
   settings: Readonly<Record<string, string>>,
   { env, argv }: Pick<NodeJS.Process, 'env' | 'argv'> = process,

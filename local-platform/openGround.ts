@@ -67,7 +67,10 @@ export function openGround(
   platform.outbox.filesSent.subscribe((key) => platform.files.keepForMail(key))
   return {
     platform,
-    /** Records hold whole addresses of files, so they follow when the server moves. */
+    /**
+     * Records hold whole addresses of files, so these are rewritten when the server's address
+     * changes.
+     */
     setOrigin(current: string) {
       const former = records.fact('origin')
       if (former !== current) {

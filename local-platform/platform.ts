@@ -20,16 +20,16 @@ import type { Seals } from './ground/storage/seals'
 export interface Platform {
   /** Where pages, API and sockets are reached; known once the server listens. */
   readonly origin: string
-  /** What the pages run with; where a setting closes a door for them, the platform keeps it closed too. */
+  /** The settings of the pages. What a setting closes for pages, the platform refuses, too. */
   readonly settings: BuildSettings
   /** How the human check of the account doors behaves while no test asks for something else. */
   readonly humanCheck: HumanCheckMood
-  /** Whether webhooks may call receivers on this machine, whose ports may hold anything. */
+  /** Whether webhooks may call this machine. Its other ports may belong to any program. */
   readonly hasLocalWebhooks: boolean
   readonly clock: Clock
   readonly records: Records
   readonly sessionParts: SessionParts
-  /** What must follow a stored fact, also after a crash. */
+  /** Work that must follow a stored fact, also after a crash. */
   readonly due: DueWork
   readonly events: EventBus
   readonly outbox: Outbox
@@ -46,7 +46,7 @@ export interface Platform {
 export interface Seed {
   /** The owner of all that is seeded. */
   hostId: string
-  /** Also the many records that checks by hand need. */
+  /** Whether to seed the many extra records for checks by hand, too. */
   isForChecks: boolean
 }
 

@@ -94,15 +94,16 @@ function nearestTo(name: string): string {
 }
 
 /**
- * The settings that somebody has written for the pages of their platform, as a JSON record. A slip ends the command with a
- * sentence: the pages would leave it out in silence, and talk to another platform.
+ * Reads the page settings that somebody has written for their platform, a JSON record. A mistake
+ * ends the command with a sentence: the pages would ignore it silently, and talk to another
+ * platform.
  */
 export function readOwnSettings(text = process.env.HALVO_SETTINGS): BuildSettings {
   let settings: unknown
   try {
     settings = JSON.parse(text || '{}')
   } catch {
-    // Said below.
+    // The refusal below also covers a text that is not JSON.
   }
   if (!isRecord(settings))
     throw new StartProblem('HALVO_SETTINGS must be a JSON record such as {"STUDIO_SIGNUP_DISABLED":""}.')

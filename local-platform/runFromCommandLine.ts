@@ -37,8 +37,9 @@ export async function runFromCommandLine(places: Places) {
     staffEmail: staff,
     onMessage: (line) => console.log(line),
   })
-  // Handlers and timers catch their own failures. What still slips through must not end everybody's meeting.
-  // Once nobody reads the output, a failure to write it would be reported by writing again, without end.
+  // Handlers and timers catch their own failures. An error that still gets here must not end all
+  // meetings. When the output is closed, an error of writing must not be logged: that would write
+  // again, without end.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   process.on('uncaughtException', (error) => console.error('The platform goes on after a failure:', error))
   const stop = () => void platform.close().finally(() => process.exit(0))
@@ -59,7 +60,7 @@ function readOptions() {
     const kind = sample ? 'sample' : (seed ?? 'demo')
     if (isSeedKind(kind)) return { ...others, kind }
   } catch {
-    // Said below.
+    // `WORDS` below explains the options.
   }
   throw new StartProblem(WORDS)
 }
@@ -77,7 +78,7 @@ export function readPort(text = process.env.PORT): number {
   throw new StartProblem(`PORT must be a number below 65536, not "${text}".`)
 }
 
-/** People pass it unnoticed unless another mood is asked for. */
+/** Everybody passes the human check unless the environment sets another mood. */
 function readHumanCheck(mood = 'pass'): HumanCheckMood {
   if (isHumanCheckMood(mood)) return mood
   throw new StartProblem(`HALVO_HUMAN_CHECK is one of: ${HUMAN_CHECK_MOODS.join(', ')}.`)

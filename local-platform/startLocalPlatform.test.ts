@@ -159,7 +159,7 @@ it('finishes a first start that a full disk broke off', async () => {
   }
   await breakOff()
   await platform.restart({ demoHost: { password: 'another long password' } })
-  // The host of the broken start must not stand before the new one, nor an empty secret sign tokens.
+  // Neither the host nor the empty token secret of the failed start may be used by the new one.
   await expect(platform.signIn()).rejects.toThrow('Incorrect')
   const secret = await readFile(join(dataFolder, 'token-secret'), 'utf8')
   expect(secret).toMatch(/^[0-9a-f]{64}$/)

@@ -47,7 +47,7 @@ export interface LocalPlatformOptions {
   humanCheck?: HumanCheckMood
   /** Lets webhooks call receivers on this machine; else they are kept in the outbox as all others. */
   hasLocalWebhooks?: boolean
-  /** Hears a line about each mail and text message. */
+  /** Called with a line about each mail and text message. */
   onMessage?: (line: string) => void
   /** Where pages come from, if not from the build. */
   pages?: OpenPageSource
@@ -78,8 +78,8 @@ export async function startLocalPlatform(options: LocalPlatformOptions): Promise
 
 async function startIn(dataFolder: string, options: LocalPlatformOptions): Promise<LocalPlatform> {
   if (options.fresh) forgetData(dataFolder)
-  // An upload may take as long as it takes, but nobody needs long to say what they want.
-  // Kept connections outlast what browsers and proxies use again: one that closes just then fails a request.
+  // An upload may take any time, but its headers may not. Idle connections stay open longer than
+  // browsers and proxies reuse them: a request fails when its connection closes at that moment.
   const server = createServer({ requestTimeout: 0, headersTimeout: 60_000, keepAliveTimeout: 75_000 })
   // Open pages keep their connections for minutes; a server that is told to stop must not wait for them.
   const hangUp = limitConnections(server)
@@ -108,12 +108,13 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     await listen(server, options.port ?? 3000)
     ground.setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
     const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed)
-    // What was mailed before this start is no news.
+    // Only now, so that messages which were sent while seeding are not reported.
     if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
     try {
       appointSuperAdmin(platform, options.staffEmail)
     } catch (error) {
-      // Nobody has read the first account's password yet: the next start makes that account anew.
+      // This start fails before it prints the first account's password, so the next start makes
+      // that account again.
       if (demoHost?.newPassword) forgetDemoHost(platform)
       throw error
     }
@@ -140,17 +141,20 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   }
 }
 
-/** One machine may have no way to outside services: fonts are left out, and the human check has its stand-in here. */
+/**
+ * The machine may be offline, so web fonts are left out and the human check is replaced by a local
+ * one.
+ */
 const ownSettings = (origin: string): BuildSettings => ({
   API_URL: '/api',
   PUBLIC_APP_ORIGIN: origin,
   WEB_FONTS_URL: '',
-  // Where sign-up is open, it is here.
+  // If sign-up is open at all, its page is on this platform.
   SIGNUP_URL: '/SignUp',
   WHITE_LABEL_PROGRAM_URL: `${origin}/api/outside/white-label-program`,
-  // Nobody has reset the passwords here.
+  // Empty, because no passwords were reset here.
   STUDIO_PASSWORD_RESET_NOTICE: '',
-  // Of the page's own origin, which may be an agency's domain.
+  // A path without a host, because a page's own origin may be an agency's domain.
   VERIFICATION_SCRIPT_URL: '/api/outside/human-check/api.js?render=explicit',
 })
 

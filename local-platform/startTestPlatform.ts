@@ -16,7 +16,7 @@ interface Answer {
 
 type Options = Partial<LocalPlatformOptions>
 
-/** A platform of its own for a test, in a data folder that goes with it. */
+/** A platform for one test, in its own data folder, which is deleted with it. */
 export async function startTestPlatform(options: Options = {}) {
   const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'halvo-platform-')))
   const start = (more: Options = {}) =>

@@ -97,7 +97,7 @@ function kindOf(segment: string): AddressKind | undefined {
   return KIND_OF_SEGMENT.get(segment.toLowerCase())
 }
 
-/** Pages for those who build: "/__kit" and the like. */
+/** Pages for developers only: "/__kit" and the like. */
 function isDevSegment(segment: string): boolean {
   return segment.startsWith('__')
 }

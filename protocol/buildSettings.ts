@@ -42,7 +42,10 @@ export interface BuildSettings {
   /** "0" keeps phones from lowering their video load, and from reporting how their calls go. */
   readonly THERMAL_GOVERNOR?: string
   readonly MOBILE_CALL_DIAGNOSTICS?: string
-  /** Takes the logs of live pages that were opened with `?debug=1`; without it nothing is recorded. */
+  /**
+   * Where logs of live pages are sent that were opened with `?debug=1`. Without it nothing is
+   * recorded.
+   */
   readonly DEBUG_COLLECTOR_URL?: string
   /** A clip of about five seconds that covers the way into a room; without it there is no intro. */
   readonly JOIN_INTRO_URL?: string
@@ -121,7 +124,7 @@ export function settingsForDeployment(publicOrigin: string, apiBase: string): Bu
   }
 }
 
-/** What a page runs with where its deployment says nothing else. */
+/** The settings of a page, unless its deployment has others. */
 export const SHIPPED_SETTINGS: BuildSettings = {
   ...settingsForDeployment('https://app.halvo.example', 'https://api.halvo.example/api'),
   AFFILIATE_PROGRAM_ENABLED: 'true',
@@ -180,7 +183,10 @@ export function mergeSettings(...layers: readonly unknown[]): BuildSettings {
   return merged
 }
 
-/** A deployment's own settings over the shipped ones. What follows from its origin and API follows from its own. */
+/**
+ * A deployment's own settings over the shipped ones. Addresses that it doesn't name are made from
+ * its own origin and API.
+ */
 export function completeSettings(own: BuildSettings = {}): BuildSettings {
   const { PUBLIC_APP_ORIGIN = '', API_URL = '' } = mergeSettings(SHIPPED_SETTINGS, own)
   return mergeSettings(SHIPPED_SETTINGS, settingsForDeployment(PUBLIC_APP_ORIGIN, API_URL), own)

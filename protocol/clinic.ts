@@ -52,7 +52,7 @@ export interface HandoffHistoryEvent {
   actorName?: string
   specialistName?: string
   reason?: string
-  /** Of the type "earlier_state" only. */
+  /** Only for the type "earlier_state". */
   status?: string
   claimedAt?: string
 }
@@ -69,7 +69,7 @@ export interface HandoffHistoryRequest {
   requestedAt: string
   status: HandoffStatus
   outcome?: HandoffOutcome
-  /** A specialist had been let in, and nobody claimed the request for another one. */
+  /** The request expired after a specialist had joined: nobody claimed it in their place. */
   replacementExpired: boolean
   /** False when earlier events were not recorded. */
   complete: boolean
@@ -104,6 +104,6 @@ export interface ClinicRoomRequests {
 }
 
 export interface ClinicRoomNotices {
-  /** Pages read the request again. */
+  /** Tells pages to read the request again. */
   'telehealth:handoff-changed': undefined
 }

@@ -4,7 +4,10 @@ interface ConnectionStatus {
 }
 
 interface LinkStatus extends ConnectionStatus {
-  /** It would hear of patients, and nobody knows who linked it: it rests until somebody of the clinic resumes it. */
+  /**
+   * Nothing is sent over this link: it would carry news of patients, and nobody knows who made it.
+   * Somebody of the clinic can resume it.
+   */
   isPaused?: boolean
 }
 

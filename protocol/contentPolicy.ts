@@ -13,7 +13,7 @@ export interface PageFacts {
   pathname: string
   /** The desktop shell's API when it runs on this machine: its plain http is otherwise refused. */
   apiOrigin?: string
-  /** The vendor's media SDK makes its workers from text in memory. */
+  /** Whether the page loads the vendor's media SDK, which creates workers from text in memory. */
   hasVendorMedia?: boolean
 }
 

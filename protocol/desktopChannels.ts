@@ -11,7 +11,10 @@ export const DESKTOP_CHANNELS = {
   appCommand: 'halvo:desktop-app-command',
 } as const
 
-/** The strip at the top of each window, and the app page that tells it of a new colour. */
+/**
+ * Between the strip at the top of each window and the main process. App pages also tell it a new
+ * colour.
+ */
 export const CHROME_ACTION_CHANNEL = 'halvo:window-chrome-action'
 export const CHROME_STATE_CHANNEL = 'halvo:window-chrome-state'
 export const TINT_REFRESH_CHANNEL = 'halvo:window-tint-refresh'
@@ -61,8 +64,9 @@ const FIRST_WINDOWS_BUILD_WITH_APP_FREE_SOUND = 22_000
 const FIRST_MACOS_WITH_PICKER = 15
 
 /**
- * Whether the system can share its sound without that of the shell itself; with it, a meeting would hear its own echo.
- * Page and main process ask the same question.
+ * Whether the system can share its sound without the shell's own. With the shell's, a meeting would
+ * hear its own echo.
+ * The page and the main process both use this.
  */
 export function canShareSystemAudio(platform: string, systemVersion: string): boolean {
   const build = Number(systemVersion.split('.')[2])

@@ -15,7 +15,10 @@ const FOR_BUYERS = [
   'automation_config.onboarding_message',
 ]
 
-/** By element type, what only those see who run the room. A dot leads into a block, or into each entry of a list. */
+/**
+ * By element type, the fields that only people who run the room see. A dot leads into a block, or
+ * into each entry of a list.
+ */
 const HIDDEN = new Map<string, readonly string[]>([
   ['checkout', ['discount_codes', ...FOR_BUYERS]],
   [
@@ -24,7 +27,7 @@ const HIDDEN = new Map<string, readonly string[]>([
       'webhook_url',
       'submit_behavior.webhook_url',
       'form_config.webhook_url',
-      // For those who have sent the form: they get both with its answer.
+      // Somebody who has sent the form gets both with the answer.
       'download_url',
       'form_config.download_url',
       'submit_behavior.redirect_url',
@@ -50,12 +53,15 @@ const HIDDEN = new Map<string, readonly string[]>([
 ])
 
 /**
- * Types that hide addresses, prizes, prices, where answers go, and what presenters have noted for themselves. A guest whom
- * the host has made co-host takes part in these like all others.
+ * Types with hidden addresses, prizes, prices, destinations of answers, or presenters' notes. Only
+ * the host's team sees these. A guest who was made co-host sees what all other guests see.
  */
 const FOR_TEAM = ['contract', 'spin_wheel', 'auction', 'lead_capture', 'presentation']
 
-/** Whether not even everybody who runs the room reads what is hidden of an element, but only the host's team. */
+/**
+ * Whether only the host's team sees an element's hidden fields, and not everybody who runs the
+ * room.
+ */
 export const isForTeam = ({ type }: Pick<StageElement, 'type'>) => FOR_TEAM.includes(type.toLowerCase())
 
 /** Hidden for every type: who has clicked, and what a host asked the AI for, which may name a price or a code. */
@@ -64,7 +70,7 @@ const ALWAYS_HIDDEN = ['_clicked_by', 'wendro_prompt']
 /** Blocks in which an element holds its settings once more: a pack's lie in `config` inside `data`. */
 const SETTINGS_BLOCKS = ['data', 'settings', 'config']
 
-/** While a silent auction runs, nobody else may learn where it stands. */
+/** Hidden while a silent auction runs. Only its host may know how it goes. */
 const HIDDEN_IN_SILENCE = ['current_price', 'highest_bid', 'total_bids', 'unique_bidders', 'reserve_met'].map(
   (field) => `_auction_session.${field}`,
 )
@@ -74,7 +80,10 @@ function isSilentAuction({ auction_type, auctionType = auction_type, _auctionSes
   return auctionType === 'silent' && !isOver
 }
 
-/** The choices of a poll whose results are for hosts alone: they are counted anew with each vote, and would tell whose it is. */
+/**
+ * The counts of a poll whose results only hosts may see. They change with each vote, so they would
+ * show who voted for what.
+ */
 const HIDDEN_RESULTS = ['options.votes', 'total_votes']
 
 function hasHiddenResults({ results_settings: settings }: Fields) {
@@ -103,7 +112,7 @@ function withoutInAnyBlock(fields: Fields, hidden: readonly string[]): Fields {
   return shown
 }
 
-/** Some of an element's fields as those see them who do not run the room. */
+/** Leaves out what only people who run the room may see. */
 export function publicFields({ type, data }: Pick<StageElement, 'type' | 'data'>, fields: Fields): Fields {
   return withoutInAnyBlock(fields, [
     ...ALWAYS_HIDDEN,
@@ -113,7 +122,10 @@ export function publicFields({ type, data }: Pick<StageElement, 'type' | 'data'>
   ])
 }
 
-/** The entry of a list that was sent back: the one with its id, else the one in its place. */
+/**
+ * Finds the stored entry of one that was sent back: the entry with the same id, or the one at the
+ * same position.
+ */
 function entryBehind(sent: unknown, place: number, entries: readonly unknown[]): unknown {
   const idOf = (entry: unknown) => (isFields(entry) ? entry.id : undefined)
   const inPlace = entries[place]
@@ -140,14 +152,17 @@ function restored(sent: unknown, source: unknown, hidden: readonly string[]): un
   return Object.fromEntries([...whole, ...Object.entries(source).filter(isHidden)])
 }
 
-/** Fields as somebody sends them who got them without what is hidden: that is taken from the source. */
+/**
+ * Restores hidden fields. Somebody who never got them sends the element back without them, so they
+ * are taken from the source.
+ */
 export const withHidden = <Sent extends Fields>(
   { type }: Pick<StageElement, 'type'>,
   sent: Sent,
   source: Fields,
 ): Sent => restored(sent, source, HIDDEN.get(type.toLowerCase()) ?? []) as Sent
 
-/** An element as those see it who do not run the room. */
+/** An element as people see it who don't run the room. */
 export const publicElement = (element: StageElement) => publicFields(element, element) as StageElement
 
 /** Who has signed a contract, and how. */
@@ -155,7 +170,7 @@ const OF_SIGNERS = ['signature_data', 'user_name', 'user_id', 'seen_signature'].
   (field) => `signatures.${field}`,
 )
 
-/** A contract's fields without who has signed it: an audience are strangers to each other. */
+/** A contract's fields without its signers. The people in an audience don't know each other. */
 export const withoutSigners = (fields: Fields): Fields => withoutInAnyBlock(fields, OF_SIGNERS)
 
 /** An element as a whole audience sees it. */

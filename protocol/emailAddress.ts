@@ -1,4 +1,7 @@
-/** No sign that separates addresses in a mail's header, and none that is not seen: such an address looks like another. */
+/**
+ * Excludes characters that separate addresses in a mail's header, and invisible ones: with these,
+ * two different addresses look alike.
+ */
 const WORD = String.raw`[^\s@,;<>"\p{Cc}\p{Cf}]+`
 const ADDRESS = new RegExp(String.raw`^${WORD}@${WORD}\.${WORD}$`, 'u')
 

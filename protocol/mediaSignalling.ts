@@ -6,7 +6,7 @@ import type { MediaUid } from './mediaUids'
  * state instead of a change, so one that is repeated or comes late does no harm.
  */
 
-/** The App ID of media tokens by which pages know that the media network of this machine answers. */
+/** The App ID in media tokens that tells pages to use this machine's media network. */
 export const LOCAL_MEDIA_APP_ID = 'halvo-local-media'
 
 /** The socket namespace of the media network; each client has a connection of its own there. */
@@ -28,7 +28,7 @@ export interface SentMedia {
 
 /** Somebody in the channel as others may know them. */
 export interface ChannelMember extends SentMedia {
-  /** Names this stay in the channel; whoever leaves and comes back has another. */
+  /** The id of this stay in the channel. Somebody who leaves and comes back gets another. */
   stay: string
   uid: MediaUid
   /** The connection is gone, and there is still time for it to come back. */
@@ -89,7 +89,7 @@ export interface MediaRequests {
   leave: (answer: () => void) => void
   'renew-token': Answered<{ token: string }>
   'set-role': Answered<{ role: MediaRole }>
-  /** Answered when the others are told. */
+  /** Answered after the others were told. */
   send: Answered<SentMedia>
   receive: Answered<{ from: string; wish: Wish }>
   handshake: (to: string, step: Handshake) => void
@@ -101,7 +101,10 @@ export type PutOutReason = 'UID_BANNED' | 'TOKEN_EXPIRE'
 export interface MediaNews {
   member: (member: ChannelMember) => void
   left: (stay: string, reason: 'Quit' | 'ServerTimeOut' | 'BecomeAudience') => void
-  /** What somebody wants of this client from now on; null when they are gone, and any connection to them with them. */
+  /**
+   * What somebody wants to receive from this client from now on. Null means that they have left,
+   * and the connection to them ends.
+   */
   wanted: (by: string, wish: Wish | null) => void
   handshake: (from: string, step: Handshake) => void
   token: (state: 'will-expire' | 'did-expire') => void
@@ -109,7 +112,7 @@ export interface MediaNews {
   'stream-message': (uid: MediaUid, message: ArrayBuffer) => void
   exception: (exception: { code: number; msg: string; uid: MediaUid }) => void
   fallback: (uid: MediaUid, change: 'fallback' | 'recover') => void
-  /** Whether a test has asked for faults that pages play themselves. */
+  /** Whether a test has asked for faults that pages have to simulate. */
   faults: (isArmed: boolean) => void
 }
 
@@ -130,7 +133,7 @@ export interface MediaFault {
   delayMs?: number
   /** Never settles. */
   never?: boolean
-  /** Of an effect. */
+  /** For effects only. */
   problem?: 'incompatible' | 'loaderror' | 'overload' | 'no-frames'
 }
 

@@ -59,7 +59,7 @@ export function isServiceUid(uid: MaybeUid): boolean {
   return isInBand || isTranslationVoiceUid(uid) || isCompanionUid(uid)
 }
 
-/** Like `isServiceUid`, but screen shares are not meant: these uids never get a picture. */
+/** Like `isServiceUid`, but false for screen shares. These uids never get a picture. */
 export function isReservedServiceUid(uid: MaybeUid): boolean {
   const isInBand = isIn(Number(uid), SERVICES, LOW_SERVICES, ...RESERVED_SHARES)
   return isInBand || isTranslationVoiceUid(uid) || isCompanionUid(uid)
@@ -72,7 +72,10 @@ interface ParticipantIdentity {
   id?: MaybeUid
 }
 
-/** Whether a participant record is a person. One without any uid is: it has not joined the media yet. */
+/**
+ * Whether a participant record is a person. Records without a uid are people who haven't joined the
+ * media channel yet.
+ */
 export function isPersonParticipant(participant: ParticipantIdentity | null | undefined): boolean {
   if (!participant || participant.kind === 'screen-share' || participant.isScreenShare === true) return false
   return !isServiceUid(participant.rawUid || participant.id || '')
@@ -102,7 +105,10 @@ export function viewerMediaUid(
   return roomId && viewerSessionId ? personUidFor(`participant:${viewerSessionId}`) : null
 }
 
-/** The uid under which a person's screen share joins. Two people can meet on one: nobody resolves that. */
+/**
+ * The uid with which a person's screen share joins. Two people can get the same one; this isn't
+ * handled.
+ */
 export function screenShareUidFor(uid: MediaUid): number {
   const [first] = SCREEN_SHARES
   const hash = fnv1a32(`screen:${uid}`)
@@ -114,7 +120,7 @@ export function isSameUid(uid: MaybeUid, other: MaybeUid): boolean {
   return toUidKey(uid) === toUidKey(other)
 }
 
-/** Like `isSameUid`, but nobody matches a missing uid. */
+/** Like `isSameUid`, but a missing uid matches nothing, not even another missing one. */
 export function matchesUid(uid: MaybeUid, other: MaybeUid): boolean {
   return other !== null && other !== undefined && isSameUid(uid, other)
 }
@@ -138,7 +144,10 @@ export function findScreenShareOwnerUid(
   return null
 }
 
-/** The uid as the media client expects it: a number where it reads as one. A user record stands for its uid. */
+/**
+ * The uid in the form that the media client expects: a number if it can be read as one. Also takes
+ * a record with a `uid`.
+ */
 export function normalizeRtcUid(value: MaybeUid | { uid?: MaybeUid }): MaybeUid {
   const uid = typeof value === 'object' && value !== null ? value.uid : value
   if (uid === null || uid === undefined || uid === '') return uid

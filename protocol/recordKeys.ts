@@ -1,6 +1,6 @@
 /** How the page and the platform spell the keys of records. Both sides must convert alike, so the rules stand here. */
 
-/** Maps whose keys are data that somebody typed in: they never get a second spelling. */
+/** Maps whose keys were typed by people. These keys are never converted. */
 const DATA_MAPS: ReadonlySet<string> = new Set([
   'customFields',
   'formData',

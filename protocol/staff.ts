@@ -42,7 +42,10 @@ export type UserProfileFields = Record<'name' | 'email' | 'username' | 'phone' |
 
 export interface PlatformAdminUser extends PlatformAdminUserRow, UserProfileFields {
   isAdmin: boolean
-  /** Commission that they have earned and not been paid: it goes with the account. */
+  /**
+   * Commission that they have earned but that wasn't paid yet. It is lost when the account is
+   * deleted.
+   */
   owedCommissionCents?: number
   counts: Figures<'rooms' | 'liveRooms' | 'scheduledSessions' | 'recordings' | 'leads' | 'integrations'> & {
     tokenBalance?: Figures<'availableBalance' | 'totalEarned'>
@@ -104,7 +107,9 @@ export interface MfaHelpRequest {
   resolvedAt?: string
   /** The person holds a recovery code, with which they replace the phone once staff agree. */
   isRecovery?: boolean
-  /** Whoever asked has typed the phone, and the account's codes go to another one or to none. */
+  /**
+   * The person has typed this phone number, but the account's codes go to another one, or to none.
+   */
   isPhoneUnknown?: boolean
 }
 

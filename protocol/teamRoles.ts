@@ -66,7 +66,10 @@ export function memberHasAllRooms(subject: TeamSubject): boolean {
   return Boolean(access.all_rooms || access.allRooms)
 }
 
-/** Whether a role or member may do "resource.action", in the named room where that matters. */
+/**
+ * Whether a role or member may do "resource.action". If rights are limited to some rooms, pass the
+ * room.
+ */
 export function hasTeamPermission(
   subject: TeamSubject,
   key: string,

@@ -69,7 +69,10 @@ export interface RegistrantBlock {
   external_id: string | null
 }
 
-/** A clinic's form sends its answers there, and nobody is known who answers for that. It gets none until it is resumed. */
+/**
+ * A webhook that gets the answers of a clinic's form, although nobody is known who is responsible
+ * for it. It is paused until somebody resumes it.
+ */
 export interface PausedFormWebhook {
   id: string
   url: string
@@ -100,7 +103,7 @@ export interface InboundTestResult {
   response: InboundRegistrationAnswer
 }
 
-/** Shown as an example, and registered by the test of an inbound webhook. */
+/** The example in the interface. The test of an inbound webhook also registers this person. */
 export const INBOUND_SAMPLE_REQUEST = {
   firstName: 'Jane',
   lastName: 'Doe',

@@ -17,7 +17,10 @@ export type Rgb = readonly [red: number, green: number, blue: number]
 export type Point = readonly [x: number, y: number]
 
 interface Drawn {
-  /** Hosts alone have it: it was drawn with a guest before, and whoever is there now does not see it. */
+  /**
+   * Sent to hosts only. The mark was drawn with earlier guests, and the guests who are here now
+   * don't see it.
+   */
   isPast?: true
 }
 
@@ -28,9 +31,12 @@ export interface Line extends Drawn {
   color: Rgb
   size: number
   points: readonly Point[]
-  /** Ink that some eraser leaves lies on a layer of its own. */
+  /** Ink that some eraser must not remove has a layer of its own. */
   layer?: number
-  /** The layers that an eraser leaves, as they were not there for all who drew then. Missing: all that are pale. */
+  /**
+   * The layers that this eraser doesn't remove: the guests who were there didn't see them. If
+   * missing, it removes only ink without `isPast`.
+   */
   spares?: readonly number[]
 }
 
@@ -49,9 +55,12 @@ export type Mark = Line | TextBox
 /** A mark with a known id replaces the old one. */
 export type BoardChange = { put: Mark } | { remove: readonly string[] }
 
-/** Said of a change, for one may arrive long after it was made, and again when its answer was lost. */
+/**
+ * Sent with each change. A change may arrive long after it was made, or again when its answer was
+ * lost.
+ */
 export interface Postmark {
-  /** The page that made it, as long as it is not loaded anew. */
+  /** The page that made the change. A reloaded page gets a new id. */
   page: string
   /** Greater for each later change of that page. */
   order: number
@@ -59,7 +68,10 @@ export interface Postmark {
   agoMs: number
 }
 
-/** The last two come from before the board: the change failed there, or is too large. */
+/**
+ * The board itself gives the first two reasons. With the others, the change failed or was refused
+ * before it got there.
+ */
 export type BoardRefusal = 'not_allowed' | 'board_full' | 'failed' | 'too_large'
 
 export interface BoardRequests {
@@ -69,7 +81,10 @@ export interface BoardRequests {
   ) => void
   'board:change': (
     change: BoardChange & Partial<Postmark>,
-    /** An old change is settled without being laid over the board: it was taken before, or made for people who have gone. */
+    /**
+     * `isOld` changes are accepted but not applied. The board had them already, or they were made
+     * for people who have left.
+     */
     answer: (
       answer: { ok: true; isOld?: boolean } | { ok: false; reason: BoardRefusal; retryable?: boolean },
     ) => void,
@@ -80,7 +95,7 @@ export interface BoardRequests {
 
 export interface BoardNotices {
   'board:changed': (change: BoardChange, author: string) => void
-  /** Without a line, the author has gone. */
+  /** Null if the author has left. */
   'board:drawing': (line: Line | null, author: string) => void
 }
 
@@ -98,7 +113,7 @@ const isPoint = (value: unknown): value is Point =>
 const isRgb = (value: unknown): value is Rgb =>
   Array.isArray(value) && value.length === 3 && value.every((channel) => isWithin(channel, 255))
 
-/** A mark from outside with its known fields only; null for what is none. */
+/** Reads a mark from outside and keeps only known fields. Returns null if it is invalid. */
 export function readMark(value: unknown): Mark | null {
   const { id, kind, color, size, points, at, text } = recordOf(value)
   if (!isMarkId(id) || !isRgb(color) || !isWithin(size, 72)) return null
@@ -111,7 +126,7 @@ export function readMark(value: unknown): Mark | null {
   return isPath && (kind === 'ink' || kind === 'rub') ? { id, kind, color, size, points: path } : null
 }
 
-/** A change from outside; null for what is none. */
+/** Reads a change from outside. Returns null if it is invalid. */
 export function readBoardChange(value: unknown): BoardChange | null {
   const { put, remove } = recordOf(value)
   const mark = readMark(put)
@@ -121,7 +136,7 @@ export function readBoardChange(value: unknown): BoardChange | null {
   return isIdList ? { remove } : null
 }
 
-/** What a page says of its change. Nothing is known of one that does not say it. */
+/** What a page says about its change. Null if anything is missing. */
 export function readPostmark(value: unknown): Postmark | null {
   const { page, order, agoMs } = recordOf(value)
   return isMarkId(page) && isWithin(order, Number.MAX_SAFE_INTEGER) && isWithin(agoMs, Infinity)

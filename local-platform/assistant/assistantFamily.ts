@@ -58,7 +58,10 @@ function autoJoinRoutes(api: FastifyInstance, platform: Platform) {
   })
 }
 
-/** The assistant outside live rooms: her conversations, her recaps, and the rooms that she joins by herself. */
+/**
+ * The assistant outside live rooms: her conversations, her recaps, and the rooms that she joins
+ * automatically.
+ */
 export const assistantFamily: Family = {
   routes(api, platform) {
     chatRoutes(api, platform)

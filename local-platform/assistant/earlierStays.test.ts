@@ -7,7 +7,7 @@ const idAt = (at: number) => (at / SECOND).toString(16).padStart(8, '0') + '0000
 const ANN = 'account:ann'
 const moment = (at: number) => ({ id: idAt(at), at })
 
-/** Things were made each ten seconds; which of them are Ann's? */
+/** One entry was made every ten seconds. The test asks which of them Ann may see. */
 const madeAt = [10, 20, 30, 40, 50].map((second) => second * SECOND)
 
 it.each<[string, EarlierTimes, number[] | null]>([

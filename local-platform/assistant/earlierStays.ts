@@ -6,9 +6,12 @@ interface Span {
   to: number
 }
 
-/** How earlier versions noted of whose time what was, in place of stays. */
+/** What earlier versions stored instead of stays, to know who was there when. */
 export interface EarlierTimes {
-  /** Guests whom the hosts saw one after the other; a talk without keys was for all who came. */
+  /**
+   * The conversations of a meeting with one guest after another. Without `personKeys`, it was for
+   * everybody who came.
+   */
   talks?: readonly { since: number; firstId?: string; personKeys: readonly PersonKey[] }[]
   parts?: Readonly<Record<string, { from?: Moment; until?: Moment; missed?: readonly Span[] } | undefined>>
 }
@@ -23,7 +26,7 @@ const without = (stays: readonly Stay[], { from, to }: Span): Stay[] =>
     ]
   })
 
-/** When somebody was there; null for all of the visit. */
+/** When somebody was there. Null means the whole meeting. */
 export function earlierStaysOf({ talks = [], parts }: EarlierTimes, userId: string): Stay[] | null {
   const { from, until, missed = [] } = parts?.[userId] ?? {}
   const wasIn = ({ personKeys }: { personKeys: readonly PersonKey[] }) =>

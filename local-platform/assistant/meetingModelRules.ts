@@ -68,7 +68,7 @@ function analyzeSentiment(prompt: string) {
     lines.filter((line) => TROUBLED.test(line)),
   ]
   const sentimentScore = (glad.length + 1) / (glad.length + troubled.length + 2)
-  // How often the word passes to somebody else.
+  // How often the speaker changes.
   const engagementScore =
     speakers.filter((name, place) => place > 0 && name !== speakers[place - 1]).length /
     Math.max(1, lines.length - 1)

@@ -12,5 +12,5 @@ export function needOxaCaller({ callers }: Platform, request: FastifyRequest): C
   return caller
 }
 
-/** The envelope of all her plain answers. */
+/** The form of all her answers, except streamed ones. */
 export const answered = (data: unknown) => ({ success: true, data })

@@ -13,7 +13,7 @@ import { type EarlierTimes, earlierStaysOf } from './earlierStays'
 import { pickItems } from './pickItems'
 import { writeRecap } from './writeRecap'
 
-/** One visit of the assistant to a meeting, as the live room hands it over. */
+/** The assistant's record of one meeting, as the live room sends it. */
 export interface OxaMeeting {
   id: string
   ownerId: string
@@ -24,16 +24,21 @@ export interface OxaMeeting {
   invitedByName: string
   /** The signed-in people who were there. They and the owner may read the recap. */
   participantUserIds: readonly string[]
-  /** When people were there, by account: they read what is from that time. Earlier versions noted null for hosts. */
+  /**
+   * When people were there, by account. They may read what is from that time. In earlier versions,
+   * null stands for hosts.
+   */
   stays?: Readonly<Record<string, readonly Stay[] | null>>
-  /** Who ran the room by their account. They read all, for as long as they run it. */
+  /**
+   * People whose account lets them run the room. They may read everything, as long as that is so.
+   */
   hostUserIds?: readonly string[]
   workspace: OxaWorkspace
   commands: readonly (OxaCommand & { askerUserId?: string | null })[]
 }
 
 interface OxaSession extends Omit<OxaMeeting, 'id' | 'ownerId'>, EarlierTimes {
-  /** The id that the room gave the visit. Pages know no other. */
+  /** The id that the room gave to this record. Pages only know this one. */
   visitId: string
   endedAt: string | null
   recap: OxaRecap | null
@@ -70,7 +75,7 @@ export function setAutoJoin({ records }: Store, room: { id: string; ownerId: str
   })
 }
 
-/** Stores a visit at its start and after each change. */
+/** Stores the record of a meeting when the assistant joins, and after each change. */
 export function saveOxaSession({ records }: Store, { id: visitId, ...visit }: OxaMeeting): void {
   const sessions = records.of(OXA_SESSIONS)
   const known = sessions.find({ visitId })
@@ -81,7 +86,7 @@ export function saveOxaSession({ records }: Store, { id: visitId, ...visit }: Ox
 const readersOf = ({ ownerId, participantUserIds }: StoredOxaSession) =>
   new Set([ownerId ?? '', ...participantUserIds])
 
-/** Ends a visit and writes its recap, once. */
+/** Ends the record of a meeting and writes its recap, once. */
 export function closeOxaSession(
   { records }: Store,
   visitId: string,
@@ -101,7 +106,7 @@ export function closeOxaSession(
 /** The path of the page that shows a visit's recap. */
 const recapPathOf = ({ visitId }: StoredOxaSession) => `/MeetingNotes?oxa=${encodeURIComponent(visitId)}`
 
-/** The assistant has left: her recap is written and mailed to the room's owner. */
+/** Called when the assistant has left. Writes her recap and mails it to the room's owner. */
 export function endOxaSession(platform: Platform, visitId: string): void {
   const session = closeOxaSession(platform, visitId, platform.clock.isoNow())
   const owner = platform.records.of(USERS).get(session?.ownerId ?? '')
@@ -120,7 +125,10 @@ export function endOxaSession(platform: Platform, visitId: string): void {
   )
 }
 
-/** Whether somebody runs the room of a visit today; once it is deleted, those do who work in all rooms. */
+/**
+ * Whether somebody can run the meeting's room today. If the room is deleted, members who work in
+ * all rooms still can.
+ */
 function runsRoom(
   { records, callers }: Ground,
   userId: string,
@@ -131,7 +139,10 @@ function runsRoom(
   return user !== null && standingOf(callers.describeUser(user), room) !== null
 }
 
-/** A visit as somebody may read it; none for whoever was not in that meeting and doesn't own its room. */
+/**
+ * The record as this person may read it. Empty if they weren't in the meeting and don't run its
+ * room.
+ */
 function readAs(ground: Ground, userId: string, whole: StoredOxaSession): StoredOxaSession[] {
   if (!readersOf(whole).has(userId)) return []
   const { [userId]: own = [] } = whole.stays ?? {}
@@ -143,13 +154,13 @@ function readAs(ground: Ground, userId: string, whole: StoredOxaSession): Stored
   return [{ ...whole, workspace, commands, recap: whole.recap && writeRecap(whole.roomName, workspace) }]
 }
 
-/** A visit, for somebody who was in that meeting or owns its room. */
+/** The record of a meeting, for people who were there or run its room. */
 export function findOxaSession(ground: Ground, userId: string, visitId: string): StoredOxaSession | null {
   const session = ground.records.of(OXA_SESSIONS).find({ visitId })
   return (session && readAs(ground, userId, session)[0]) ?? null
 }
 
-/** The visits to a room that the user may read, newest first. */
+/** The assistant's records of a session that the user may read, newest first. */
 export const listOxaSessions = (ground: Ground, userId: string, meetingId: string, sessionId: string) =>
   ground.records
     .of(OXA_SESSIONS)
@@ -183,7 +194,10 @@ export function listRecapDigests(ground: Ground, userId: string): OxaRecapDigest
     }))
 }
 
-/** A visit as one reader gets it: of other people's private requests only who asked, and when. */
+/**
+ * The record as one reader gets it. Of other people's private requests it only shows who asked, and
+ * when.
+ */
 export function showOxaSession(session: StoredOxaSession, userId: string): OxaSessionRecap {
   const { visitId, meetingId, sessionId, roomName, startedAt, endedAt, invitedByName, workspace, recap } =
     session

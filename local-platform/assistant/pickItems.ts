@@ -1,17 +1,20 @@
 import { EMPTY_OXA_WORKSPACE, type OxaWorkspace } from '@protocol/oxa/workspace'
 import { isWithin, type Stay } from '../live/people/stays'
 
-/** The id of an entry, or of its last change, tells when that was. */
+/** Says whether an entry, or its last change, is from the right time. Ids contain that time. */
 type Check = (id: string) => boolean
 
 /**
- * What a workspace holds from the time in which somebody was there, as they have seen it: hosts go over it later, and write
- * more into it.
+ * The parts of a workspace from the time when somebody was there, as they saw them. Hosts may have
+ * added or changed entries later.
  */
 export const pickItems = (workspace: OxaWorkspace, stays: readonly Stay[]): OxaWorkspace =>
   pickFrom(workspace, (id) => isWithin(stays, 'id', id))
 
-/** What was written at certain times, and not changed at others. A title shows with what stands under it. */
+/**
+ * Entries that were written at the right time and not changed at another. A title is included if an
+ * entry below it is.
+ */
 export function pickFrom(workspace: OxaWorkspace, isOfTime: Check): OxaWorkspace {
   const isPicked = ({ id, rewrittenId = id }: { id: string; rewrittenId?: string }) =>
     isOfTime(id) && isOfTime(rewrittenId)

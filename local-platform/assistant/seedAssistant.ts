@@ -144,7 +144,9 @@ const REQUESTS: readonly [OxaCommand['source'], string, string, OxaCommand['outc
   ['voice', 'Hana Sato', 'Stop the recording', 'done', 'Recording stopped.'],
 ]
 
-/** For checks: a visit with a full recap, and one that left only a board. Both were to recorded meetings. */
+/**
+ * For checks by hand: one meeting with a full recap, and one with only a board. Both were recorded.
+ */
 export function seedAssistant(platform: Platform, ownerId: string) {
   const { records, clock } = platform
   const recordings = records.of(RECORDINGS).list({ ownerId })

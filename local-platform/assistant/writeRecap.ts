@@ -11,7 +11,10 @@ function countsOf(counts: Record<string, number>): string {
   return inWords(named.map(([name, count]) => `${count} ${name}${count === 1 ? '' : 's'}`))
 }
 
-/** No model runs here: a recap is what the workspace holds. Null when it has neither notes nor to-dos. */
+/**
+ * There is no language model here, so the recap is made from the workspace. Null if it has neither
+ * notes nor to-dos.
+ */
 export function writeRecap(roomName: string, { notes, todos, board, plan }: OxaWorkspace): OxaRecap | null {
   if (notes.blocks.length + todos.length === 0) return null
   const written = (wanted: OxaBlockKind) =>

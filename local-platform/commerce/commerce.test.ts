@@ -199,10 +199,10 @@ describe('buying', () => {
     })
     expect(await subjects()).toEqual([`Order Confirmation #${free.orderNumber}`])
 
-    // Whose address it is, nobody knows: it gets no mails without end.
+    // The address may be a stranger's, so the number of mails is limited.
     const again = () => shop.order('create-manual-order', { discountCode: 'gift' })
     expect((await Promise.all(Array.from({ length: 30 }, again))).filter(Boolean).length).toBeLessThan(20)
-    // That must not keep its owner from buying.
+    // The limit for free orders must not prevent a paid one.
     expect(await shop.order(undefined, { discountCode: '' })).toMatchObject({ total: 66.66 })
   })
 
@@ -214,7 +214,7 @@ describe('buying', () => {
       const { orderId } = await shop.order('create-manual-order')
       expect((await shop.asHost('PATCH', `/orders/${orderId}`, { status: 'paid' })).status).toBe(200)
     }
-    // As many as they may invite one person.
+    // The same limit as for invitations to one person.
     const sent = await mails()
     expect(sent).toHaveLength(20)
     expect(sent[0]?.replyTo, 'a buyer can answer them, too').toBe('host@example.com')
@@ -338,13 +338,13 @@ describe('buying', () => {
     await shop.order()
     expect(await hana.all('checkout:host-notice')).toMatchObject([{ type: 'unpaid', total: 64.94 }])
     expect(await mailsToSeller()).toBe(before + 1)
-    // A guest who stays behind as co-host hears of no order.
+    // A guest who is still there as co-host gets no notice of orders, so the seller gets a mail.
     const { participantId } = await live.page('Gus').enter()
     await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
     await hana.ask('meeting-state:leave', { leftOnPurpose: true })
     await shop.order('create-manual-order')
     expect(await mailsToSeller()).toBe(before + 2)
-    // The bell says that orders wait for as long as one does.
+    // The notice stays as long as at least one order waits.
     const { records } = live.platform
     const { ownerId } = records.of(ROOMS).find({ roomPermalink: 'demo' })!
     const { data: pending } = (await shop.asHost('GET', '/orders?status=pending')).body
@@ -403,7 +403,7 @@ describe('buying', () => {
     expect(await isSold()).toBe(true)
     await live.moveClock(HOUR_MS)
     expect(await isSold()).toBe(false)
-    // Nor does a stranger bring it back on a stage of their own.
+    // A stranger can't make it available again by showing it on their own stage.
     const token = await live.platform.signIn('other@example.com')
     await live.platform.call('POST', '/api/rooms', { token, body: { roomName: 'Mine' } })
     const otto = await live.page('Otto', { token, room: 'mine' }).enter()
@@ -481,7 +481,7 @@ describe('buying', () => {
     const { paypalOrderId, ...order } = await shop.order('create-paypal-order')
     const read = async () => (await shop.status({ ...order, sessionId: paypalOrderId })).body.data.status
     expect(await read()).toBe('pending')
-    // On a slow line, they take the approval back while the page that it leads to still loads.
+    // On a slow connection, the buyer cancels while the page after the approval is still loading.
     for (const choice of ['pay', 'cancel']) await shop.press(order.checkoutUrl, choice)
     expect(await read()).toBe('pending')
     await shop.press(order.checkoutUrl, 'pay')
@@ -497,7 +497,7 @@ describe('buying', () => {
     ]
     await shop.press(approved.checkoutUrl, 'pay')
     await live.moveClock(25 * HOUR_MS)
-    // Their seller no longer waits for them either.
+    // The seller doesn't see them as open orders either.
     const { data: orders } = (await shop.asHost('GET', '/orders')).body
     const newest = orders.slice(0, 3).map((order: CommerceOrder) => order.status)
     expect(newest).toEqual(['cancelled', 'cancelled', 'cancelled'])
@@ -529,7 +529,7 @@ describe('buying', () => {
       captures.push((await shop.asBuyer('capture-paypal-order', order)).status)
     }
     expect(captures, 'nothing is taken for what is sold').toEqual([200, 409])
-    // Nobody looks at the order meanwhile.
+    // The buyer gets the mail although nobody opens the order.
     await live.moveClock(1.5 * HOUR_MS)
     expect(await subjects()).toEqual([])
     await live.moveClock(3 * HOUR_MS)
@@ -563,7 +563,7 @@ describe('buying', () => {
 
   it.each([
     [true, ['Your Digital Products Are Ready', expect.stringContaining('Order')]],
-    // Nothing else would bring them what they have paid for.
+    // The buyer has no other way to get the downloads.
     [false, ['Your Digital Products Are Ready']],
   ])(
     'mails downloads also to a buyer who has closed the page, though receipts are off: mails of its own %s',

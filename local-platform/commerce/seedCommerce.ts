@@ -54,7 +54,7 @@ export interface OrderStory {
   roomId?: string
 }
 
-/** Oldest first. Each is played through the real rules. */
+/** Oldest first. They are created with the same functions as real orders. */
 const STORIES: readonly OrderStory[] = [
   { buyer: 'Omar Haddad', road: 'stripe', ends: 'cancelled' },
   { buyer: 'Lena Fischer', road: 'stripe', ends: 'failed' },
@@ -76,7 +76,7 @@ export function playOrder(platform: Platform, elementId: string, itemId: string,
   const orders = platform.records.of(ORDERS)
   const customer = { name, email: `${name.toLowerCase().replace(' ', '.')}@example.com` }
   const placed = placeOrder(platform, road, { elementId, customer, items: [{ id: itemId, quantity: 1 }] })
-  // Nobody is mailed about orders that never happened.
+  // No address, so that nobody gets mails about invented orders.
   const { id, paymentId } = orders.update(placed.id, { customerEmail: '', roomId })
   if (ends && paymentId) settlePayment(platform, paymentId, ends)
   else if (ends) markOrderPaid(platform, orders.need(id))
@@ -91,7 +91,10 @@ export function playOrder(platform: Platform, elementId: string, itemId: string,
   orders.update(id, { customerEmail: customer.email })
 }
 
-/** For checks: a connected account, a catalogue, a checkout with every way to pay, and orders in every state. */
+/**
+ * For checks by hand: a connected account, a catalogue, a checkout with all payment methods, and
+ * orders in every state.
+ */
 export async function seedCommerce(platform: Platform, { hostId: ownerId, isForChecks }: Seed) {
   if (!isForChecks) return
   const { records, files } = platform

@@ -1,5 +1,8 @@
 const LONGEST_NAME_BYTES = 180
-/** Controls, line separators, marks that turn the text around, and what file systems keep for themselves. */
+/**
+ * Control characters, line separators, marks that change the writing direction, and characters that
+ * file systems reserve.
+ */
 const UNSAFE = /[\p{Cc}\u2028\u2029\u202a-\u202e\u2066-\u2069"<>:*?|\\/]/gu
 const DEVICE_NAME = /^(con|prn|aux|nul|(com|lpt)[1-9])(\.|$)/i
 

@@ -5,7 +5,7 @@ import type { ContractExpiry } from './records'
 export const isValidContractExpiry = (value: unknown): value is ContractExpiry =>
   value === null || (isTime(value) && value.length <= 50)
 
-/** Whether a link has ended. An expiry that cannot be read has. */
+/** Whether a link has ended. An unreadable expiry counts as ended. */
 export function isContractExpired(expiresAt: unknown, now = Date.now()): boolean {
   if (!isValidContractExpiry(expiresAt)) return true
   return expiresAt !== null && Date.parse(expiresAt) <= now

@@ -3,7 +3,7 @@ const MIB = 1024 * KIB
 
 export const CONTRACT_PDF_MAX_BYTES = 10 * MIB
 export const CONTRACT_FINAL_PDF_MAX_BYTES = 24 * MIB
-/** Of every JSON answer, and of a request unless it names less. */
+/** The limit of every JSON answer, and of each request without a smaller one. */
 export const CONTRACT_JSON_MAX_BYTES = 256 * KIB
 export const CONTRACT_SIGNATURE_PNG_MAX_BYTES = MIB
 export const CONTRACT_COMMAND_MAX_BYTES = 64 * KIB
@@ -38,7 +38,10 @@ export const isBase64 = matching(/^[A-Za-z0-9+/]+={0,2}$/)
 
 const RESERVED_WORDS = ['__proto__', 'constructor', 'prototype', 'toString']
 
-/** The id of a role or field. Such ids become keys of records, so the words of the language are none. */
+/**
+ * The id of a role or field. Such ids become keys of records, so "constructor" and the like are
+ * refused.
+ */
 export const isRoleId = (value: unknown): value is string =>
   typeof value === 'string' && /^[\w:-]{1,120}$/.test(value) && !RESERVED_WORDS.includes(value)
 

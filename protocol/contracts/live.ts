@@ -1,7 +1,7 @@
 /** Contracts that are launched in a live session: every participant signs a copy of their own. */
 import type { ContractExpiry, ContractRecipientView, ContractSettings } from './records'
 
-/** All copies of one launch carry such an id. */
+/** All copies of one launch share such an id. */
 export const isLiveContractGroupId = (value: unknown): value is string =>
   typeof value === 'string' && /^live:[a-f0-9]{40}$/.test(value)
 
@@ -50,7 +50,7 @@ export interface ContractSharePosition {
 
 export interface ContractShareView extends ContractSharePosition {
   groupId: string
-  /** A new time is a new view to follow. */
+  /** Viewers follow again when this time changes. */
   at: number
   leaderName?: string
   leaderParticipantId?: string
@@ -60,6 +60,6 @@ export interface ContractShareView extends ContractSharePosition {
 export interface LiveContractShare extends ContractShareView {
   sessionId?: string
   title: string
-  /** By the room's clock, as the time since which an element is shown. */
+  /** When it was shared, by the room's clock. */
   sharedAt?: number
 }

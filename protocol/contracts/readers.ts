@@ -3,12 +3,12 @@ import { type AnyRecord, isRecord } from '../fields'
 import { isValidContractExpiry } from './expiry'
 import { isContractId, isDigest, isRevision, isRoleId, isTime } from './formats'
 
-/** Answers the value, rebuilt from what is known of it, or throws a `Mismatch`. */
+/** Returns the value, rebuilt from its known members, or throws a `Mismatch`. */
 export type Reader<T> = (value: unknown) => T
 
 class Mismatch extends Error {}
 
-/** For rules inside a reader. */
+/** For conditions inside a reader. Throws a `Mismatch` when one isn't met. */
 export function demand(isMet: unknown): asserts isMet {
   if (!isMet) throw new Mismatch()
 }
@@ -30,10 +30,10 @@ export const passing =
     return value as T
   }
 
-/** Whatever came, unchecked. */
+/** Accepts any value unchecked. */
 export const passedOn = <T>(): Reader<T> => passing<T>(() => true)
 
-/** A value that the reader accepts, with all that it holds besides. */
+/** Checks a value with the reader, but returns it unchanged, with unknown members. */
 export const asReceived =
   <T>(reader: Reader<unknown>): Reader<T> =>
   (value) => {
@@ -41,7 +41,7 @@ export const asReceived =
     return value as T
   }
 
-/** By these marks, a page would show "15 %" where the signed PDF says "51 %". */
+/** With these marks, a page could show "15 %" where the signed PDF says "51 %". */
 const TURNING_MARKS = /\p{Bidi_Control}/gu
 
 export const anyText =
@@ -110,7 +110,7 @@ export const list =
     return items
   }
 
-/** A record whose keys are data. */
+/** A record with any keys, such as ids. */
 export const table =
   <T>(key: Reader<string>, entry: Reader<T>, most: number): Reader<Record<string, T>> =>
   (value) => {

@@ -7,7 +7,7 @@ export const SIGNATURE_FONTS = ['script', 'serif', 'sans'] as const
 export const HOST_DETAILS = ['legalName', 'email', 'phone', 'company', 'timeZone'] as const
 /** While a copy has one of these, it can be signed. */
 export const OPEN_COPY_STATUSES = ['sent', 'partially_signed', 'changes_requested'] as const
-/** What a library lists; a signer may also meet "deleted". */
+/** The copies that a library lists. A signer may also meet "deleted". */
 export const LISTED_COPY_STATUSES = [...OPEN_COPY_STATUSES, 'completed', 'expired'] as const
 export const ARTIFACT_STATUSES = ['none', 'pending', 'ready', 'failed'] as const
 export const RECIPIENT_STATUSES = ['signed', 'next', 'ready', 'waiting'] as const
@@ -24,7 +24,7 @@ export type ArtifactStatus = (typeof ARTIFACT_STATUSES)[number]
 /** When the signing links end; null for never. */
 export type ContractExpiry = string | null
 
-/** A page at scale 1, in points, as it is shown: turned and cropped. */
+/** The size of a page at scale 1, in points, as it is shown: after turning and cropping. */
 export interface ContractPageSize {
   width: number
   height: number
@@ -182,14 +182,14 @@ export interface ContractCopy {
   groupId: string
   groupSummary?: ContractGroupSummary
   sentAt?: string
-  /** Goes back as `tokenGeneration` when the links are renewed. */
+  /** Sent back as `tokenGeneration` when the links are renewed. */
   linkGeneration?: number
   linkRequestedAt?: string | null
   updatedAt: string
   expiresAt: ContractExpiry
   editable?: boolean
   sequential?: boolean
-  /** The role that each copy of a group gives to another person. */
+  /** The role that is taken by a different person in each copy of a group. */
   participantRoleId?: string
   /** The live session that the copy was sent from. */
   sourceContext?: { roomId: string; sessionId: string }
@@ -256,7 +256,10 @@ interface ContractView {
   signatures: ContractSignatureRecord[]
 }
 
-/** What a signer's link shows. The client lets any text pass as a status; the signing session narrows it. */
+/**
+ * What a signer's link shows. The client accepts any text as a status; the signing session checks
+ * it.
+ */
 export interface ContractRecipientView extends ContractView {
   status: ContractCopyStatus
   allowProposals: boolean
@@ -271,7 +274,7 @@ export interface ContractRecipientView extends ContractView {
 export interface ContractHostSignView extends ContractView {
   status: ListedCopyStatus
   canSign: boolean
-  /** The code that says why not. */
+  /** Why not, as a code. */
   reason?: string | null
 }
 
@@ -312,7 +315,7 @@ export interface ContractSignCommand {
   requestKey: string
   revision: number
   value: ContractSignValue
-  /** How many signatures stood on the copy as its signer has read it. */
+  /** How many signatures the copy had when the signer read it. */
   readSignatures?: number
 }
 
@@ -330,14 +333,14 @@ export interface ContractCommandReceipt {
   at: string
 }
 
-/** What a link tells before the e-mail code. */
+/** What a signing link shows before the e-mail code is entered. */
 export interface SignerIntro {
   contractName: string
   senderName: string
   senderCompany: string
   brandColor: string
   maskedEmail: string
-  /** Of the code that is in the signer's mail, for as long as it works. */
+  /** About the code that was mailed to the signer, while it is valid. */
   sentCode?: { expiresInSeconds: number; resendAfterSeconds: number }
 }
 

@@ -33,7 +33,7 @@ export type SignatureProfileChange = {
   requestKey: string
 } & (NewSavedSignature | { label?: string; makeDefault?: boolean; replacementDefaultId?: string })
 
-/** What fills the form of a host who signs. */
+/** The values that a signing host's form starts with. */
 export interface HostSigningDefaults {
   user: { name?: string; email?: string; timezone?: string; phone?: string; companyName?: string }
   profile: ContractSignatureProfile

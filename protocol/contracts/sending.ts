@@ -4,9 +4,12 @@ export const CONTRACT_MAX_ATTACHMENTS = 5
 /** Of one attachment, and of all attachments of a send together. */
 export const CONTRACT_ATTACHMENT_MAX_BYTES = 10 * 1024 * 1024
 export const CONTRACT_MAX_OBSERVERS = 20
-/** Signers of one send of separate copies. */
+/** The most signers of one send in separate copies. */
 export const CONTRACT_MAX_BATCH = 200
-/** Followed by a person's id: the role of a signer who gets a signature page added to the document. */
+/**
+ * Begins the role id of a signer for whom a signature page is added to the document. A person's id
+ * follows.
+ */
 export const ADDED_PAGE_ROLE_PREFIX = 'shared-signer:'
 
 export interface ContractAttachment {
@@ -37,7 +40,7 @@ export interface SendSettings {
   roleId: string
   people: SendPerson[]
   copyType: 'separate' | 'shared'
-  /** Separate copies, by role id: who takes that other signer role in every copy. */
+  /** Separate copies: the people in the other signer roles, the same in every copy. By role id. */
   shared: Record<string, { name: string; email: string }>
   sequential: boolean
   expiry: ContractExpiry
@@ -69,7 +72,7 @@ export interface SentCopyReceipt {
   status: string | null
 }
 
-/** What became of the signer at `index` of `people`. */
+/** The result for the signer at `index` of `people`. */
 export type SendItem = { index: number } & (({ ok: true } & SentCopyReceipt) | { ok: false; code: string })
 
 export interface SendResult {
@@ -78,7 +81,7 @@ export interface SendResult {
   created: number
   failed: number
   items: SendItem[]
-  /** All signers share one copy, and with it one failure. */
+  /** All signers share one copy, so it is made for all of them or for none. */
   sharedCopy?: boolean
 }
 
@@ -96,7 +99,10 @@ export interface EmailDraft {
   sending: boolean
 }
 
-/** A send without a draft; what it leaves out is as in a new form. The key stays through retries. */
+/**
+ * A send without a draft. Missing fields have the values of a new form. The key stays the same when
+ * it is sent again.
+ */
 export type SendRequest = Pick<SendSettings, 'templateId' | 'templateRevision'> &
   Partial<Omit<SendSettings, 'expiry' | 'people'>> & {
     requestKey: string

@@ -3,14 +3,14 @@ import type { OxaCard, OxaDecision, OxaVars } from './records'
 import type { OxaToolRequest } from './tools'
 import type { OxaPresentedPayload, OxaWorkspace } from './workspace'
 
-/** Who she is in a room's chat. */
+/** Her participant id in a room's chat. */
 export const OXA_PARTICIPANT_ID = 'oxa'
 /** The longest request that can be typed to her. */
 export const OXA_LONGEST_REQUEST = 1_000
 
 /** What she is doing, while she is in the room. */
 export interface OxaAssistantState {
-  /** New for each visit. */
+  /** New each time she joins. */
   oxaSessionId: string
   paused: boolean
   /** Transcription is off: she only reads the chat. */

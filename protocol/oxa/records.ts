@@ -151,12 +151,12 @@ export interface OxaRecap {
   highlights?: readonly string[]
 }
 
-/** One visit of the assistant to a meeting. */
+/** One meeting that the assistant attended, from her joining to her leaving. */
 export interface OxaSessionRecap {
   id: string
   meetingId: string
   sessionId: string
-  /** The session id was made up afterwards; `sessionIdSnapshot` then names the meeting. */
+  /** The session id was generated afterwards. `sessionIdSnapshot` then names the meeting. */
   sessionIdSynthetic?: boolean
   sessionIdSnapshot?: string
   roomName: string

@@ -22,10 +22,13 @@ export const askWhich = (names: readonly (string | null | undefined)[]): string 
 const wordsIn = (name: string) => normalizeSpokenName(name).split(/\s+/)
 const holds = (name: string, other: string) => wordsIn(other).every((word) => wordsIn(name).includes(word))
 
-/** "Ann" may be "Ann Smith", but "Ann Smith" is not "Bob Smith". */
+/**
+ * Whether two names may mean the same person. "Ann" may be "Ann Smith", but "Ann Smith" isn't "Bob
+ * Smith".
+ */
 export const mayBeNamesOfOne = (one: string, other: string): boolean => holds(one, other) || holds(other, one)
 
-/** Of a name in these scripts, people also say a part, and no space parts it from the rest. */
+/** In these scripts people also use a part of a name, and no space separates it from the rest. */
 const WITHOUT_SPACES = /^[\p{sc=Han}\p{sc=Hangul}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}]/u
 
 /** Whether people may call somebody so: "Ann-Marie Smith, Acme" is also "Ann", and "王伟明" is also "伟明". */
@@ -40,7 +43,10 @@ export function isAlsoCalled(name: string, spoken: string): boolean {
 /** The one item that is meant, or the question to ask back; `error` is null when nothing fits at all. */
 export type NameMatch<Item> = { item: Item; error?: never } | { item?: never; error: string | null }
 
-/** An exact name wins; else the only name that begins with, holds as a word or contains what was said. */
+/**
+ * Finds an item by the name that was said. An exact name wins. Otherwise a name may begin with the
+ * words, have them as a word, or contain them, if only one does.
+ */
 export function matchOxaName<Item>(
   items: readonly Item[],
   spoken: string,

@@ -8,7 +8,10 @@ export interface OxaTemplate {
   vars: OxaValues
 }
 
-/** The answer to "oxa:execute" and "oxa:look". A room that is already as asked is `ok`. */
+/**
+ * The answer to "oxa:execute" and "oxa:look". It is also `ok` when the room already was as
+ * requested.
+ */
 export interface OxaActionResult {
   ok: boolean
   /** One English sentence with its values filled in; empty for a look that found its target. */
@@ -17,11 +20,11 @@ export interface OxaActionResult {
     line?: OxaTemplate
     /** Only some of the approved targets were reached. */
     partial?: boolean
-    /** Of a look: the one thing that the action will touch, by the argument that names it. */
+    /** For "oxa:look": the one thing that the action will change, by the name of its argument. */
     pin?: Partial<Record<'scene' | 'brand_kit' | 'person' | 'room' | 'element', string>>
-    /** Of a look: the names, where several things are meant. */
+    /** For "oxa:look": the names, if several things are meant. */
     seen?: string[]
-    /** Of a look: the ids to send back after the go-ahead. */
+    /** For "oxa:look": the ids to send back after the confirmation. */
     targets?: string[]
     kind?: 'video' | 'audio'
   }

@@ -1,4 +1,4 @@
-/** The workspace that the assistant keeps during one visit to a meeting, and what is derived from it. */
+/** The workspace that the assistant keeps during one meeting, and what is derived from it. */
 import { numberOf } from '../fields'
 
 /** In the order of the panel's tabs. */
@@ -21,11 +21,11 @@ export interface OxaBoardSection {
   color?: string
 }
 
-/** What stands in a workspace. */
+/** One entry of a workspace. */
 interface OxaEntry {
   /** Later entries have greater ids. */
   id: string
-  /** From the order of ids, too: when somebody last changed its words. */
+  /** When somebody last changed the words, as an id of the same order. */
   rewrittenId?: string
 }
 
@@ -86,7 +86,7 @@ export interface OxaDiagram {
   edges?: readonly { from: string; to: string; label?: string }[]
   actors?: readonly string[]
   messages?: readonly { from: string; to: string; text?: string }[]
-  /** Together with `id` it names one drawing. */
+  /** This and `id` together identify one version of the drawing. */
   updatedAt?: number
 }
 

@@ -174,7 +174,10 @@ const EDITS = {
 
 export type OxaEditOp = keyof typeof EDITS
 
-/** How a view asks for a change. It never waits: whoever sends the edit also reports a refusal. */
+/**
+ * Views call this to change something. It doesn't wait. The function behind it also reports
+ * refusals.
+ */
 export type OxaEdit = (op: OxaEditOp, args?: AnyRecord) => unknown
 
 const isEditOp = (op: unknown): op is OxaEditOp => typeof op === 'string' && Object.hasOwn(EDITS, op)

@@ -75,7 +75,7 @@ export interface AffiliateDetailRecord {
 /** A commission payout that staff send to a Rally wallet by hand. */
 export interface RallyPayout {
   _id: string
-  /** The reader's own, which others send. */
+  /** The reader's own payout, which somebody else has to send. */
   isOwn?: boolean
   affiliateName?: string
   affiliateEmail?: string
@@ -124,7 +124,7 @@ type PayoutRunWindow = Omit<PayoutRun, 'runDate'>
 /** An open payout request as staff review it. */
 export interface PayoutReviewRow {
   _id: string
-  /** The reader's own, which others decide. */
+  /** The reader's own request, which somebody else has to decide. */
   isOwn?: boolean
   member?: string
   amountCents?: number
@@ -144,9 +144,9 @@ export interface PayoutReviewRow {
   taxFormUploadedAt?: string
   taxFormCheckedAt?: string
   reviewHold?: 'commission_refunded'
-  /** What a refund has left of a request that it holds up. */
+  /** The rest of the amount after a refund, which also puts the request on hold. */
   owedCents?: number
-  /** The day that its member was promised at first, when nobody approved it by then. */
+  /** The pay date that the member was promised first. It passed without an approval. */
   missedPayDate?: string
 }
 
@@ -173,7 +173,7 @@ export interface ReferralOperations {
   previewEnabled: boolean
 }
 
-/** What some of the recorded payments would add as commission. */
+/** The commission that some of the recorded payments would add. */
 export interface PreviewFigures {
   payments: number
   people: number

@@ -67,7 +67,7 @@ export interface AgencyProfile extends BrandTexts {
   accentColor: string
   sidebarColor: string
   storageLimitGb: number
-  /** Where agencies of earlier times keep the same values. */
+  /** Older agencies have the same values here. */
   whiteLabel?: Partial<
     BrandTexts & { companyName: string; colors: Partial<AgencyColors>; font_family: string }
   >

@@ -13,8 +13,10 @@ export type PayoutFacts = Pick<ReferralProgramSummary, 'affiliate' | 'commission
 }
 
 /**
- * What stands between a person and a request: a destination (with its tax form), or the minimum. Where no new commission
- * comes, the rest of the earlier one can be had below it, once it has matured.
+ * Why a payout can't be requested: the payout method or its tax form is missing, or the value is
+ * below the minimum.
+ * The minimum doesn't apply to people who earn no new commission. They can request the rest of what
+ * they earned earlier, once it has matured.
  */
 type PayoutGap = 'setup' | 'minimum' | 'maturing' | 'nothing'
 
@@ -27,7 +29,10 @@ export interface PayoutOffer {
   request?: PayoutRequestTerms
 }
 
-/** What can be requested now, what it costs, and what is still missing. The card draws it; the server checks by it. */
+/**
+ * What can be requested now, its fee, and what is missing. The page shows this, and the server
+ * checks requests with it.
+ */
 export function payoutOffer(program: PayoutProgram, facts: PayoutFacts): PayoutOffer {
   const { affiliate, commissions, rewards, runs } = facts
   const { tax, paypalEmail, wallet, referralWallet } = affiliate

@@ -13,7 +13,7 @@ export type PayoutStatus =
 
 /** One payout run. Its days are UTC, written "2027-01-30". */
 export interface PayoutRun {
-  /** Names the run: its day before the weekend rule. */
+  /** The day of the run before it is moved off a weekend. It identifies the run. */
   runDate: string
   windowStart: string
   /** The last day to request for this run. */
@@ -37,11 +37,11 @@ export interface PayoutRequest {
   method?: string
   run?: PayoutRun
   approvedAt?: string | null
-  /** A refund has changed what it counted on: it will be returned, not paid. */
+  /** A refund has reduced the commission in this request. The amount will be returned, not paid. */
   reviewHold?: 'commission_refunded'
-  /** The last day on which it was to be paid and was not. */
+  /** The latest pay date that passed without a payment. */
   missedPayDate?: string
-  /** Where it goes, whatever the payout settings say since. */
+  /** Where the money goes. Later changes of the payout settings don't count. */
   destination?: string
   processedAt?: string
   completedAt?: string
@@ -73,6 +73,9 @@ export const isRallyWallet = (address: string | null | undefined): address is st
 export const paypalFeeCents = (cents: number, form: TaxFormType): number =>
   form === 'w9' ? 25 : Math.min(2_000, Math.round(cents / 50))
 
-/** What digital rewards are worth at a rate in dollars. The inner rounding keeps an exact half from reading as less. */
+/**
+ * The value of digital rewards at a rate in dollars. The inner rounding keeps an exact half from
+ * being rounded down.
+ */
 export const rewardsValueCents = (units: number, rate: number): number =>
   Math.round(Number((units * rate * 100).toFixed(6)))

@@ -31,16 +31,25 @@ interface RateFacts {
   customCommissionRate?: number | null
 }
 
-/** Orvane pays its members for their referrals; here they are paid only Studio Rewards. */
+/**
+ * Whether an affiliate is an Orvane member. Orvane pays them for referrals; here they only earn
+ * Studio Rewards.
+ */
 export const belongsToOrvane = ({ affiliateType }: RateFacts): boolean =>
   affiliateType === AFFILIATE_TYPES.GENEALOGY_MEMBER
 
-/** Whether new payments earn commission here. Where they don't, nothing is added any more to what is left. */
+/**
+ * Whether new payments earn commission here. Otherwise only the rest of earlier commission can be
+ * paid out.
+ */
 export const earnsCommission = (
   affiliate: Pick<ReferralAccount, 'affiliateType' | 'commissionPercent'>,
 ): boolean => !belongsToOrvane(affiliate) && affiliate.commissionPercent > 0
 
-/** Whether an Orvane member had earned commission before they became one: it is paid here, as it was then. */
+/**
+ * Whether an Orvane member earned commission before they joined Orvane. It is still paid here,
+ * under the old terms.
+ */
 export const hasEarlierCommission = ({
   affiliate,
   commissions,
@@ -64,7 +73,7 @@ export const percentOf = (rate: number): number => Number((rate * 100).toFixed(2
 export const formatSubscriptionTier = (tier?: string | null): string =>
   SUBSCRIPTION_TIER_LABELS.get(tier ?? '') ?? (tier || 'Unknown')
 
-/** A new payout method that waits until the open request is through. */
+/** A new payout method, which applies after the open request is finished. */
 export interface ScheduledPayoutChange {
   method: PayoutMethod
   paypalEmail?: string
@@ -113,7 +122,7 @@ export interface ReferralProgramSummary {
   runs: Record<PayoutProgram, PayoutRun>
   payoutsEnabled: boolean
   clicks: number
-  /** Of those who came by the link. */
+  /** Customers who came by the link and have paid. */
   payingCustomers: number
   conversionRate: number
   earnOnJoin: boolean
@@ -141,7 +150,7 @@ export interface ReferralPayment {
   /** The rate at which it was earned. */
   commissionPercent: number
   state: ReferralPaymentState
-  /** Orvane rewards it: nothing is earned here. */
+  /** Orvane rewards this payment, so it earns nothing here. */
   isByOrvane: boolean
   maturesAt?: string
   /** Why staff have taken its commission back. */

@@ -11,7 +11,7 @@ const may = (unmute: string, share: string, chat: string) => ({
   chat_permissions: chat,
 })
 
-/** What choosing a category writes over a draft. */
+/** What is changed in a draft when its category is chosen. */
 export const ROOM_PRESET_DEFAULTS: Readonly<Record<PresetCategory, PresetChanges>> = {
   webinar: {
     layout: 'focus',

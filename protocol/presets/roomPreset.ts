@@ -79,7 +79,10 @@ function fillTable<Table extends object>(blank: Table, given: unknown): Table {
   ) as Table
 }
 
-/** The setup alone, whole, without id, default mark or launches: what a copy, a file or a proposal holds. */
+/**
+ * Only the setup, complete, without id, default mark or launches. Copies, files and proposals
+ * contain this.
+ */
 export function presetContentOf(value: unknown): RoomPreset {
   const given = recordOf(value)
   const advanced = fillTable(BLANK_ADVANCED, given.advanced_settings)

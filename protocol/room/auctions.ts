@@ -13,7 +13,7 @@ export interface AuctionSession {
   highest_bid?: number | null
   total_bids?: number
   unique_bidders?: number
-  /** Null without a reserve price. */
+  /** These five fields are missing while a silent auction runs. */
   reserve_met?: boolean | null
   time_extensions: number
   started_at: string | null
@@ -39,14 +39,17 @@ export type BidRefusal =
   | 'max_amount'
   | 'invalid'
 
-/** `amount` is the bid that stands; with "outbid" the new minimum, with a limit that limit. */
+/**
+ * `amount` is the accepted bid. If the reason is "outbid" it is the new minimum, if a limit was
+ * exceeded, that limit.
+ */
 export interface AuctionBidResult {
   accepted: boolean
   amount?: number
   reason?: string
 }
 
-/** What a host decides about a bidder. A limit of 0 is none. */
+/** What a host has decided about a bidder. A limit of 0 means no limit. */
 export interface BidderTerms {
   status: 'active' | 'blocked'
   role_id: string
@@ -112,12 +115,15 @@ export interface BidderView {
   isEnded: boolean
   own: AuctionParticipant
   hasWon: boolean
-  /** For those who hold the auction: whether an earlier winner has paid for the lot, or can until it starts. */
+  /**
+   * For people who run the auction: whether an earlier winner has paid for the lot, or can still
+   * pay until it starts again.
+   */
   earlierSale?: 'open' | 'paid'
   /** These two: for the winner and those who run the room. */
   winnerName?: string
   payment?: AuctionPayment
-  /** For those who run the room by their account. */
+  /** For people whose account lets them run the room. */
   bidders?: AuctionParticipant[]
   mayRefund: boolean
 }
@@ -139,11 +145,14 @@ export interface AuctionRequests {
 export interface UnreachedWinner {
   name: string
   item: string
-  /** In the room, where they can be asked to pay. */
+  /** Whether they are in the room, where they can be asked to pay. */
   isHere: boolean
 }
 
-/** Who gets a lot that is still up when the session ends for all. */
+/**
+ * The leading bidder of a lot that is still open. They win it if the session ends for everybody
+ * now.
+ */
 export interface LeadingBidder extends UnreachedWinner {
   price: number
   hasAddress: boolean

@@ -43,7 +43,10 @@ export interface CaptionRoomRequests {
     payload: { channelName: string; sessionId: string; enabled: boolean }
     answer: CaptionHealthRecord
   }
-  /** The local media network has no ears: a page hands in what its browser recognises of the own microphone. */
+  /**
+   * The local media network can't transcribe. Each page sends what its browser recognises from its
+   * own microphone.
+   */
   'speech:recognized': { payload: RecognizedWords; answer: void }
 }
 

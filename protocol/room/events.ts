@@ -48,7 +48,7 @@ export interface PressAnswer {
   retryable?: boolean
 }
 
-/** A refusal says why in words a program can tell apart. */
+/** A refusal contains its reason as a code. */
 export interface RequestAnswer {
   ok?: boolean
   success?: boolean
@@ -83,7 +83,7 @@ export interface JoinPayload {
   sessionName: string
   sessionType: string
   scheduledMeetingId: string | null
-  /** Only when a host has come for it now, and not when their page comes back. */
+  /** Set only when a host arrives for this event now, not when their page reconnects. */
   launchScheduledMeetingId?: string
   clientSessionId: string
   resumeSessionId?: string
@@ -221,7 +221,7 @@ interface RoomRequests
     activeSceneBackgroundUrl?: string
     sceneTransition?: SceneTransitionStyle
   }>
-  /** Sets what is named; null sets it free. */
+  /** Sets the named layouts. Null removes the host's choice. */
   'meeting-state:stage-layout-set': Press<{ layoutId?: StageLayoutId | null; shareLayoutId?: string | null }>
   'meeting-state:element-add': Press<{ element: StageElement; stageScope?: string; takeOver?: boolean }>
   'meeting-state:element-remove': Press<{ elementId?: string; elementType?: string; stageScope?: string }>
@@ -492,7 +492,7 @@ export interface ForceDisconnect {
   deletionStatusToken?: string
 }
 
-/** Who a role change means: any of the ids names the person. */
+/** The person whose role changes. Any one of the ids is enough. */
 interface Named {
   participantId: string | null
   agoraUid: string | null

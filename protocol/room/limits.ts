@@ -18,7 +18,7 @@ export const EVENT_SIZES: Readonly<Partial<Record<RoomRequestName | (string & {}
   'meeting-state:contract-update': 256_000,
   'breakout:add-rooms': 256_000,
   'admit-all-participants': 256_000,
-  // Of the media network: a session description lists every codec, which takes some 8,000. A browser stands still for seconds
-  // while it reads one that is ten times as long.
+  // For the media network. A session description lists every codec, which takes about 8,000
+  // characters. One of 80,000 freezes a browser for seconds.
   handshake: 24_000,
 }

@@ -15,7 +15,10 @@ export interface QaQuestion {
   asker_email?: string
   anonymous?: boolean
   votes?: number
-  /** The reader's own voter id, once they have voted; an e-mail address stands here as its SHA-256 in hex. */
+  /**
+   * Contains only the reader's own voter id, if they have voted. An e-mail address is given as its
+   * SHA-256 in hex.
+   */
   upvoted_by?: readonly string[]
   status: QaStatus
   answer_text?: string
@@ -28,7 +31,10 @@ export interface QaQuestion {
   createdAt?: string
 }
 
-/** Since when questions can be shared with attendees: in a meeting its start, in a webinar its launch; 0 for not now. */
+/**
+ * The time from which questions can be shared with attendees: the start of a meeting, or the launch
+ * of a webinar. 0 means that they can't be shared now.
+ */
 export interface PublicationWindow {
   meetingStartMs: number
   publicationStartMs: number

@@ -44,33 +44,33 @@ export interface HostControls {
   muteAttendees?: boolean
   camerasOff?: boolean
   transcriptionOff?: boolean
-  /** Nobody records this session. */
+  /** This session can't be recorded. */
   recordingOff?: boolean
-  /** The event that is held asks to be recorded from its start. */
+  /** The running event is recorded automatically from its start. */
   recordsByItself?: boolean
-  /** The host records, and no co-host does. */
+  /** Only the host may record, co-hosts may not. */
   recordingByHostOnly?: boolean
   /** Only those who run the room have the list of people. */
   peopleListHidden?: boolean
   /** The session takes no questions from its attendees. */
   questionsOff?: boolean
-  /** Nobody puts a poll on stage. */
+  /** No polls can be put on stage. */
   pollsOff?: boolean
   /** Only those who run the room see how many people are there. */
   headCountHidden?: boolean
   /** The host alone brings people on and off the stage, and decides on the spotlights. */
   cohostStageOff?: boolean
-  /** Nobody of the audience comes on stage. */
+  /** Nobody from the audience can come on stage. */
   stageAccessOff?: boolean
   /** The stage opens in the layout that follows whoever speaks. */
   speakerLayout?: boolean
   /** How many people fit into the room; without it, any number. */
   maxParticipants?: number
-  /** The versions grow with each such mute within a session. */
+  /** These versions grow with each mute of this kind within a session. */
   muteAllVersion?: number
   muteAttendeesVersion?: number
   forceMuteVersion?: number
-  /** Marks of the server's order: a copy replaces a held one only when it is newer. */
+  /** These fields give the order of the server's changes. A page keeps the newer copy. */
   __policySessionId?: string
   __policySessionStartedAt?: number
   __policyRevision?: number
@@ -116,10 +116,13 @@ export interface StageElement {
   folderId?: string | null
   data: Record<string, unknown>
   config?: Record<string, unknown>
-  /** The press that put it there, so that its own page knows the echo. */
+  /**
+   * The press that put the element on stage. The page that sent it recognises the room's answer by
+   * this.
+   */
   _pressId?: string
   _presenterKey?: string
-  /** Since when it is on stage: a screen that is shared later stands in front of it. */
+  /** When the element came on stage. A screen that is shared later covers it. */
   _shownAt?: number
   _notesVersion?: number
   _notesOpen?: boolean
@@ -225,7 +228,10 @@ export type StageLayoutId = 'gallery' | 'speaker_top' | 'focus' | 'speaker_side'
 export interface SharedStageLayout {
   layoutId: StageLayoutId | null
   version: number
-  /** How a shared screen stands beside the people. It counts by itself, so that neither choice undoes the other. */
+  /**
+   * The layout for a shared screen beside people. It has its own version, so that a change of one
+   * layout doesn't undo the other.
+   */
   shareLayoutId?: string | null
   shareLayoutVersion?: number
   setByParticipantId: string | null
@@ -297,7 +303,7 @@ export interface MeetingSnapshot extends StageSurface {
   meetingStartedAt: number
   sessionName: string
   sessionType: MeetingType
-  /** Launched as a live stream: `sessionType` says 'webinar' since. */
+  /** The session was launched as a live stream. Its `sessionType` is 'webinar' since then. */
   isLaunchedStream: boolean
   webinarLaunchedAt: number | null
   webinarEndedAt: number | null
@@ -314,7 +320,7 @@ export interface MeetingSnapshot extends StageSurface {
   /** For those who run the room; others get an empty list. */
   shadowBannedParticipants: string[]
   bannedParticipants: string[]
-  /** How many see and hear a meeting without being in it; 0 where an audience is expected. */
+  /** How many people watch a meeting without being in it. Always 0 in sessions with an audience. */
   watching: number
   categoryAssignments: Record<string, string>
   raisedHands: RaisedHand[]

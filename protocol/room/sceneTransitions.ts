@@ -2,8 +2,11 @@ import { choiceOf } from '../fields'
 
 const STYLES = ['cut', 'fade', 'slide'] as const
 
-/** How a scene comes on. It is told with the change and never stored: who joins later just sees the scene. */
+/**
+ * How a scene appears. It is sent with the change but never stored: somebody who joins later sees
+ * the finished scene.
+ */
 export type SceneTransitionStyle = (typeof STYLES)[number]
 
-/** A style from outside; what is none is a cut. */
+/** Reads a style from outside. An unknown one becomes a cut. */
 export const readTransitionStyle = (value: unknown): SceneTransitionStyle => choiceOf(value, STYLES, 'cut')

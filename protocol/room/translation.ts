@@ -8,7 +8,7 @@ export type TranslationTransport = 'native-agora' | 'legacy-socket'
 
 export type TranslationVoice = 'female' | 'male'
 
-/** The host's rules for the room. No `allowedTargets` allows every language. */
+/** The host's rules for the room. Without `allowedTargets`, every language is allowed. */
 export interface TranslationPolicy {
   enabled: boolean
   allowAudio: boolean
@@ -17,7 +17,7 @@ export interface TranslationPolicy {
 }
 
 export interface TranslationListening {
-  /** Null: nobody is translated for this person. */
+  /** Null means that nothing is translated for this person. */
   targetLang: string | null
   captions: boolean
   audio: boolean
@@ -101,7 +101,9 @@ export interface TranslatedAudioChunk {
   sampleRate?: number
 }
 
-/** What the local platform asks a speaker's page to send in its place, since it makes no sound itself. */
+/**
+ * The local platform creates no sound, so it asks the speaker's page to send the translated voice.
+ */
 export interface LocalVoiceOrder {
   uid: number
   voice: TranslationVoice

@@ -15,7 +15,7 @@ export const VIEWER_ID_PREFIX = 'wv:'
 
 export const isViewerId = (id: string): boolean => id.startsWith(VIEWER_ID_PREFIX)
 
-/** What an attendee may see of a room, in parts that change by themselves. */
+/** What an attendee may see of a room. Each part is sent when it changes. */
 export interface ViewerState {
   polls: StageElement[]
   /** Everything on stage but the polls. */
@@ -76,9 +76,12 @@ export type ViewerClientEvents = {
 /** What only the Viewer hears. */
 export type ViewerNotices = {
   'meeting-state:viewer-state': (changed: Partial<ViewerState>) => void
-  /** Everybody must go but those with these media uids. */
+  /** Everybody must leave except people with these media uids. */
   'meeting-state:selective-kick': (notice: { excludeUids?: (string | number)[] }) => void
   'viewer:seat-revoked': (notice: { reason?: string }) => void
-  /** The broadcast has begun or gone: the next admission answer says where to watch. */
+  /**
+   * The broadcast has started or ended. The Viewer must ask for admission again to learn where to
+   * watch.
+   */
   'viewer:source-changed': () => void
 }

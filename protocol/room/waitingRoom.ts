@@ -38,7 +38,10 @@ export interface AdmissionResponse {
   registrationEmailsEnabled?: boolean
 }
 
-/** The server's time at the host's press; a command that is sent again keeps it, and acts once. */
+/**
+ * The server's time when the host pressed the button. A repeated command keeps it, and takes effect
+ * once.
+ */
 interface Stamped {
   issuedAt: number
 }

@@ -5,9 +5,12 @@ export interface Deletion {
   userId: string
   isCompleted: boolean
   isByStaff?: boolean
-  /** Whoever has to do with the account has heard that it goes, and what they have to keep is no longer its own. */
+  /**
+   * Everybody who deals with the account was told of its deletion. Records that they must keep no
+   * longer belong to it.
+   */
   isTold?: true
-  /** Lets the page ask how far it is after the sign-ins have ended. */
+  /** With this token the page can ask for the progress after all sign-ins have ended. */
   statusToken: string
 }
 

@@ -7,7 +7,10 @@ import type { Platform } from '../../platform'
 import { tokenOf } from '../users/callers'
 import type { Deletions } from './deletions'
 
-/** What was asked for goes with the account, and so does the address that it is to be sent to. */
+/**
+ * Refuses to delete an account with an open payout. The request and the address for the money would
+ * be deleted, too.
+ */
 export function needNoPayout(platform: Platform, userId: string, sentence: string) {
   if (openPayoutOf(platform, userId, 'referral') ?? openPayoutOf(platform, userId, 'studio'))
     throw new Refusal(409, sentence)

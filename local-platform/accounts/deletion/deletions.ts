@@ -15,7 +15,7 @@ import { deletionOf, DELETIONS, type Deletion, describeDeletion } from './deleti
 /** Long enough that a person sees it run. */
 const DELETION_TAKES_MS = 5_000
 const MAILS_TAKE_MS = 100
-/** Between some sessions and the next, so that others get their turn. */
+/** The pause after each group of cancelled sessions, so that other work gets its turn. */
 const REST_MS = 1_000
 const RETRY_AFTER_MS = 60 * 60_000
 
@@ -26,7 +26,7 @@ export function openDeletions(platform: Platform) {
 
   /** Ends some of the sessions and rooms. Answers when to go on, or null once only a moment's work is left. */
   const clearSome = (userId: string): number | null => {
-    // A full hall is told round by round, which takes its time, and signers get what they have signed.
+    // Wait for mails to the registrants of cancelled events, and for the final PDFs of signers.
     if (isMailingRegistrants(platform, userId) || isWritingFinalPdfs(platform, userId)) return MAILS_TAKE_MS
     if (cancelUpcoming(platform, userId, MOST_AT_ONCE).length > 0) return REST_MS
     const rooms = records.of(ROOMS).list({ ownerId: userId }, { limit: MOST_AT_ONCE })
@@ -56,7 +56,8 @@ export function openDeletions(platform: Platform) {
   }
   const completeAfter = (delayMs: number, { id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>) =>
     clock.after(delayMs, () => {
-      // Staff and the owner may both have asked for it, and a request that could not be stored has not.
+      // The deletion may be complete already, if both staff and the owner asked for it, or missing,
+      // if it couldn't be stored.
       if (deletions.get(id)?.isCompleted !== false) return
       const what = 'Their account could not be deleted yet. It is tried again every hour.'
       const alert = { type: 'account_deletion_stalled', what } as const
@@ -69,7 +70,10 @@ export function openDeletions(platform: Platform) {
   // A restart must not leave an accepted deletion half done.
   for (const deletion of deletions.list({ isCompleted: false })) completeAfter(DELETION_TAKES_MS, deletion)
 
-  /** A thief may have asked. Whoever has only typed an address fills no mailbox with it. */
+  /**
+   * Tells the owner, because a thief may have asked. An address that was only typed gets no mail:
+   * it may be a stranger's.
+   */
   function tellOwner(userId: string, isByStaff: boolean) {
     const user = records.of(USERS).get(userId)
     if (user && hasProvedAddress(user)) platform.outbox.send(goodbyeLetter(user.email, isByStaff))

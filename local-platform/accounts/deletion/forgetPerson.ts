@@ -12,7 +12,10 @@ import { reserveForNobody } from '../../workspace/rooms/formerAddresses'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 
-/** Before an account goes: ends the meetings in its rooms, and removes what the person left at other hosts' events. */
+/**
+ * Before an account is deleted, ends the meetings in its rooms and removes what the person left at
+ * other hosts' events.
+ */
 export function forgetPerson(platform: Platform) {
   const { events, records } = platform
   events.on('account.deleting', ({ ownerId }) => {
@@ -23,7 +26,7 @@ export function forgetPerson(platform: Platform) {
     records.of(ENGAGEMENTS).removeWhere({ userId })
     const email = textOf(data.email)
     const user = records.of(USERS).get(userId)
-    // What came with an address that they have only typed is somebody else's.
+    // If the person has only typed this address, these records belong to somebody else.
     if (!email || !user || !hasProvedAddress(user)) return
     for (const registration of registrationsIn(platform).list({ email }))
       removeRegistration(platform, registration)

@@ -5,7 +5,10 @@ import { keepLinksOf } from '../../partners/referrals/affiliates'
 import { REFERRALS } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
 
-/** What customers have paid outlives the account that earned from it, and a deleted customer renews no more. */
+/**
+ * Keeps the payments of customers when the account that earned from them is deleted. A deleted
+ * customer's subscription ends.
+ */
 export function keepBillingHistory(platform: Platform) {
   const { events, records } = platform
   events.on('account.deleting', ({ ownerId: userId }) => {

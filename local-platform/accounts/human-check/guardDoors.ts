@@ -3,11 +3,13 @@ import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import { SITE_KEY, type VerificationService } from './verificationService'
 
-/** The doors that only people may try, and the actions that their pages prove it for. */
+/**
+ * The routes that need a passed human check, with the actions for which pages may have passed it.
+ */
 const GUARDED_DOORS: Readonly<Record<string, readonly string[]>> = {
   '/auth/login': ['login'],
   '/auth/register': ['signup'],
-  // The sign-up form accepts invites too.
+  // Two actions, because the sign-up form accepts invites, too.
   '/invite/:token/accept': ['invite', 'signup'],
   '/invite/:token/request-new': ['invite'],
   '/auth/recovery': ['recovery'],

@@ -10,7 +10,10 @@ import { SITE_KEY, TOKEN_LIFE_MS, VerificationService } from './verificationServ
 const SERVICE = '/outside/human-check'
 const readOwn = (name: string) => readFileSync(new URL(`service/${name}`, import.meta.url), 'utf8')
 
-/** Keeps programs away from the account doors, with a stand-in of the outside service that tells people from them. */
+/**
+ * Keeps programs away from the account doors. The outside service that recognises people is
+ * replaced by a local one.
+ */
 export const humanCheckFamily: Family = {
   routes(api, platform) {
     const service = new VerificationService(platform)

@@ -29,7 +29,7 @@ export class VerificationService {
   prove(action: string): string {
     const nowMs = this.#platform.clock.now()
     for (const [token, { expiresAtMs }] of this.#proofs) {
-      // An old one is still told from a made-up one for a while.
+      // Expired tokens are kept for a while, so that they aren't refused like invented ones.
       if (expiresAtMs + TOKEN_LIFE_MS < nowMs) this.#proofs.delete(token)
     }
     const token = newSecret()
@@ -37,7 +37,7 @@ export class VerificationService {
     return token
   }
 
-  /** Counts a token, once. */
+  /** Checks a token. Each counts only once. */
   confirm(token: string, actions: readonly string[]): 'valid' | 'invalid' | 'expired' {
     const proof = this.#proofs.get(token)
     this.#proofs.delete(token)

@@ -60,7 +60,7 @@ export function describeInvitation(platform: Platform, invitation: Stored<Invita
   const owner = users.get(ownerId ?? '')
   return {
     acceptedAt: invitation.acceptedAt,
-    // The place is given after the second factor, so an unfinished sign-in can be tried again.
+    // The place is only given after the second factor, so an unfinished sign-in can be repeated.
     reopen: true,
     orgName:
       whiteLabelOf(platform, ownerId ?? '')?.appName ||
@@ -80,7 +80,7 @@ export function describeInvitation(platform: Platform, invitation: Stored<Invita
   }
 }
 
-/** An account that an invitation made has agreed to nothing yet. */
+/** An account that was created for an invited person hasn't agreed to the terms yet. */
 export const needsConsent = (user: User | null) => !user || user.acceptedTermsAt === null
 
 const invitationLetter = (

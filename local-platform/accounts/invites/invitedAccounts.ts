@@ -11,13 +11,19 @@ import { acceptOffer, CLIENT_MEMBERS } from '../../workspace/members/clientMembe
 const findPlace = ({ records }: Pick<Platform, 'records'>, email: string) =>
   records.of(TEAM_MEMBERS).find({ email, status: 'pending' })
 
-/** Whether an address was given a part in a room, an event or a campaign, which only an account can take. */
+/**
+ * Whether somebody with this address was given a part in a room, an event or a campaign. Only an
+ * account can take it.
+ */
 export const hasPartToTake = ({ records }: Pick<Platform, 'records'>, email: string): boolean =>
   (records.of(WEBINAR_ROLES).find({ email }) ??
     shareLinksIn({ records }).find({ holderEmail: email, status: 'active' }) ??
     records.of(ROOMS).find({ coHostInvites: listHolding(email) })) !== null
 
-/** Where people can't sign up by themselves, whoever was given a part is as much invited as a colleague. */
+/**
+ * If people can't sign up by themselves, a part in a room or event counts as an invitation, like a
+ * place in a team.
+ */
 export const isInvited = (platform: Platform, email: string) =>
   findPlace(platform, email) !== null ||
   (platform.settings.STUDIO_SIGNUP_DISABLED === '1' && hasPartToTake(platform, email))
@@ -36,8 +42,8 @@ const createInvitedAccount = (platform: Platform, email: string): Stored<User> =
   })
 
 /**
- * Opens the account that waits for an address: the one that a client offers, if the mail named that offer, else one for
- * a place in a team. Null when it waits no longer.
+ * Creates the account that was offered to this address: by a client, if the mail had an `offerId`,
+ * else for a place in a team. Null if the offer is gone.
  */
 export function openWaitingAccount(platform: Platform, email: string, offerId?: string): Stored<User> | null {
   if (!offerId) return isInvited(platform, email) ? createInvitedAccount(platform, email) : null

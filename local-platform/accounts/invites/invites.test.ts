@@ -36,7 +36,7 @@ it('gives a known person their place for their password, once', async () => {
   const { token, redirectTo } = (await accept(invite, { mode: 'signin', password: PASSWORD })).body
   expect(redirectTo).toBe('/Dashboard')
   expect(await roleOf(token)).toBe('cohost')
-  // Whoever sits at an owner's open laptop could have invited themselves.
+  // Somebody else may have used the owner's open laptop to invite themselves.
   const [notice] = await readMessages(platform, 'host@example.com')
   expect(notice?.text).toMatch(/\(nora@example\.com\) has accepted[^]*Did you invite them\?/)
   expect((await look(invite)).body.code).toBe('invite_already_accepted')
@@ -96,7 +96,7 @@ it('gives no place before the second factor is proven', async () => {
   expect(await roleOf(signedIn)).toBeNull()
   expect((await look(invite)).body.data.reopen).toBe(true)
 
-  // Whoever gets a workspace of their own meanwhile is refused as they would have been before.
+  // A person who gets their own workspace after the invite is refused, too.
   const rooms = platform.records.of(ROOMS)
   const ownerId = platform.records.of(USERS).find({ email: NORA })?.id ?? ''
   const { id } = rooms.create({ ownerId, name: 'Nora’s own', roomPermalink: 'noras-own' })
@@ -127,7 +127,7 @@ it('refuses somebody who would lose sight of rooms, sales or signatures, and kee
     expect([status, body.message]).toEqual([409, expect.stringContaining('a workspace of its own')])
     kindOf(name).remove(id)
   }
-  // An order that nobody has paid could never be got rid of.
+  // An unpaid order can't be deleted, so it must not count.
   kindOf('order').create({ ownerId, paymentMethod: 'stripe' })
   expect((await answer()).status).toBe(200)
 
@@ -221,7 +221,7 @@ it('invites no whole world for somebody who has only typed an address', async ()
     return (await platform.call('POST', path, { token, body })).body.summary
   }
   expect(await importNew()).toMatchObject({ registered: 0, rejected: 1 })
-  // Anybody can be registered by a script, and then stands on the list.
+  // A script can put any address on the list of registrants.
   const to = 'stranger@example.com'
   const person = { meetingId: id, email: to, firstName: 'Sam', lastName: 'Vega' }
   expect((await platform.call('POST', '/api/auth/pre-register', { body: person })).status).toBe(200)

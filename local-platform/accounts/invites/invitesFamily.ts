@@ -52,7 +52,7 @@ export const invitesFamily: Family = {
       if (body.text('mode') === 'create') {
         const newcomer = await readNewcomer(platform, member, body)
         needOpen(request)
-        // Account and place, or neither: nobody is left with an account that has no team.
+        // Both or neither, so that nobody gets an account without a team.
         return records.together(() =>
           letIn(platform, request, reply, { user: createAccount(platform, newcomer), ...entry }),
         )
@@ -60,7 +60,7 @@ export const invitesFamily: Family = {
       const user = await needKnownPerson(platform, member.email, body, tries)
       refuseSecondWorkspace(platform, user.id)
       if (user.adminRole) {
-        // Staff prove themselves at the sign-in page alone.
+        // Staff only sign in at the sign-in page.
         joinTeam(platform, invitationId, user)
         throw new Refusal(403, 'Your account is ready. Sign in to continue.', {
           code: 'MFA_STAFF_BINDING_REQUIRED',
@@ -132,7 +132,7 @@ const reminderLetter = (to: string, { name, email }: TeamMember) =>
     lines: [`The invite for ${email} no longer works. Send a new one from your team page.`],
   })
 
-/** Links for checks by hand; they lie in the outbox. */
+/** Links for checks by hand. They can be found in the outbox. */
 function seedInvitations(platform: Platform, hostId: string) {
   const members = platform.records.of(TEAM_MEMBERS)
   const invite = (name: string, email: string) => {

@@ -29,7 +29,8 @@ export interface Invitation {
 export const INVITATIONS = recordKind<Invitation>('invitation', ['memberId', 'tokenDigest'])
 
 /**
- * Whether an account has what others count on. Its owner has to see it, also once the rooms that it came from are deleted.
+ * Whether an account has records that other people depend on. Its owner must keep access to them,
+ * even when their rooms are deleted.
  */
 function hasBusiness({ records }: Platform, ownerId: string): boolean {
   const sales = { ownerId, anyOf: [{ paidAt: within({ from: '0' }) }, { paymentMethod: 'manual' as const }] }
@@ -41,19 +42,22 @@ function hasBusiness({ records }: Platform, ownerId: string): boolean {
     records.of(ELEMENTS).list({ ownerId, type: 'contract' }).some(isSignedByGuest) ||
     records.of(RECORDINGS).find({ ownerId }) !== null ||
     records.of(TEAM_MEMBERS).find({ ownerId, status: 'active' }) !== null ||
-    // Whoever was offered an account, and has not answered, counts on nothing.
+    // People who haven't accepted the offer of an account don't depend on it.
     records.of(CLIENT_MEMBERS).find({ ownerId, userId: noneOf([null]) }) !== null
   )
 }
 
-/** An account works in one workspace: another place would be out of its sight, or hide the business that it has. */
+/**
+ * An account works in one workspace. A second one would be invisible to it, or would hide its own
+ * rooms and sales.
+ */
 export function refuseSecondWorkspace(platform: Platform, userId: string) {
   if (platform.records.of(TEAM_MEMBERS).find({ userId, status: 'active' }))
     throw new Refusal(
       409,
       'This account works in another workspace. Ask for an invite to another address, or to co-host single rooms.',
     )
-  // Many have tried the product by themselves before, and know of no other workspace.
+  // Many people have tried the product before and don't know that they have a workspace.
   if (hasBusiness(platform, userId))
     throw new Refusal(
       409,
@@ -73,14 +77,15 @@ export function joinTeam(platform: Platform, invitationId: string, user: Stored<
   if (!invitation || invitation.acceptedAt || member?.status !== 'pending') {
     throw new Refusal(409, 'This invite can no longer be accepted.', { code: 'invite_already_accepted' })
   }
-  // With a second factor, another invite may have been accepted meanwhile.
+  // Checked again: during the second factor, the person may have accepted another invite.
   refuseSecondWorkspace(platform, user.id)
   records.together(() => {
     invitations.update(invitationId, { acceptedAt: clock.isoNow() })
     members.update(member.id, { userId: user.id, status: 'active' })
-    // The link came by mail.
+    // The link came by mail, so the person reads this address.
     proveAddress(platform, user.id)
-    // An open session is enough to invite somebody.
+    // The owner is told, because somebody else may have used their open session to invite this
+    // person.
     sendSecurityNotice(platform, records.of(USERS).need(member.ownerId ?? ''), {
       subject: 'Somebody has joined your team',
       lines: [`${user.name} (${user.email}) has accepted an invitation to your team.`],

@@ -9,7 +9,7 @@ import { hasProvedAddress } from '../users/provedAddress'
 import { type User, USERS } from '../users/users'
 
 const HOUR_MS = 3_600_000
-/** When to ask again for what is shut. */
+/** How long a workspace has to wait whose owner's account is disabled. */
 const SHUT_SECONDS = 24 * 3_600
 
 function openLimits({ clock, events }: Platform) {
@@ -26,16 +26,28 @@ function openLimits({ clock, events }: Platform) {
   return limits
 }
 
-/** Staff disable an account that does harm: nor do its colleagues, or a second account of its owner's, mail in its name. */
+/**
+ * Staff disable accounts that do harm. Then nobody can send mails for this workspace, colleagues
+ * included.
+ */
 export const isShutOut = ({ records }: Pick<Platform, 'records'>, ownerId: string | null): boolean =>
   records.of(USERS).get(ownerId ?? '')?.staffBlock === 'disabled'
 
 interface MailKind {
-  /** False for somebody whom the workspace has invited or who has come to it: it counts for the address alone. */
+  /**
+   * False for somebody who was invited before or has come by themselves. Then only the limit for
+   * their address counts.
+   */
   isNew?: boolean
-  /** For somebody on a list of the host's, as an event's registrants or a campaign's team: such lists are long. */
+  /**
+   * For people on a list, such as the registrants of an event. Lists are long, so their limit is
+   * higher.
+   */
   isListed?: boolean
-  /** News that somebody needs, whatever the workspace has done: their refund, or that an appointment is off. */
+  /**
+   * News that somebody needs even from a disabled account, such as a refund or a cancelled
+   * appointment.
+   */
   isOwed?: boolean
 }
 
@@ -48,10 +60,11 @@ function limitsOf(platform: Platform) {
 }
 
 /**
- * Counts a mail that people of a workspace send to an address of their choice, and answers how many seconds it has to
- * wait; 0 when it may go. Its words are theirs, too, and the sender is the platform: nobody fills a mailbox with them, or
- * invites the whole world. Until an account has proved its own address, everybody to whom it writes within a day counts: with
- * a script, strangers can be made to "come" to it.
+ * Counts a mail to an address that people of a workspace chose. Returns how many seconds it has to
+ * wait, or 0.
+ * Hosts write the text, but the platform is the sender. The limits keep them from filling a mailbox
+ * or mailing the whole world. Until an account has proved its own address, people who have come to
+ * it by themselves count, too: a script can make strangers "come".
  */
 export function delayMail(
   platform: Platform,
@@ -79,27 +92,34 @@ function countIn(limit: TryLimit, subject: string): boolean {
   return true
 }
 
-/** Counts a mail with news of one thing, such as a seat at an event, and answers whether it may go, however often a host changes that. */
+/**
+ * Counts a mail about one subject, such as a seat at an event. Returns whether it may be sent. A
+ * host can change that seat as often as they like.
+ */
 export const mayTellOf = (platform: Platform, subject: string): boolean =>
   countIn(limitsOf(platform).toOneAddress, subject)
 
 /**
- * The same for what a signer waits for: a code, or that it is their turn. They may have a hundred contracts to sign, but a
- * script could make it their turn without end.
+ * Like `mayTellOf`, for a signer's code or turn. Somebody may have a hundred contracts to sign, but
+ * a script could make it their turn again and again.
  */
 export const mayMailSigner = (platform: Platform, ownerId: string | null, email: string): boolean =>
   countIn(limitsOf(platform).toSigner, `${ownerId} ${normalizeEmail(email)}`)
 
 /**
- * Whether those may be mailed who register by themselves: with a script, anybody could send an event's words to the whole
- * world. That counts as inviting them, until the host has proved an address.
+ * Whether people who register by themselves may get a mail. With a script, anybody could register
+ * the whole world to send it an event's text. So these mails count as invitations until the host
+ * has proved their address.
  */
 export function mayMailRegistrant(platform: Platform, ownerId: string | null, email: string): boolean {
   const owner = platform.records.of(USERS).get(ownerId ?? '')
   return !owner || hasProvedAddress(owner) || delayMail(platform, ownerId, email, { isListed: true }) === 0
 }
 
-/** Text messages cost money, and any phone can be named: nobody sends them who has not even proved their own address. */
+/**
+ * Whether the owner has proved their address. Only then can they send text messages, which cost
+ * money and can go to any phone.
+ */
 export function isOwnerProved({ records }: Pick<Platform, 'records'>, ownerId: string | null): boolean {
   const owner = records.of(USERS).get(ownerId ?? '')
   return owner !== null && hasProvedAddress(owner)
@@ -109,8 +129,9 @@ export const mayText = (platform: Platform, ownerId: string | null, phone: strin
   isOwnerProved(platform, ownerId) && mayTellOf(platform, `text ${phone}`)
 
 /**
- * Counts a sign-in code that is texted to a phone which somebody has only named, and answers how many seconds it has to
- * wait; 0 when it may go. Accounts cost nothing: before their address is proved, all of one place share a few texts.
+ * Counts a sign-in code that is texted to a phone before it is proved. Returns how many seconds it
+ * has to wait, or 0. Accounts are free, so those without a proved address share a few texts per
+ * network.
  */
 export function delayCodeToNamedPhone(platform: Platform, userId: string, ip: string): number {
   if (isOwnerProved(platform, userId)) return 0
@@ -136,7 +157,7 @@ export function whyNoMail(platform: Platform, ownerId: string | null): string | 
   return owner && needsProofToInvite(platform, owner) ? CONFIRM_ADDRESS_FIRST : null
 }
 
-/** Counts a mail like `delayMail` for whoever waits for an answer: refuses one that may not go yet. */
+/** Counts a mail like `delayMail`, but throws a refusal if it can't be sent yet. */
 export function countInvitation(
   platform: Platform,
   ownerId: string | null,
@@ -149,7 +170,10 @@ export function countInvitation(
   throw tooManyTries(seconds, sentence, 'INVITE_RATE_LIMITED')
 }
 
-/** Whether an account may be mailed: whoever signs up with a stranger's address must not fill that mailbox. */
+/**
+ * Whether an account may get a mail. People can sign up with a stranger's address, and must not
+ * fill that mailbox.
+ */
 export function mayMailAccount(platform: Platform, userId: string): boolean {
   const user = platform.records.of(USERS).need(userId)
   return hasProvedAddress(user) || delayMail(platform, userId, user.email, { isNew: false }) === 0

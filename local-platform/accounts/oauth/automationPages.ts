@@ -13,7 +13,10 @@ const STATE_COOKIE = 'automation_state'
 const HOOK_URL = 'https://hooks.automation.example/registrations'
 const OWN_PATH = AUTOMATION_PATH.replace(/^\/api/, '')
 
-/** The outside automation service as people see it: it asks for access, and uses it over the same doors as any other. */
+/**
+ * The pages of an outside automation service. It asks for access to an account and uses it like any
+ * other service.
+ */
 export function automationPages(api: FastifyInstance, platform: Platform) {
   const redirectUri = () => `${platform.origin}${AUTOMATION_PATH}/connected`
   const connect = { label: 'Connect Halvo', address: `${AUTOMATION_PATH}/connect` }
@@ -27,7 +30,7 @@ export function automationPages(api: FastifyInstance, platform: Platform) {
     }),
   )
 
-  // The account is connected without a further question: a link on a stranger's page must not begin that.
+  // Connecting asks no further question, so it must not start with a link from a stranger's page.
   api.post(`${OWN_PATH}/connect`, (_, reply) => {
     const state = newSecret()
     const wish = {

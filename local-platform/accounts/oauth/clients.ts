@@ -10,7 +10,7 @@ export interface OauthClient {
 
 export const AUTOMATION_PATH = '/api/outside/automation'
 
-/** The registered ones: here that is the stand-in of the automation service. */
+/** The registered services. Here it is only the local automation service. */
 const clientsOf = ({ origin }: Pick<Platform, 'origin'>): readonly OauthClient[] => [
   {
     clientId: 'halvo-automation',
@@ -22,7 +22,7 @@ const clientsOf = ({ origin }: Pick<Platform, 'origin'>): readonly OauthClient[]
 export const findClient = (platform: Pick<Platform, 'origin'>, clientId: string) =>
   clientsOf(platform).find((client) => client.clientId === clientId) ?? null
 
-/** Different on every installation, and kept nowhere: whoever runs the platform can make it again. */
+/** Derived from this installation's secret, so it needn't be stored. */
 export const clientSecretOf = ({ seals }: Pick<Platform, 'seals'>, clientId: string) =>
   seals.seal('oauth-client-secret', { clientId })
 

@@ -14,7 +14,10 @@ afterAll(() => platform.stop())
 const connect = (request: RequestInit = {}) =>
   fetch(`${platform.origin}/api/outside/automation/connect`, { redirect: 'manual', ...request })
 
-/** What the automation service asks the page for, and the cookie by which it knows its own wish again. */
+/**
+ * The automation service's request to the page, and the cookie by which it recognises this request
+ * later.
+ */
 async function startConnecting() {
   const start = await connect({ method: 'POST' })
   const api = new URL(start.headers.get('location') ?? '', platform.origin)
@@ -35,7 +38,8 @@ it('connects a registered service with the account of whoever is signed in', asy
 
   const news = async () => (await readMessages(platform, 'host@example.com'))[0]?.subject
 
-  // A link that somebody else made must not connect their account here, nor alarm its owner.
+  // A link with somebody else's code must not connect that account here. Its owner must get no
+  // notice either.
   expect(await comeBack()).toContain('Halvo is not connected')
   expect(await news()).not.toBe('Your workspace has a new connection')
   expect(await comeBack({ cookie })).toContain('Your automations work with host@example.com.')

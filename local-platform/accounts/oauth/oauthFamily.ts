@@ -20,7 +20,7 @@ export const oauthFamily: Family = {
     readForms(api)
     automationPages(api, platform)
 
-    // Services know this address; the page there asks the signed-in person's session.
+    // Services know this address. It leads to the page, which has the person's session.
     api.get('/oauth/authorize', (request, reply) => {
       const query = request.url.split('?', 2)[1] ?? ''
       return reply.redirect(`/oauth/authorize?${query}`)
@@ -47,7 +47,8 @@ export const oauthFamily: Family = {
       if (!isClientSecret(platform, clientId, body.text('clientSecret'))) return refuse('invalid_client')
       const access = exchangeCode(platform, body.text('code'), clientId, body.text('redirectUri'))
       if (!access) return refuse('invalid_grant')
-      // Only now: a link on a stranger's page makes the signed-in page ask for a code, which connects nothing.
+      // The owner is told only now. A link on a stranger's page can make a signed-in page request a
+      // code, but this connects nothing.
       const user = records.of(USERS).get(access.userId)
       const ownerId = user && findIntegratedAccount(platform, user.id)
       if (ownerId) tellOfConnection(platform, ownerId, user, 'connected an automation')
@@ -59,13 +60,14 @@ export const oauthFamily: Family = {
       const user = grant && records.of(USERS).get(grant.userId)
       if (!user || isClosed(user)) throw notSignedIn()
       const { id, email, name } = user
-      // A service may know people by their address, too.
+      // A service may identify people by their e-mail address, so it has to know whether that is
+      // proved.
       return { id, email, email_verified: hasProvedAddress(user), name }
     })
   },
 }
 
-/** A code never goes to anybody, or anywhere, that is not registered. */
+/** Codes are sent only to registered services, at registered addresses. */
 function needClient(platform: Platform, body: Fields) {
   const client = findClient(platform, body.text('clientId'))
   if (!client) throw badRequest('This service is not registered with Halvo.')
@@ -75,7 +77,10 @@ function needClient(platform: Platform, body: Fields) {
   return { clientId: client.clientId, redirectUri }
 }
 
-/** Services send the exchange as a form. A large one would only hold up others: each of its fields is looked at by many. */
+/**
+ * Services send the code as a form. Its size is limited because several functions read each field,
+ * which would delay other requests.
+ */
 function readForms(api: FastifyInstance) {
   api.addContentTypeParser<string>(
     'application/x-www-form-urlencoded',

@@ -65,7 +65,7 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await post('login', { email: HOST, password: NEW_PASSWORD })).status).toBe(200)
   expect((await useCode(code, 'yet another password')).status).toBe(400)
   expect((await useLink(resetToken, 'yet another password')).body.code).toBe('RESET_LINK_INVALID')
-  // Whoever never got the answer presses again.
+  // A person who got no answer sends the same password again.
   expect((await useCode(code)).status).toBe(200)
 })
 
@@ -84,7 +84,7 @@ it('sets it by link, which carries along where the person wanted to go', async (
   expect(mail?.text).toContain('/ResetPassword?email=host%40example.com&returnTo=%2FStudio%3Fid%3D1#token=')
   const old = await readLinkToken(platform, HOST, '/ResetPassword?')
   expect(old).toMatch(/^[\w-]{43}$/)
-  // Anybody can ask for another mail, and must not end the link that the owner has just opened.
+  // Anybody can request another mail. It must not disable the link that the owner has just opened.
   await ask(HOST)
   expect(await lookUpLink(old)).toEqual({ success: true, isFirstPassword: false })
   const fresh = await readLinkToken(platform, HOST, '/ResetPassword?')
@@ -113,7 +113,7 @@ it('cannot be kept from the owner by typing wrong codes for their address', asyn
   await ask(HOST)
   const link = await readLinkToken(platform, HOST, '/ResetPassword?')
   expect((await useLink(link)).status).toBe(200)
-  // What it tells about the password when it was used already is no way to guess it.
+  // The answer for a used link tells whether a password is right. This must not help to guess it.
   const guesses = []
   for (let tries = 0; tries < 9; tries += 1) guesses.push((await useLink(link, 'another password')).status)
   expect(guesses).toEqual([...Array<number>(8).fill(400), 429])

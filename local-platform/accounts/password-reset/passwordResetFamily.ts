@@ -29,8 +29,8 @@ export const passwordResetFamily: Family = {
     }
 
     /**
-     * A used reset still tells whether a password is the right one, so its tries are counted; before the slow part, or a
-     * hundred at once would be one.
+     * A used reset still tells whether a password is right, so tries are limited. They are counted
+     * before the slow check: otherwise a hundred requests at once would count as one.
      */
     const tryReset = async (reset: ReturnType<typeof resets.byCode>, password: string) => {
       if (!reset) return false
@@ -67,7 +67,8 @@ export const passwordResetFamily: Family = {
       const body = bodyOf(request)
       const email = normalizeEmail(body.text('email'))
       const password = needNewPassword(body.text('password'))
-      // Wrong codes count for nothing here, or whoever types them for an address would keep its owner out.
+      // Wrong codes are not counted here. Otherwise anybody could type some for an address and lock
+      // its owner out.
       if (await tryReset(resets.byToken(email, body.text('resetToken')), password)) return { success: true }
       throw deadLink()
     })

@@ -16,7 +16,10 @@ import { type Stored, recordKind } from '../../ground/storage/records'
 interface Reset {
   email: string
   tokenDigest: string
-  /** With the token in it, so that a table of a million digests tells nothing. */
+  /**
+   * A digest of code and salt. There are only a million codes, so without the salt a table of
+   * digests would reveal them.
+   */
   codeDigest: string
   codeSalt: string
   expiresAt: string
@@ -28,20 +31,23 @@ interface Reset {
 export const RESETS = recordKind<Reset>('password-reset', ['email'])
 
 interface Context {
-  /** Where the person wanted to go; the doors carry it along. */
+  /** The page that the person wanted. It opens after the sign-in. */
   returnTo: string
   isRoleInvite: boolean
   /** The account that a client offers with this mail. */
   offer?: Stored<ClientMember>
-  /** The platform's staff have just made the account: its owner has to hear why they are mailed. */
+  /** The platform's staff have just created the account. The mail explains this to its owner. */
   isNewAccount?: boolean
-  /** The platform's staff send it: its reader, who has asked for nothing, is not to ignore it. */
+  /** The platform's staff send the mail. Its text doesn't say that one can ignore it. */
   isByStaff?: boolean
 }
 
 const LIFE_MS = 3_600_000
 
-/** Its true owner may find an account that a stranger has furnished. */
+/**
+ * The account may have been opened and set up by a stranger, and its true owner sees it now for the
+ * first time.
+ */
 const OPENED_BY_ANYBODY =
   'Until now nobody had confirmed the address of this account. If you did not open it yourself, look through its team and its integrations, or delete it.'
 
@@ -57,13 +63,15 @@ export function openResets(platform: Platform) {
       const user = users.find({ email })
       const hasPlace = isInvited(platform, email)
       const offered = context.offer ?? findOffer(platform, email)
-      // Anybody can invite them to a team as well. Whoever wants that comes from the invite's page.
+      // Anybody can also invite this person to a team. They only get that place if they come from
+      // the invite's page.
       const wantsPlace =
         hasPlace && (!offered?.invitedAt || context.isRoleInvite || context.returnTo.startsWith('/invite/'))
       const offer = user ? findUnansweredOffer(platform, user) : context.offer || !wantsPlace ? offered : null
       if (!user && !hasPlace && !offer) return
       const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
-      // Those that are alive stay: else whoever knows an address could keep its owner from ever using a link.
+      // Only expired resets are removed. Otherwise anybody who knows an address could disable its
+      // owner's link again and again.
       resets.removeWhere({ email, expiresAt: within({ before: clock.isoNow() }) })
       resets.create({
         email,
@@ -92,8 +100,10 @@ export function openResets(platform: Platform) {
     },
 
     /**
-     * Sets the password; whoever knew the old one is out, everywhere. False when the reset was used before. The same
-     * password again is no second use: an answer got lost, and the page or the browser itself sent the form again.
+     * Sets the password and signs out all other devices. Returns false if the reset was used
+     * before.
+     * The same password again is accepted: when an answer gets lost, the page or the browser sends
+     * the form again.
      */
     async finish({ id, email }: Stored<Reset>, password: string): Promise<boolean> {
       const passwordHash = await hashPassword(password)
@@ -106,15 +116,16 @@ export function openResets(platform: Platform) {
         if (!user) return false
         resets.update(id, { usedAt: clock.isoNow() })
         resets.removeWhere({ email, id: noneOf([id]) })
-        // Link and code came by mail.
+        // The link and the code came by mail, so the person reads this address.
         proveAddress(platform, user.id)
-        // Somebody who knew the old password may have made them.
+        // Somebody who knew the old password may have created API keys and connected services.
         const hadPrograms = forgetPrograms(platform, user.id)
         const notes = [
           ...(hadPrograms ? ['Your API keys and connected services have ended with the old password.'] : []),
           ...(hasProvedAddress(user) ? [] : [OPENED_BY_ANYBODY]),
         ]
-        // A stranger's phone must not keep the owner of the address out; their own they have had for a while.
+        // The phone may be a stranger's, who wants to keep the owner of the address out. One that
+        // was set up long ago is the owner's.
         const mayBeStrangers = !hasProvedAddress(user) || hasNewFactor(platform, user)
         if (mayBeStrangers && records.of(FACTORS).removeWhere({ userId: user.id }) > 0)
           notes.push('Sign-in codes have ended, too. You can set them up again in your settings.')

@@ -40,7 +40,7 @@ const CHALLENGES = recordKind<Challenge>('mfa-challenge', [
 
 const MINUTE_MS = 60_000
 const LIFE_MS = 15 * MINUTE_MS
-/** Somebody may have to get an app first. */
+/** Long enough to install an app first. */
 const ENROLMENT_LIFE_MS = 30 * MINUTE_MS
 
 export const challengesIn = ({ records }: Pick<Platform, 'records'>) => records.of(CHALLENGES)
@@ -72,8 +72,8 @@ function forgetOld(platform: Platform) {
 }
 
 /**
- * Whoever began to sign in with an old password, or to replace a phone that is replaced, must not end it; nor must a change
- * of somebody's factors end that was proved with what they have no more.
+ * Cancels unfinished sign-ins and changes of second factors. They began with a password, phone or
+ * app that no longer counts.
  */
 export function closeChallenges(platform: Platform, match: Partial<Challenge>) {
   challengesIn(platform).removeWhere(match)
@@ -111,7 +111,10 @@ export function askToEnrol(platform: Platform, user: Stored<User>, entry: Entry)
   })
 }
 
-/** Asks for a phone alone: in a running session, and after a lost one. */
+/**
+ * Asks for a new phone only, without offering an app: in a running session, and when a phone was
+ * lost.
+ */
 export function askForPhone(platform: Platform, user: Stored<User>, entry: Entry, recoveryId?: string) {
   const challenge = open(platform, user, { mode: 'enroll', entry, recoveryId })
   return blockOf({ mode: 'enroll', challenge, maskedPhone: '' })

@@ -9,7 +9,10 @@ export interface FactorChange {
   secretDigest: string
   action: (typeof ACTIONS)[number]
   stage: 'verify' | 'setup_sms' | 'setup_totp'
-  /** Begun with the password alone: it ends when another way is set up meanwhile, which would have to be proved. */
+  /**
+   * The change began with only the password. If another factor is set up meanwhile, it ends,
+   * because that one must be proved first.
+   */
   isFirst?: true
   /** The last text: where it went, and its code, hidden. */
   text?: { phone: string; code: string }

@@ -28,7 +28,10 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
   const warnings = new TryLimit(clock.now, { allowed: 1, windowMs: 24 * 60 * MINUTE_MS })
   events.on('platform.reset', () => warnings.clear())
 
-  /** Codes are asked for behind the password: somebody who guesses them knows it. */
+  /**
+   * Warns the owner. Codes are only asked for after the password, so the person who guesses codes
+   * knows it.
+   */
   function countWrongCode({ userId, mode }: Challenge, ip: string) {
     const wasLast = wrongCodes.failed(userId, ip)
     if (mode === 'enroll' || !wasLast || warnings.waitSeconds(userId) > 0) return
@@ -45,7 +48,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     const challenge = needChallenge(platform, body.text('challenge'))
     const { userId } = challenge
     if (challenge.mode === 'enroll' && !challenge.recoveryId) refuseEnrolled(platform, userId)
-    // Who sets up a way has nothing to guess.
+    // A person who sets up a factor has no code to guess.
     const isKnownThere = () => challenge.mode === 'enroll' || hasPassedFrom(platform, userId, request.ip)
     const waitSeconds = wrongCodes.waitSeconds(userId, request.ip, isKnownThere)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
@@ -61,7 +64,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     }
     wrongCodes.succeeded(userId)
     if (challenge.mode === 'enroll' && way === 'sms')
-      // Nobody waits for a new phone who still has the app: it went with the lost one.
+      // After a lost phone the app is removed, too: it was on that phone.
       saveFactor(platform, userId, { phone: challenge.phone, ...(challenge.recoveryId && { appKey: null }) })
     if (challenge.recoveryId) finishRecovery(platform, challenge.recoveryId, readSessionCookie(request))
     challengesIn(platform).remove(challenge.id)

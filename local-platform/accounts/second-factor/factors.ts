@@ -7,7 +7,7 @@ import { within } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { lastFour } from './phoneNumbers'
 
-/** What somebody proves besides the password; a person has one such record, with one way or both. */
+/** A person's second factors: a phone, an authenticator app, or both. */
 export interface Factors {
   userId: string
   phone: string | null
@@ -15,7 +15,7 @@ export interface Factors {
   appKey: string | null
   /** The time step of the last accepted app code: it counts only once. */
   lastAppStep: number
-  /** When a phone or an app came or went; absent until the first one is replaced. */
+  /** When a phone or an app was last changed. Missing until then. */
   changedAt?: string
 }
 
@@ -39,12 +39,13 @@ export function hasPassedFrom({ records }: Pick<Platform, 'records'>, userId: st
   return signIns.some((signIn) => placeOf(signIn.ip) === placeOf(ip))
 }
 
-/** Long enough for a mail that comes on a Friday evening. */
+/** Long enough for people who read Friday evening's mail on Monday. */
 const NEW_FOR_MS = 3 * 24 * 3_600_000
 
 /**
- * Whether a way was set up or replaced lately. The first takes no more than the password, and pages that pass on what people
- * type get codes, too: a thief may have done it, to keep the owner out. Those of staff are ended by colleagues.
+ * Whether a second factor was set up or replaced recently. A thief may have done this to keep the
+ * owner out: the first factor only needs the password, and fake sign-in pages also collect codes.
+ * Always false for staff. Their colleagues remove such factors.
  */
 export function hasNewFactor(
   { clock, records }: Pick<Platform, 'clock' | 'records'>,
@@ -57,7 +58,10 @@ export function hasNewFactor(
 
 const NOTHING_YET = { phone: null, appKey: null, lastAppStep: -1 }
 
-/** Changes somebody's ways, and tells them by mail. From then on one is asked for, and they need not enrol any more. */
+/**
+ * Changes somebody's second factors and tells them by mail. From then on sign-ins ask for one, and
+ * the deadline to set one up is gone.
+ */
 export function saveFactor(platform: Platform, userId: string, change: Partial<Omit<Factors, 'userId'>>) {
   const { clock, records } = platform
   const [all, users] = [records.of(FACTORS), records.of(USERS)]

@@ -137,7 +137,7 @@ describe('a text message', () => {
     const wrong = code === '000000' ? '000001' : '000000'
     for (let tries = 0; tries < 8; tries += 1) await post('verify', { challenge, code: wrong })
     expect((await post('verify', { challenge, code })).body.code).toBe('MFA_RATE_LIMITED')
-    // Whoever has come this far knows the password.
+    // The notice is needed because the person who types codes knows the password.
     const [notice, ...others] = await readMessages(platform, 'tess@example.com')
     expect([notice?.subject, others]).toEqual(['Too many wrong sign-in codes', []])
     await moveClock(15 * MINUTE_MS + 1000)
@@ -237,7 +237,7 @@ describe('setting up', () => {
       await post('send', { challenge })
       return { challenge, code: await readSixDigits(platform, '+12015550123') }
     }
-    // A thief needs no more than the password.
+    // A thief can set up a first factor with only the password.
     const { mfa } = (await logIn('emil')).body
     const code = appCode(mfa.setupKey)
     const { token } = (await post('totp/verify', { challenge: mfa.challenge, code, method: 'totp' })).body
@@ -250,7 +250,7 @@ describe('setting up', () => {
     await moveClock(4 * DAY_MS)
     expect(await isLetInAfterReset('otto')).toBe(false)
 
-    // Nor more than two of her codes, to lead them to another phone.
+    // Two of her codes are enough for a thief to replace the phone.
     const sms = await readCodeFor('tess')
     const thief = (await post('verify', sms)).body
     const { challenge } = (await post('settings/start', { action: 'set_sms' }, thief)).body

@@ -35,7 +35,10 @@ function showMethods(platform: Platform, userId: string) {
   }
 }
 
-/** The changes of all users: each step checks its stage, and wrong codes and texts are counted for the person. */
+/**
+ * The unfinished changes of all users. Each step checks the stage. Wrong codes and texts are
+ * limited per person.
+ */
 class FactorChanges {
   readonly #platform: Platform
   readonly #wrongCodes: WrongCodes
@@ -54,7 +57,8 @@ class FactorChanges {
 
   start(request: FastifyRequest) {
     const { user, signIn } = this.#platform.callers.need(request)
-    // The first one they set up themselves: until then a password alone opens the staff console.
+    // Staff set up their first factor themselves: until then, a password alone opens the staff
+    // console.
     if (user.adminRole && factorsOf(this.#platform, user.id))
       throw forbidden('The sign-in methods of staff are managed for them.')
     const action = choiceOf(bodyOf(request).text('action'), ACTIONS, null)
@@ -74,7 +78,8 @@ class FactorChanges {
       expiresAt: this.#platform.clock.now() + QUARTER_HOUR_MS,
     })
     const known = [...(totp.active ? ['totp'] : []), ...(sms.active ? ['sms'] : [])]
-    // An open session alone must not lock its owner out: the first way is added with the password.
+    // The first factor needs the password. Otherwise somebody at an open session could lock its
+    // owner out.
     const verifyMethods = known.length > 0 ? known : ['password']
     return { challenge, action, verifyMethods, phoneLast4: sms.phoneLast4, stage: change.stage }
   }
@@ -146,7 +151,8 @@ class FactorChanges {
 
   #sendCode({ id, userId, stage }: Change, phone: string | null | undefined) {
     if (!phone) throw badRequest('We cannot send texts to this number.', { code: 'MFA_PHONE_REJECTED' })
-    // Those to a phone that somebody has only named take none from its owner.
+    // Each stage has its own limit for a phone. Texts to a phone that isn't proved don't use up
+    // those of its owner.
     const limits = [userId, `${stage} ${phone}`]
     const waitSeconds = Math.max(...limits.map((key) => this.#texts.waitSeconds(key)))
     if (waitSeconds > 0) throw rateLimited(waitSeconds)

@@ -14,12 +14,12 @@ const RESEND_WAIT_MS = 30_000
 const TEXT_CODE = 'text-code'
 
 /**
- * By person and by phone. Anybody can name a phone while they set one up: those texts count apart, or a stranger would use
- * up the ones by which its owner signs in.
+ * Texts are limited per person and per phone. While enrolling, people can type any phone, so these
+ * texts have their own limit: otherwise a stranger could use up the sign-in codes of its owner.
  */
 const limitsOf = ({ userId, mode }: Challenge, phone: string) => [userId, `${mode} ${phone}`]
 
-/** Sends codes by text message, as seldom as a phone deserves. */
+/** Sends codes by text message, and limits how many. */
 export function openTexts(platform: Platform) {
   const { clock, events, faults, outbox, seals } = platform
   const sent = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
@@ -47,7 +47,8 @@ export function openTexts(platform: Platform) {
     ): { phone: string; resendAfter: number } {
       const phone = phoneFor(platform, challenge, typedPhone)
       refuseHaste(challenge, phone, ip)
-      // A number that somebody else may hold must not confirm the next one.
+      // The same code is only sent again to the same phone. Otherwise somebody with the first phone
+      // could confirm the second.
       const isSamePhone = phone === challenge.phone
       const code = (isSamePhone && readCode(platform, challenge)) || newSixDigits()
       const resendAfter = clock.now() + RESEND_WAIT_MS
@@ -73,7 +74,7 @@ export const rateLimited = (waitSeconds: number) =>
     retryAfterSeconds: waitSeconds,
   })
 
-/** The phone on file; only while enrolling does the page name one. */
+/** The phone for a code. Only while enrolling may the page name one. */
 function phoneFor(platform: Platform, challenge: Stored<Challenge>, typed: string): string {
   const phone =
     challenge.mode === 'enroll' ? readPhone(typed) : (factorsOf(platform, challenge.userId)?.phone ?? null)

@@ -31,7 +31,7 @@ export function findStep(setupKey: string, code: string, nowMs: number, lastStep
 /** 160 random bits, which are 32 letters for a person to type. */
 export const newSetupKey = () => toBase32(randomBytes(20))
 
-/** What the app reads from the picture. */
+/** The content of the QR code that the app scans. */
 export function setupUri(setupKey: string, email: string): string {
   const issuer = 'Halvo Studio'
   const label = encodeURIComponent(`${issuer}:${email}`)

@@ -15,18 +15,21 @@ const CODES = recordKind<{ fingerprint: string; expiresAt: string }>('address-co
 
 const HOUR_MS = 3_600_000
 
-/** Whether a code that still works is in somebody's mail. Many a phone closes the page while they read it there. */
+/**
+ * Whether somebody has a valid code in their mail. Phones often reload the page while people read
+ * the mail, and it has to show the same step again.
+ */
 export const hasAddressCode = ({ clock, records }: Platform, ownerId: string): boolean =>
   records.of(CODES).count({ ownerId, expiresAt: within({ from: clock.isoNow() }) }) > 0
 
 /**
- * How somebody who signed up shows that the address is theirs. It takes a code, typed where the account is signed in:
- * a link could be opened by the true owner of an address that a stranger has typed.
+ * Lets people who signed up prove that the address is theirs. They type a code where they are
+ * signed in. A link wouldn't do: if a stranger has typed the address, its true owner could open it.
  */
 export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, clock, events, outbox, records, seals } = platform
   const codes = records.of(CODES)
-  // By address: whoever deletes an account and opens it again gets no further tries.
+  // Counted by address, so that deleting and reopening an account gives no further tries.
   const mails = new TryLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
   const wrongCodes = new WrongCodes(platform, { allowed: 5, windowMs: HOUR_MS })
   events.on('platform.reset', () => mails.clear())
@@ -59,7 +62,7 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/auth/confirm-address', (request) => {
     const { user } = callers.need(request)
-    // A lost answer is asked for again.
+    // The answer of an earlier request was lost.
     if (hasProvedAddress(user)) return { success: true }
     refuseHaste(wrongCodes.waitSeconds(user.email, request.ip))
     const sent = codes.find({ ownerId: user.id })

@@ -9,8 +9,8 @@ import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 
 /**
- * What an account cannot have, do or keep before it has proved its address; null when there is nothing, and nobody asks it
- * to.
+ * What an account can't get, do or keep until it has proved its address. Null if there is nothing,
+ * and then no page asks for the proof.
  */
 export function awaitsProof(
   platform: Platform,

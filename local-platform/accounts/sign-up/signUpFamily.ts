@@ -16,7 +16,10 @@ import { intendedReferral, readReferralCode } from '../../partners/referrals/ref
 import { letIn } from '../second-factor/letIn'
 import { addressCodeRoutes } from './addressCodes'
 
-/** From one place on the net: a full hall shares it. Each account is kept, and may mail strangers. */
+/**
+ * The limit for one network, which all people in a full hall may share. Accounts are stored, and
+ * can mail strangers.
+ */
 const NEWCOMERS = { allowed: 600, windowMs: 10 * 60_000 }
 
 /** Opens accounts for people who come by themselves, where the installation lets them. */

@@ -39,7 +39,7 @@ async function inviteEva(host: Person) {
   return { roomPath }
 }
 
-/** Which of it somebody has. */
+/** Which of these parts a person has received. */
 async function partsOf(person: Person, { roomPath }: { roomPath: string }) {
   const room = await person('GET', `/rooms/cohost-attribution/${roomPath}`)
   const { data: webinars } = await person('GET', '/rooms/webinars')

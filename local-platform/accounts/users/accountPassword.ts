@@ -9,9 +9,10 @@ import { sendSecurityNotice } from './securityNotices'
 import { type User, USERS } from './users'
 
 /**
- * Whether somebody typed the password of an account: answers the account as it is after the check, which takes its
- * time, or null. A password that was replaced meanwhile is a wrong one. Whatever it opens must happen before the next
- * wait.
+ * Checks an account's password. Returns the account, or null if it is wrong or was replaced during
+ * the check.
+ * The check is slow, so the returned account is read after it. Use it before the next `await`, or
+ * it may be outdated.
  */
 export async function provePassword(
   { records }: Pick<Platform, 'records'>,
@@ -23,7 +24,10 @@ export async function provePassword(
   return isRight && user?.passwordHash === known?.passwordHash ? user : null
 }
 
-/** Sets a new password, and whoever knew the old one is out: all of it, or nothing. */
+/**
+ * Sets a new password and signs out everybody who knew the old one. Either all of it happens, or
+ * nothing.
+ */
 export function replacePassword(
   platform: Platform,
   user: Stored<User>,
@@ -37,12 +41,12 @@ export function replacePassword(
     signIns.endAllOf(userId, 'revoked', { exceptId: exceptSignInId })
     forgetDevices(platform, userId)
     closeChallenges(platform, { userId })
-    // The first password of an account replaces nothing.
+    // An account's first password replaces none, so there is nothing to report.
     if (user.passwordHash) {
       const lines = [
         'Your password was changed, and other devices were signed out.',
         note,
-        // Somebody who knew the old password may have made the connection.
+        // Somebody who knew the old password may have made connections or changed payees.
         describeConnections(platform, userId),
         describePayees(platform, user),
       ]

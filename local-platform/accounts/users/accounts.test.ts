@@ -21,7 +21,7 @@ describe('sign-in', () => {
     const wrong = await logIn('host@example.com', 'wrong')
     expect(wrong).toMatchObject({ status: 400, body: { message: 'Incorrect email or password' } })
     expect((await logIn('nobody@example.com', 'wrong')).body).toEqual(wrong.body)
-    // All at once they are not more than one after another.
+    // Tries at the same time count as much as tries one after another.
     const answers = await Promise.all(Array.from({ length: 20 }, () => logIn('host@example.com', 'wrong')))
     expect(answers.filter(({ status }) => status === 400)).toHaveLength(9)
 
@@ -55,7 +55,7 @@ describe('sign-in', () => {
       platform.call('POST', '/api/auth/change-password', { token: here, body: { oldPassword, newPassword } })
     expect((await change('wrong')).status).toBe(400)
     expect((await change(PASSWORD, 'Short-123')).status).toBe(400)
-    // Somebody may have copied the token of this very browser.
+    // The token of this browser may have been copied, so it is replaced.
     const { token: renewed } = (await change(PASSWORD)).body
     expect(await Promise.all([renewed, here, elsewhere].map(isAlive))).toEqual([true, false, false])
 

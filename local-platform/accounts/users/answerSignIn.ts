@@ -6,7 +6,7 @@ import { refuseClosedAccount } from './closedAccounts'
 import { setSessionCookie, clearSessionCookie } from './sessionCookie'
 import { profileOf, type User, USERS } from './users'
 
-/** How somebody came in, and what they get once they have proved who they are. */
+/** How somebody signs in, and where they go afterwards. */
 export interface Entry {
   /** "password", "invite", … */
   method: string
@@ -17,16 +17,19 @@ export interface Entry {
   redirectTo?: string
 }
 
-/** What pages speak besides English, which a workspace without a language of its own has. */
+/** The interface's languages besides English, which needs no entry. */
 const LOCALES: Readonly<Record<string, string | undefined>> = { es: 'es-ES', pt: 'pt-BR' }
 
-/** The language in which the doors have spoken to this browser. */
+/** The language in which this browser sees the sign-in pages. */
 function readLocale(acceptLanguage = ''): string | undefined {
   const languages = acceptLanguage.split(',').map((tag) => tag.trim().slice(0, 2).toLowerCase())
   return LOCALES[languages.find((language) => language === 'en' || LOCALES[language]) ?? '']
 }
 
-/** Ends every door: whoever has proved who they are gets a session, and a cookie when this browser is to remember it. */
+/**
+ * The end of every sign-in: the person gets a session, and a cookie if this browser should remember
+ * it.
+ */
 export function answerSignIn(
   platform: Platform,
   request: FastifyRequest,
@@ -36,7 +39,7 @@ export function answerSignIn(
   const { signIns, callers, records } = platform
   refuseClosedAccount(platform, user)
   if (invitationId) joinTeam(platform, invitationId, user)
-  // Whoever comes for the first time goes on in the language of the door.
+  // At the first sign-in, the interface keeps the language of the sign-in page.
   const locale = user.lastActiveAt || user.locale ? undefined : readLocale(request.headers['accept-language'])
   if (locale) records.of(USERS).update(user.id, { locale })
   const userAgent = request.headers['user-agent'] ?? ''

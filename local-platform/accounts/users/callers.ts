@@ -49,8 +49,10 @@ export class Callers {
   }
 
   /**
-   * The signed-in person, who has typed their password once more: for what an open session must not be enough for.
-   * The check takes its time, so the answer is who they are after it; act on it before the next wait.
+   * The signed-in person, after they have typed their password again. For actions that an open
+   * session alone must not allow.
+   * The password check is slow, so the caller is read after it. Use it before the next `await`, or
+   * it may be outdated.
    */
   async needWithPassword(request: FastifyRequest, password: string): Promise<Caller> {
     const { id, passwordHash } = this.need(request).user
@@ -58,7 +60,7 @@ export class Callers {
     if (waitSeconds > 0) {
       throw tooManyTries(waitSeconds, 'Too many attempts. Please try again later.', 'PASSWORD_RATE_LIMITED')
     }
-    // Counted before the slow part, or a hundred at once would be one try.
+    // Counted before the slow check. Otherwise a hundred requests at once would count as one try.
     this.#passwordTries.failed(id)
     const isRight = await isPassword(password, passwordHash)
     const caller = this.need(request)
@@ -69,7 +71,10 @@ export class Callers {
     return caller
   }
 
-  /** The signed-in person, or null for a guest. A dead token counts as none: public pages send what they hold. */
+  /**
+   * The signed-in person, or null for a guest. An expired token makes a guest, because public pages
+   * still send it.
+   */
   find(request: FastifyRequest): Caller | null {
     const signIn = this.#signIns.find(tokenOf(request))
     const user = signIn && this.#records.of(USERS).get(signIn.userId)

@@ -34,10 +34,10 @@ function closedByStaff(block: keyof typeof REFUSALS) {
   return new Refusal(403, message, { code })
 }
 
-/** Names whoever looks after the account: only they, or support, can open it again. */
+/** Names the client that manages the account. Only the client and support can open it again. */
 function suspendedBy(platform: Pick<Platform, 'records'>, clientId: string) {
   const client = platform.records.of(USERS).get(clientId)
-  // One that staff have closed answers nobody, so support does.
+  // If the client's own account is closed, nobody there answers, so the person is sent to support.
   if (!client || client.staffBlock) return closedByStaff('paused')
   const agency = findAgency(platform, clientId)
   const vars = { name: agency?.name ?? client.name, email: agency?.supportEmail || client.email }

@@ -6,10 +6,13 @@ const KEY_LENGTH = 32
 
 const makeKey = promisify<string, Buffer, number, Buffer>(scrypt)
 
-/** Each takes one of the four threads that also read and save all files. */
+/** Each check needs one of the four threads that also read and write all files. */
 const MOST_AT_ONCE = 2
 let running = 0
-/** Those who wait, by whose work it is for: somebody who signs in without end keeps nobody else out. */
+/**
+ * Waiting checks, grouped by who caused them. One person who signs in again and again must not
+ * delay all others.
+ */
 const waiting = new Map<object | null, (() => void)[]>()
 
 function beginNext() {
@@ -17,7 +20,7 @@ function beginNext() {
   if (!next || running === MOST_AT_ONCE) return
   const [asker, turns] = next
   const begin = turns.shift()
-  // Whose turn it was goes to the end of the line.
+  // The group goes to the end of the line.
   waiting.delete(asker)
   if (turns.length > 0) waiting.set(asker, turns)
   running += 1

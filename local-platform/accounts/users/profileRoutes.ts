@@ -18,7 +18,10 @@ import { setSessionCookie } from './sessionCookie'
 import { profileOf, USERS } from './users'
 import { MB, upTo, USUAL_BODY_BYTES } from '../../ground/http/bodyLimits'
 
-/** They end only with a password that is set by mail: else whoever knows the old one could end the owner's. */
+/**
+ * Changing the password here doesn't remove new sign-in codes: otherwise somebody who knows the old
+ * password could remove the owner's. A password reset by mail removes them.
+ */
 const NEW_FACTOR_STAYS =
   'Sign-in codes were set up only lately, or changed. If that was not you, set your password once more by the link below: that ends them.'
 
@@ -37,7 +40,8 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     }
   }
 
-  // Only here, where pages ask whether they may go on: a running meeting is not broken off by a date.
+  // Checked only here, where pages ask whether they may go on. The deadline must not interrupt a
+  // running meeting.
   api.get('/auth/profile', (request) => {
     const caller = callers.need(request)
     if (isFactorDue(platform, caller.user)) {
@@ -58,7 +62,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     const { user } = callers.need(request)
     const before = user.devicePreferences ?? {}
     const devicePreferences = { ...before, ...settleBody(bodyOf(request).sent, before) }
-    // Each request of the person reads all of it.
+    // Every request of this person loads all preferences, so their size is limited.
     if (JSON.stringify(devicePreferences).length > USUAL_BODY_BYTES) throw tooLarge()
     users.update(user.id, { devicePreferences })
     return { success: true, preferences: devicePreferences }
@@ -67,7 +71,8 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/auth/change-password', async (request, reply) => {
     const body = bodyOf(request)
     callers.need(request)
-    // Before the check, which must come last: whoever knows the old password would else undo a change made meanwhile.
+    // Hashed before the old password is checked, because hashing is slow. A change of password
+    // meanwhile must not be undone by somebody who knows the old one.
     const passwordHash = await hashPassword(needNewPassword(body.text('newPassword')))
     const { user, signIn } = await callers.needWithPassword(request, body.text('oldPassword'))
     return records.together(() => {
@@ -75,7 +80,8 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
         exceptSignInId: signIn.id,
         note: hasNewFactor(platform, user) ? NEW_FACTOR_STAYS : '',
       })
-      // One that is not remembered ends within two days, and each tab has a copy of its own.
+      // A sign-in that isn't remembered ends within two days. Each tab has its own copy of the
+      // token, so it isn't renewed.
       if (!signIn.isRemembered) return { success: true }
       const token = signIns.renew(signIn, deviceMarkOf(platform, body.text('registrationDevice')))
       setSessionCookie(reply, token, signIn.expiresAt)
@@ -92,6 +98,6 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, data: { role, ...rooms, room_scoped: !rooms.all_rooms } }
   })
 
-  // The platform's own activity log holds the visit.
+  // Nothing to store: the platform has its own activity log.
   api.post('/analytics/page-view', (_, reply) => reply.code(204).send())
 }

@@ -2,13 +2,16 @@ import type { Platform } from '../../platform'
 import { type User, USERS } from './users'
 
 /**
- * Whether the holder of an account is known to read the mail of its address. Whatever belongs to people by their address
- * (a role in a room or session, a recording, a commission) is given only to such an account.
+ * Whether the owner of an account is known to read the mail of its address. Only then do they get
+ * what was given to the address: a role in a room or session, a recording, a commission.
  */
 export const hasProvedAddress = ({ isAddressUnproved }: Pick<User, 'isAddressUnproved'>): boolean =>
   !isAddressUnproved
 
-/** For whoever has just done what only a reader of that mailbox can do. What waits for the address is theirs now. */
+/**
+ * Called when somebody has done what only a reader of the mailbox can do. They now get what was
+ * given to the address.
+ */
 export function proveAddress(
   { records, events }: Pick<Platform, 'records' | 'events'>,
   userId: string,

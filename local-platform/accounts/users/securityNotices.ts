@@ -6,7 +6,10 @@ import { mayTellOf } from '../invites/mailLimits'
 import { hasProvedAddress } from './provedAddress'
 import { type User, USERS } from './users'
 
-/** Mails the owner of an account what has changed in how it is entered, so that nobody else can change it unnoticed. */
+/**
+ * Tells the owner of an account by mail when its sign-in has changed, so that nobody else can
+ * change it unnoticed.
+ */
 export function sendSecurityNotice(
   platform: Platform,
   { id }: Stored<User>,
@@ -18,8 +21,8 @@ export function sendSecurityNotice(
 ) {
   const user = platform.records.of(USERS).need(id)
   const { email } = user
-  // Whoever signs up with a stranger's address must not fill that mailbox. They count apart: else a thief would use up the
-  // account's other mails first.
+  // People can sign up with a stranger's address, and must not fill that mailbox. Notices have
+  // their own limit: otherwise a thief could use it up with other mails first.
   if (!hasProvedAddress(user) && !mayTellOf(platform, `notice ${email}`)) return
   const { name, origin } = homeOf(platform, email)
   platform.outbox.send(

@@ -2,7 +2,10 @@ import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { cleanPersonName } from '../../ground/personName'
 import type { User } from './users'
 
-/** The product's first word at the beginning of a word: "Kari Halvorsen" is a person. */
+/**
+ * Finds the product's first word at the start of a word. It ignores names of people such as "Kari
+ * Halvorsen".
+ */
 const PRODUCT = new RegExp(String.raw`(?<!\p{L})${PRODUCT_NAME.split(' ', 1)[0]}(?!r)`, 'iu')
 
 /** Letters of other scripts that a mailbox shows like ours. */
@@ -21,8 +24,8 @@ const asRead = (name: string): string =>
   ).join('')
 
 /**
- * Who stands as the sender of a mail whose words are a host's own: the first of these names, else the host's. Nobody but
- * staff passes for the platform, from whose server it comes.
+ * The sender's name for a mail that a host has written: the first of `names`, else the host's.
+ * These mails come from the platform's server, so only staff may use the platform's name.
  */
 export function senderName(host: User | null, ...names: readonly (string | null | undefined)[]): string {
   const mayBeShown = (name: string) => !!host?.adminRole || !PRODUCT.test(asRead(name))

@@ -9,20 +9,24 @@ interface Check {
   answer: Promise<boolean>
 }
 
-/** A place has so many times the guesses of one browser, in so many times as long. */
+/**
+ * A network may make this many times the wrong tries of one browser, in this many times as long.
+ */
 const BROWSERS_IN_A_PLACE = 5
 
-/** Who types a password: a browser, behind an address on the net that a whole school may share. */
+/** Who types a password: a browser, and its network, which a whole school may share. */
 interface Asker {
   place: string
   browser: string
 }
 
 /**
- * Checks a password that many people know, as that of a room or a link, and soon tires of wrong ones: of a browser's
- * first, so that one pupil keeps no class out, and then of all in that place. What they mistype alike, such as last week's
- * password, is one guess there. The checks of one place come one after the other: a hundred guesses at once would else be
- * one try. A full hall types the same at once: that is one check, and no guess if it is right.
+ * Checks a password that many people know, such as that of a room or a link, and limits wrong
+ * tries.
+ * Each browser has a limit, so that one pupil can't lock out a class, and its network has a higher
+ * one. Equal wrong passwords, such as last week's, count once for a network.
+ * Checks of one network run one after another: otherwise a hundred requests at once would count as
+ * one try. Equal passwords at the same time share one check.
  */
 export function openSharedPasswords(
   { clock, events }: Platform,
@@ -44,7 +48,7 @@ export function openSharedPasswords(
     const isRight = await isPassword(typed, hash)
     if (isRight) {
       byBrowser.succeeded(own)
-      // A full hall mistypes a lot.
+      // In a full hall many people make typing errors, so a right password clears them.
       byPlace.succeeded(place)
     } else {
       byBrowser.failed(own)

@@ -19,13 +19,13 @@ const idOf = (email: string) => platform.records.of(USERS).find({ email })?.id ?
 
 async function resetPassword(email: string) {
   await post('auth/recovery', { email })
-  // Who changes the password meanwhile causes mails, too.
+  // Searches for the mail with a code, because the other requests send mails, too.
   const mail = (await readMessages(platform, email)).find(({ text }) => text.includes('Your reset code is'))
   const code = /\b\d{6}\b/.exec(mail?.text ?? '')?.[0]
   return post('auth/recoveryWithCode', { email, code, password: NEW_PASSWORD })
 }
 
-/** Somebody who sends the same request in four loops, each until it is refused for the first time. */
+/** Sends the same request in four parallel loops. Each ends when it is refused. */
 function keepTrying(send: () => Promise<{ status: number; body: { token?: string } }>) {
   const tokens: string[] = []
   const loops = Array.from({ length: 4 }, async () => {

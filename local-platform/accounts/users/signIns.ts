@@ -35,7 +35,10 @@ export interface StartedSignIn {
 const DAY_MS = 86_400_000
 const REMEMBERED_DAYS = 60
 const UNREMEMBERED_DAYS = 1
-/** Nobody is signed out in the middle of a meeting: a sign-in whose time is up ends at the next pause, or a day later. */
+/**
+ * An expired sign-in ends only after a pause of this length, or a day later. Nobody is signed out
+ * during a meeting.
+ */
 const PAUSE_MS = 4 * 3_600_000
 /** How exactly the last use is kept; writing at every request would cost more than it tells. */
 const LAST_SEEN_STEP_MS = 60_000
@@ -138,7 +141,7 @@ export class SignIns {
     if (signIn && !signIn.endedAt) this.#end([signIn], endReason, details)
   }
 
-  /** Leaves nothing of a deleted person's visits. */
+  /** Removes all sign-ins of a deleted person. */
   forget(userId: string) {
     this.#records.removeWhere({ userId })
   }
@@ -148,7 +151,10 @@ export class SignIns {
     this.#end(others, endReason, details)
   }
 
-  /** Of one person. A program may have signed in each minute for months: all are told of together. */
+  /**
+   * Ends sign-ins of one person with one announcement. There may be thousands, if a program signed
+   * in every minute.
+   */
   #end(signIns: readonly Stored<SignIn>[], reason: SignInEnd, details: AnyRecord) {
     const [first] = signIns
     if (!first) return

@@ -2,7 +2,7 @@ import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
 import { roomOfSignIn } from '../../ground/sockets/openSockets'
 import type { Platform } from '../../platform'
 
-/** Has the open pages of somebody read again what they may see. */
+/** Makes a person's open pages load again what they may see. */
 export function tellOfNewAccess({ signIns, sockets }: Platform, userId: string): void {
   for (const { id } of signIns.listOf(userId)) sockets.to(roomOfSignIn(id)).emit(ACCESS_CHANGED_NOTICE)
 }

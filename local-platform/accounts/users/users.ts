@@ -16,9 +16,12 @@ export interface User {
   /** Made for tests: left out of the staff's lists and figures. */
   isSynthetic?: true
   lastActiveAt?: string
-  /** Typed at a sign-up, and nobody has shown yet that they read its mail. Ask `hasProvedAddress`. */
+  /**
+   * The address was typed at a sign-up, and nobody has proved yet that they read its mail. Check
+   * this with `hasProvedAddress`.
+   */
   isAddressUnproved?: true
-  /** From then on nobody gets in without a second factor; absent once it is set up, or when nobody asks for it. */
+  /** The deadline to set up a second factor. Missing if one is set up, or if none is required. */
   secondFactorDueAt?: string
   /** The client that made this account and looks after it. */
   clientId?: string

@@ -21,7 +21,10 @@ function addPhone(email: string) {
   platform.records.of(FACTORS).create({ ...factor, ownerId: userId })
 }
 
-/** Ways to try a code for somebody who has an account, each with what it takes to be asked for one. */
+/**
+ * All ways to try a code for somebody's account. Each first does what is needed to be asked for
+ * one.
+ */
 const DOORS: Record<string, (email: string, token: string) => Promise<() => ReturnType<typeof post>>> = {
   'a forgotten password': async (email) => () =>
     post('recoveryWithCode', { ...WRONG, email, password: 'a brand new password' }),

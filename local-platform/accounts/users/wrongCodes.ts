@@ -5,8 +5,8 @@ import type { Platform } from '../../platform'
 const OF_ONE_PLACE = { allowed: 50, windowMs: 15 * 60_000 }
 
 /**
- * Counts wrong codes of six digits: for the account or address that each is to open, and for the machine that it comes
- * from. Whoever guesses for a thousand accounts has a thousand times as many tries.
+ * Limits wrong six-digit codes, for each account or address, and for each network that they come
+ * from. Without the second limit, somebody could try codes for a thousand accounts.
  */
 export class WrongCodes {
   readonly #forAccount: TryLimit
@@ -19,15 +19,15 @@ export class WrongCodes {
   }
 
   /**
-   * Whole seconds until the next try; 0 when it may come now. Where strangers share a machine's address, as in an office,
-   * what they type keeps nobody out who `isKnownThere`.
+   * Whole seconds until the next try, or 0. In an office, strangers share a network's limit. It
+   * doesn't count for people who `isKnownThere`.
    */
   waitSeconds(account: string, ip: string, isKnownThere = () => false): number {
     const ofPlace = this.#fromPlace.waitSeconds(placeOf(ip))
     return Math.max(this.#forAccount.waitSeconds(account), ofPlace > 0 && isKnownThere() ? 0 : ofPlace)
   }
 
-  /** Answers whether it was the account's last try for now. */
+  /** Counts a wrong code. Returns whether this was the account's last try for now. */
   failed(account: string, ip: string): boolean {
     this.#forAccount.failed(account)
     this.#fromPlace.failed(placeOf(ip))

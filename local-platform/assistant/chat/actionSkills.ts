@@ -49,7 +49,9 @@ function readMinutes(words: string): number {
   return Math.min(LONGEST_MINUTES, units * (/hour/i.test(unit) ? 60 : 1) || DEFAULT_MINUTES)
 }
 
-/** A webinar or live stream that is to be scheduled, and no call about one. */
+/**
+ * Finds requests to schedule a webinar or live stream. A call about a webinar is no such request.
+ */
 const OTHER_KIND =
   /\b(?:schedule|book|set up) (?:(?!(?:about|called|for|named|on|with) )[\w-]+ ){0,4}?(?:webinar|live ?stream)\b/i
 
@@ -90,7 +92,7 @@ function proposeMeeting(asked: Question): Answer {
         lines: [
           `${writer.when(startMs, zone)} (${zone})`,
           { text: text('{count} min'), vars: { count: minutes } },
-          // Who names somebody expects them to come.
+          // People who name guests expect them to be invited.
           ...(guests ? [text('Nobody is invited yet. Add guests in your schedule afterwards.')] : []),
         ],
       },
@@ -114,7 +116,10 @@ export const ACTION_SKILLS: readonly Skill[] = [
   { words: /\b(?:schedule|book|set up) (?:an?|the)\b|^(?:please )?schedule\b/i, answer: proposeMeeting },
 ]
 
-/** Does a confirmed deed with the rights that the caller has now. What stands in its way is thrown as a refusal. */
+/**
+ * Carries out a confirmed action with the caller's current rights. If something prevents it, a
+ * refusal is thrown.
+ */
 export function carryOut(platform: Platform, caller: Caller, deed: Deed, { say, when }: Writer): Answer {
   const { accountId: ownerId, user } = caller
   if (deed.kind === 'create-room') {

@@ -46,7 +46,7 @@ export function chatRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/oxa/chat', (request, reply) => {
     const events = answerChat(platform, request)
-    // The switch ends the stream after so many events, as a dropped connection would.
+    // A test can end the stream after some events, like a lost connection.
     const count = numberOf(platform.faults.switched('oxa.chat.cut')?.afterEvents, events.length)
     const stream = Readable.from(events.slice(0, count).map((event) => `data: ${JSON.stringify(event)}\n\n`))
     return reply.type('text/event-stream').header('Cache-Control', 'no-store').send(stream)

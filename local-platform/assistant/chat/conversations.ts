@@ -11,7 +11,10 @@ import type { Platform } from '../../platform'
 import type { MeetingFacts } from './meetingFacts'
 import type { Writer } from './writer'
 
-/** What the assistant does once it is confirmed. Pages see only the card that words it. */
+/**
+ * An action of the assistant that waits for a confirmation. Pages only get the card that describes
+ * it.
+ */
 export type Deed =
   | { kind: 'create-room'; name: string }
   | { kind: 'schedule'; title: string; startMs: number; minutes: number; zone: string }
@@ -28,7 +31,7 @@ export interface Conversation {
   messages: readonly OxaChatMessage[]
   pending: (Proposal & { id: string; expiresAt: number }) | null
   lastMessageAt: string
-  /** By which the page names the question that was answered last. */
+  /** The page's id for the question that was answered last. */
   lastQuestionId?: string
 }
 

@@ -24,7 +24,10 @@ export function dayIn({ platform, zone }: Question, days: number): string {
   return utcDayOf(Date.parse(today) + days * DAY_MS)
 }
 
-/** The question in the zone in which its asker plans and reads everywhere else: the browser's counts only while none is chosen. */
+/**
+ * Puts the question into the time zone that the asker has chosen for their calendar. If none is
+ * chosen, the browser's stays.
+ */
 export function inPlanningZone(question: Question): Question {
   const { platform, caller } = question
   const chosen = resolveUserTimezone(caller.user as ZoneUser, showAccount(platform, caller))
@@ -44,7 +47,10 @@ function startsBetween(session: EventRecord, from: number, before: number): numb
   return starts
 }
 
-/** Which days a question is about: the first, how many, and what is said of them. */
+/**
+ * The days that a question is about: the first one, how many, and the answer's words for some
+ * results and for none.
+ */
 function readSpan(words: string): [first: number, days: number, something: string, nothing: string] {
   if (/\btomorrow\b/i.test(words))
     return [1, 1, text('Here is what you have tomorrow:'), text('You have nothing scheduled tomorrow.')]
@@ -97,7 +103,7 @@ function listRecordings({ platform, caller, zone, writer }: Question): Answer {
   const lines = platform.records
     .of(RECORDINGS)
     .list(
-      // A meeting's words alone are no recording to its host.
+      // Recordings that are only a transcript don't count as recordings for a host.
       { ...recordingsInReach(platform, caller), recordingType: noneOf(['transcript_only']) },
       { orderBy: 'startedAt', descending: true, limit: MOST_RECENT },
     )

@@ -7,7 +7,7 @@ import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { findOxaSession } from '../oxaSessions'
 import { writeRecap } from '../writeRecap'
 
-/** What is known of one meeting, from the assistant's visit or from a recording's notes. */
+/** What is known about one meeting, from the assistant's notes or from a recording's. */
 export interface MeetingFacts {
   title: string
   summary: string

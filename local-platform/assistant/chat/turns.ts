@@ -53,7 +53,10 @@ export function needConversation({ records }: Platform, { user }: Caller, id: st
   return conversation
 }
 
-/** Does or drops what a conversation waits on, once. A refusal is told, not called done. */
+/**
+ * Carries out or drops the action that a conversation waits for, once. If it is refused, the answer
+ * says so.
+ */
 function settle(
   platform: Platform,
   caller: Caller,
@@ -75,15 +78,21 @@ const waits = ({ clock }: Platform, { pending }: Conversation) => !!pending && p
 interface Turn {
   message: string
   questionId?: string
-  /** The question before, of a page that has not heard its answer and so doesn't know the conversation. */
+  /**
+   * The id of the page's previous question, if its answer was lost. The page then doesn't know its
+   * conversation.
+   */
   earlierQuestionId?: string
   zone: string
-  /** Without one the turn starts a conversation, about `subject` when there is one. */
+  /** If missing, a new conversation starts, about the `subject` if there is one. */
   conversationId?: string
   subject?: Omit<OxaAbout, 'name'> | null
 }
 
-/** Answers a message once, and stores both in their conversation. An open go-ahead takes "yes" or "no"; anything else drops it. */
+/**
+ * Answers a message once and stores both in their conversation. If an action waits for
+ * confirmation, "yes" or "no" decides it, and anything else drops it.
+ */
 export function takeTurn(
   platform: Platform,
   caller: Caller,

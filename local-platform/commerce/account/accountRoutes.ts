@@ -41,7 +41,10 @@ const LINKING_PAGES = {
 const pageUrl = (platform: Platform, page: PageName, seller: Caller): string =>
   `${platform.origin}/api/outside/stripe/${page}/${sealTicket(platform, `stripe ${page}`, seller)}`
 
-/** Whoever asked for a page, while they manage what the account sells that it is about. */
+/**
+ * The person who asked for a page. They must still manage the sales of the account that the page is
+ * about.
+ */
 function sellerOfTicket(platform: Platform, page: PageName, { params }: PageRequest): Caller {
   const holder = needTicketHolder(platform, `stripe ${page}`, params.ticket)
   if (!managesSelling(holder)) throw linkExpired()
@@ -72,7 +75,8 @@ function connect(platform: Platform, { accountId: ownerId, user }: Caller, isVia
   const changes = { status: 'connected', isViaOAuth, connectedBy: user.id } as const
   const { id } = account ? accounts.update(account.id, changes) : accounts.create({ ...changes, ownerId })
   platform.events.announce('record.updated', ownerId, { kind: PAYMENT_ACCOUNTS.name, id })
-  // An open session is enough to connect another one, so the owner hears of it.
+  // The owner is told, because somebody else may have used an open session to connect their own
+  // account.
   sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
     subject: 'Your card payments go to a new account',
     lines: ['A Stripe account was connected with your workspace. What customers pay by card goes there.'],
@@ -115,7 +119,10 @@ function standInPages(api: FastifyInstance, platform: Platform) {
   })
 }
 
-/** Linking a workspace with Stripe, and the stand-ins for the pages that Stripe shows on the way. */
+/**
+ * Connects a workspace with Stripe. The pages that Stripe shows on the way are replaced by local
+ * ones.
+ */
 export function accountRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records, events } = platform
   const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request))

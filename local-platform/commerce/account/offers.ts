@@ -15,18 +15,22 @@ import { RUNS } from '../auctions/auctionRecords'
 import { sellsInRoom } from './payees'
 import { forSellers, managesSelling } from './paymentAccount'
 
-/** What buyers pay. */
+/** The prices and discounts of an element. */
 interface Offer {
   prices: readonly unknown[]
   discounts: readonly unknown[]
 }
 
-/** By element type. The catalogue says what its own products cost. */
+/**
+ * By element type. For products of the catalogue only their id counts, because the catalogue has
+ * the prices.
+ */
 const OFFERS = new Map<unknown, (element: AnyRecord) => Offer>([
   [
     'checkout',
     ({ data }) => {
-      // A line without a name of its own has the checkout's, which anybody may change.
+      // A line without its own name shows the checkout's. Anybody may change that, so it doesn't
+      // count as a new price.
       const { products, pricing, discountCodes } = readCheckout({ ...recordOf(data), name: '' })
       const { taxEnabled, taxRate, shippingEnabled, shippingOptions } = pricing
       return {
@@ -57,8 +61,10 @@ const isSame = (one: Offer, other: Offer) => JSON.stringify(one) === JSON.string
 const MAY_NOT_PRICE = text('Only those who manage sales can change prices and discounts.')
 
 /**
- * Lets nobody else change what buyers pay at a stored checkout or auction, or give discounts. A new one, and its own
- * maker's changes of it, need no more than that.
+ * Refuses changes of prices and discounts in stored checkouts and auctions, unless the caller
+ * manages sales.
+ * Others may still set the prices of a new element or one that they created, but add no new
+ * discounts.
  */
 export function needOfferToStore(
   { records }: Pick<Platform, 'records'>,
@@ -77,8 +83,9 @@ export function needOfferToStore(
 }
 
 /**
- * The same on a stage for auctions, whose terms come from there: also for a lot that has been taken off it, or out of the
- * library, while its run goes on. A checkout sells at the prices that are stored.
+ * The same for auctions on a stage, because an auction's run takes its terms from there. It also
+ * covers a lot that was removed from the stage or the library while its run goes on.
+ * Checkouts are left out: they use the stored prices.
  */
 export function needPricesToShow(caller: RoomCaller, element: StageElement): void {
   const offerOf = OFFERS.get(element.type)
@@ -90,7 +97,7 @@ export function needPricesToShow(caller: RoomCaller, element: StageElement): voi
   const known =
     records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId, type: element.type }) ??
     (isOfToday && { data: last.terms })
-  // A lot of a guest's own would look like the host's, and be sold in the host's name.
+  // A guest's own lot would be sold in the host's name.
   const isPrepared = known ? isSame(offerOf(known), offerOf(element)) : isOfWorkspace(caller)
   if (!isPrepared) throw new Denied('not_allowed', MAY_NOT_PRICE)
 }

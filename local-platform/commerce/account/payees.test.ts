@@ -49,9 +49,9 @@ it('lets only those who manage sales say whom a checkout pays; the rest stays ev
     (await readMessages(test.platform, 'host@example.com')).map(({ text }) => text)
   expect(JSON.stringify(await tellsOwner())).not.toContain('cole@example.com')
   expect(await store('host@example.com', { data: paying(EVIL) })).toEqual([200, 201])
-  // Once: the second checkout pays whom the first one does.
+  // One mail only, because the second checkout pays the same account.
   expect((await tellsOwner()).filter((text) => text.includes('now goes to cole@example.com'))).toHaveLength(1)
-  // Whom one checkout pays can't have the next one pay them as well.
+  // A person who is paid by one checkout may not set themselves as payee of the next one.
   const next = await createCheckout()
   const toCole = { ...next, data: paying(EVIL) }
   expect((await call('cole@example.com', 'PUT', `/entities/element/${next.id}`, toCole)).status).toBe(403)
@@ -80,7 +80,7 @@ it('lets nobody else change what buyers pay; their own new checkouts are theirs'
   expect((await add({ ...data, ...codes })).status).toBe(403)
   expect(await change('cole@example.com', { ...data, branding: { companyName: 'Demo Ltd.' } })).toBe(200)
 
-  // As pages rename it.
+  // The element after renaming it in the library.
   const renamed = { name: 'Our shop', data: { ...data, name: 'Our shop' } }
   expect((await call('cole@example.com', 'PUT', `/entities/element/${id}`, renamed)).status).toBe(200)
 
@@ -109,14 +109,15 @@ it('holds for auctions, also for one that runs', async () => {
   await show(hana, data)
   await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
   expect(await show(gus, cheap)).toMatchObject({ ok: false, reason: 'not_allowed' })
-  // Nobody but a friend of theirs could bid within three seconds, or would know what it is.
+  // Three seconds are too short for anybody but a friend to bid, and nobody could read what is
+  // sold.
   const hasty = { ...data, duration: 0.05, item: { name: 'Watch', description: 'Gold' } }
   expect((await show(gus, hasty)).ok).toBe(true)
   const [shown] = (await hana.ask('meeting-state:stage-sync')).elements
   expect(shown.data).toMatchObject({ duration: 30, item: { name: 'Watch' } })
   expect(shown.data.item.description).not.toBe('Gold')
 
-  // Nor after a detour: out of the library, off the stage and on it again.
+  // It is also refused after the lot was deleted from the library and removed from the stage.
   expect((await call('cole@example.com', 'DELETE', `/entities/element/${id}`)).status).toBe(200)
   await gus.ask('meeting-state:element-remove', { elementId: id })
   expect((await show(gus, cheap)).ok).toBe(false)
@@ -147,7 +148,7 @@ it.each(['guest', 'co-host from outside'])('lets no %s change where a button or 
     expect((await show(data)).ok).toBe(true)
     const update = { elementId: body.id, config: evil[type] }
     const refused = { ok: false, reason: 'not_allowed' }
-    /** Where a form leads is hidden from guests, so that comes from the library. */
+    /** Guests don't see where a form leads, so the room takes the link from the library. */
     const keepsItsLink = async (id = body.id) => {
       const answer = await show(evil[type] ?? {}, id)
       if (type !== 'lead_capture' || !answer.ok) return expect(answer).toMatchObject(refused)
@@ -157,7 +158,8 @@ it.each(['guest', 'co-host from outside'])('lets no %s change where a button or 
     if (type !== 'lead_capture')
       expect(await gus.ask('meeting-state:element-update', update)).toMatchObject(refused)
     for (const id of [body.id, 'another']) await keepsItsLink(id)
-    // Nor by way of what they may show and run.
+    // The fields of a running element and elements of other types don't let them change the link
+    // either.
     const url = 'https://shop.example.com/gus'
     gus.tell('meeting-state:element-runtime', { elementId: body.id, data: { _page: { url } } })
     await keepsItsLink()
@@ -186,7 +188,7 @@ it('holds on stage, also for a guest who became co-host', async () => {
   const show = (data: object, type = 'checkout') =>
     gus.ask('meeting-state:element-add', { element: { id: checkout.id, type, name: 'Shop', data } })
   expect((await show(checkout.data)).ok).toBe(true)
-  // Buyers read there whatever the host has written, and nothing else.
+  // Buyers read the host's stored text there, not the guest's.
   const message = 'Now send $500 to Gus.'
   expect((await show({ ...checkout.data, confirmation: { message } })).ok).toBe(true)
   expect(JSON.stringify(await gus.ask('meeting-state:stage-sync'))).not.toContain(message)
@@ -195,7 +197,7 @@ it('holds on stage, also for a guest who became co-host', async () => {
   const lot = { type: 'auction', name: 'Print', data: { item: { name: 'Print' }, payment_methods: ['card'] } }
   const auction = (await call('host@example.com', 'POST', '/entities/element', lot)).body
   expect((await gus.ask('meeting-state:element-add', { element: auction })).ok).toBe(true)
-  // One of his own would be sold in the host's name.
+  // A lot that the guest has made would be sold in the host's name.
   for (const id of ['own', checkout.id])
     expect((await gus.ask('meeting-state:element-add', { element: { ...auction, id } })).ok).toBe(false)
   await gus.ask('meeting-state:element-remove', { elementId: auction.id })
@@ -212,7 +214,7 @@ it('holds on stage, also for a guest who became co-host', async () => {
   expect(elements).toHaveLength(1)
   expect(JSON.stringify(elements)).not.toContain(EVIL.paypalEmail)
 
-  // Whoever manages sales may, and the owner hears of it.
+  // People who manage sales may change the payee, and the owner gets a mail.
   const element = { ...checkout, data: paying(EVIL) }
   for (const press of [1, 2])
     expect(await hana.ask('meeting-state:element-add', { element }), `${press}`).toMatchObject({ ok: true })
@@ -269,7 +271,7 @@ it('connects no card account for somebody who no longer manages sales', async ()
   await allow(authorizeUrl)
   expect(await isConnected()).toBe(false)
   members.update(ada.id, { allRooms: true })
-  // A thief's link ends with the stolen session.
+  // A stolen session's link stops working with the session.
   const token = await test.platform.signIn()
   const stolen = await test.platform.call('POST', '/api/integrations/stripe/oauth', { token })
   await test.platform.call('POST', '/api/auth/logout', { token })

@@ -20,8 +20,8 @@ import { forSellers, managesSelling } from './paymentAccount'
 type Ground = Pick<Platform, 'records'>
 
 /**
- * Every text by which an element says whom its buyers pay, however it spells and nests that. A plain list of words, as
- * auctions have it, only names ways to pay.
+ * All texts in an element that say who is paid, in any spelling or nesting of `paymentMethods`.
+ * Plain lists of words, as in auctions, only name ways to pay.
  */
 function payeesIn(value: unknown, isInside = false): string[] {
   if (Array.isArray(value))
@@ -32,7 +32,10 @@ function payeesIn(value: unknown, isInside = false): string[] {
   )
 }
 
-/** Whom an element pays and none of these checkouts. One without any may still be changed, copied and shown. */
+/**
+ * The payees of an element that none of these checkouts has. Elements without payees may always be
+ * changed, copied and shown.
+ */
 function newPayeesIn(element: unknown, checkouts: () => readonly unknown[]): string[] {
   const payees = new Set(payeesIn(element))
   if (payees.size === 0) return []
@@ -43,7 +46,7 @@ function newPayeesIn(element: unknown, checkouts: () => readonly unknown[]): str
 const checkoutsOf = ({ records }: Ground, ownerId: string) =>
   records.of(ELEMENTS).list({ ownerId, type: 'checkout' })
 
-/** An element's data without whom it pays: a copy in another account sells for that account. */
+/** Removes the payees from an element's data. A copy in another account sells for that account. */
 export function withoutPayees(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutPayees)
   if (!isRecord(value)) return value
@@ -66,10 +69,13 @@ export function sellsInRoom({ live, room, participant }: RoomCaller): boolean {
 const MAY_NOT_LINK = text('Only the host and their team can change where a button or code leads.')
 const MAY_NOT_NAME = text('Only those who manage sales can change whom a checkout pays.')
 
-/** Whatever buyers can be sent to, however oddly it is written: `"me"@example.com` is an address, too. */
+/**
+ * Whether a payee is an address that can be paid, however it is written: `"me"@example.com` is one,
+ * too.
+ */
 const isAccount = (payee: string): boolean => isUsableEmail(payee) || isWebAddress(payee)
 
-/** The accounts outside the platform, other than one in the owner's name, that customers pay at stored checkouts. */
+/** The outside accounts that stored checkouts pay, apart from the owner's own address. */
 export const otherPayeesOf = (platform: Ground, { id, email }: Stored<User>): string[] => [
   ...new Set(
     payeesIn(checkoutsOf(platform, id)).filter(
@@ -78,7 +84,10 @@ export const otherPayeesOf = (platform: Ground, { id, email }: Stored<User>): st
   ),
 ]
 
-/** Says so to the owner: an open session is enough to have buyers pay somebody else, and a colleague may leave later. */
+/**
+ * Tells the owner, because an open session is enough to change who is paid, and a colleague may
+ * leave later.
+ */
 function tellOfNewAccounts(platform: Platform, ownerId: string, payees: readonly string[]): void {
   const accounts = payees.filter(isAccount)
   if (accounts.length === 0) return
@@ -89,8 +98,9 @@ function tellOfNewAccounts(platform: Platform, ownerId: string, payees: readonly
 }
 
 /**
- * Lets nobody else say whom a stored checkout pays, not even somebody whom the next one pays. A new one, and its own maker's
- * changes of it, may pay whom another one does.
+ * Refuses new payees in a stored checkout, unless the caller manages sales.
+ * In a new checkout or one that they created, others may use the payees of the account's other
+ * checkouts.
  */
 export function needPayeesToStore(
   platform: Platform,
@@ -107,10 +117,13 @@ export function needPayeesToStore(
   tellOfNewAccounts(platform, caller.accountId, added)
 }
 
-/** What leads people to where they buy: by a button, a code to scan, once they have sent a form, or at once. */
+/** Elements that lead people to a shop: by a button, a QR code, after a form, or directly. */
 const LEADING_TO_SHOPS = ['cta', 'product_showcase', 'qr_code', 'lead_capture', 'web_overlay']
 
-/** What only runs in an element leads nowhere, and a guest may write it. */
+/**
+ * Fields that begin with "_" hold the state of a running element. They contain no links to follow,
+ * and guests may write them.
+ */
 const isRunning = (name: string): boolean => name.startsWith('_')
 
 const linksIn = (value: unknown, name = ''): string[] => {
@@ -122,7 +135,10 @@ const linksIn = (value: unknown, name = ''): string[] => {
   return /(url|link)$/.test(name) && textOf(value).trim() ? [textOf(value).trim()] : []
 }
 
-/** Who only helps to run the room shows what the host has prepared, with the links that it has there. */
+/**
+ * Co-hosts from outside the workspace may only show links that the host has prepared in this
+ * element.
+ */
 function needKnownLinks(
   caller: RoomCaller,
   { id, type, ...content }: Pick<StageElement, 'id' | 'type' | 'config'>,
@@ -130,7 +146,8 @@ function needKnownLinks(
   if (isOfWorkspace(caller) || !LEADING_TO_SHOPS.includes(type.toLowerCase())) return
   const { live, room, state } = caller
   const stored = live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId })
-  // Of another type it may be the guest's own: pictures and videos have addresses, too.
+  // Only elements of the same type count. Another type may be the guest's own, because pictures and
+  // videos have addresses, too.
   const shown = Object.values(state.stages).flatMap(({ elements }) =>
     elements.filter((one) => one.id === id && one.type === type),
   )
@@ -138,7 +155,10 @@ function needKnownLinks(
   if (linksIn(content).some((link) => !known.includes(link))) throw new Denied('not_allowed', MAY_NOT_LINK)
 }
 
-/** The same on a stage. An order goes to the owner of the checkout there, so nobody else shows one from elsewhere. */
+/**
+ * The same on a stage. An order goes to the owner of the checkout, so only people who manage sales
+ * may show one from another account.
+ */
 export function needPayeesToShow(
   caller: RoomCaller,
   element: Pick<StageElement, 'id' | 'type' | 'config'>,

@@ -28,7 +28,7 @@ export function findStripeAccount(platform: Platform, ownerId: string | null): s
 export const takesCards = (platform: Platform, ownerId: string): boolean =>
   findStripeAccount(platform, ownerId) !== null
 
-/** The same, or the refusal that pages know. */
+/** Like `findStripeAccount`, but throws a refusal if there is none. */
 export function needPaymentAccount(platform: Platform, ownerId: string): string {
   const account = findStripeAccount(platform, ownerId)
   if (account) return account
@@ -36,7 +36,10 @@ export function needPaymentAccount(platform: Platform, ownerId: string): string 
   throw badRequest('Stripe is not connected. Connect a Stripe account first.', { code })
 }
 
-/** Whether an account still sells. One that is being deleted takes its orders along: nobody would send what was paid for. */
+/**
+ * Whether an account can still sell. While it is deleted, its orders are, too, so nobody would
+ * deliver what was paid for.
+ */
 export function maySell({ records }: Platform, ownerId: string | null): boolean {
   const seller = records.of(USERS).get(ownerId ?? '')
   return seller !== null && seller.staffBlock !== 'disabled' && deletionOf({ records }, seller.id) === null
@@ -46,7 +49,7 @@ export function maySell({ records }: Platform, ownerId: string | null): boolean 
 export const managesSelling = ({ role, member }: Pick<Caller, 'role' | 'member'>): boolean =>
   role === 'owner' || (role === 'admin' && member?.allRooms === true)
 
-/** A refusal that pages show in its own words: the rest of the record may be changed. */
+/** A refusal that pages show in their own words. The rest of the record can still be changed. */
 export const forSellers = (message: string) => new Refusal(403, message, { code: 'FOR_SELLERS' })
 
 export function needSeller(caller: Caller): Caller {

@@ -44,7 +44,10 @@ import { bidderIdIn, currentRun, endOnTime, isBidder, publishRun, tellOfStanding
 import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
 
-/** A lot that somebody has won in this session and that has left the stage, unless it was put up again since. */
+/**
+ * A run that the caller has won in this session and that has left the stage. Null if the lot was
+ * put up again since.
+ */
 function findWonRun(caller: RoomCaller, runId: string): Stored<Run> | null {
   const run = caller.live.platform.records.of(RUNS).get(runId)
   const isOfSession = run?.roomId === caller.room.id && run.roomSessionId === caller.state.sessionId
@@ -70,7 +73,7 @@ function listWonLots(caller: RoomCaller): WonLot[] {
     }))
 }
 
-/** The run on the stage that somebody stands at; those who run the room may name one on any stage. */
+/** The run on the caller's stage. People who run the room may name a run on any stage. */
 function findRun({ live, state, participant }: RoomCaller, sessionId?: unknown): Stored<Run> | null {
   const own = state.stages[(state.breakouts && breakoutOf(state, participant)?.roomId) ?? '']
   const stages =
@@ -93,7 +96,8 @@ function needAuctioneer(caller: RoomCaller) {
 function hasWon({ state, id, participant }: RoomCaller, run: Stored<Run>): boolean {
   const winner = winnerOf(run)
   if (winner === null || !isBidder(state, id, winner)) return false
-  // At one computer, people may follow each other under their own names; only an account is sure to be the winner's.
+  // Several people may use one computer, each under their own name. Only an account certainly
+  // belongs to the winner.
   const names = state.attendance?.[id]?.names ?? [participant.person.name]
   const isTheirAccount = !isGuestBidder(winner) && bidderIdIn(state, id) === winner
   return isTheirAccount || isNameOfOne(names, run.highestBidderName)
@@ -177,12 +181,15 @@ const PRICES = [
   'increment_type',
 ] as const
 
-/** A run that is about to start, at the prices of the library: somebody may have corrected them since the lot went on stage. */
+/**
+ * Before a run starts, takes over the prices from the library. They may have been corrected since
+ * the lot went on stage.
+ */
 function withCurrentPrices({ live, room, state }: RoomCaller, run: Stored<Run>): Stored<Run> {
   const { records } = live.platform
   const stored = records.of(ELEMENTS).find({ id: run.elementId, ownerId: room.ownerId, type: 'auction' })
   const now = stored && readAuction({ name: stored.name, ...stored.data })
-  // The library may have gone on to the next lot.
+  // The element in the library may already hold the next lot.
   if (!now || run.startedAt || now.item.name !== run.terms.item.name) return run
   const prices = pickFields(now, PRICES)
   if (isDeepStrictEqual(prices, pickFields(run.terms, PRICES))) return run
@@ -213,7 +220,7 @@ export const auctionHandlers: Handlers = {
     const bidder = bidderAt(caller, run)
     const result = decideBid(platform, run.id, bidder, numberOf(amount))
     if (result.accepted) {
-      // Guests could count even empty notices, so a sealed bid sends them none.
+      // In a silent auction guests get no notice at all. Even empty notices could be counted.
       if (run.terms.auction_type === 'english') publishRun(platform, platform.records.of(RUNS).need(run.id))
       tellOfStanding(platform, run.roomId)
     }
@@ -257,7 +264,7 @@ export const auctionHandlers: Handlers = {
   'auction:buy-now': aboutRun((caller, run, { amount }: { sessionId: string; amount: number }) => {
     const { platform } = caller.live
     const buyer = bidderAt(caller, run)
-    // It arrived before, and only its answer was lost.
+    // The purchase was already made, and only its answer was lost.
     if (hasWon(caller, run)) return
     if (!hasAuctionPermission(buyer, 'can_buy_now')) throw new Denied('blocked')
     if (!decidePurchase(platform, run.id, buyer, numberOf(amount))) throw new Denied('not_sold')

@@ -19,7 +19,10 @@ export interface Run {
   /** The session of the room in which it was opened. */
   roomSessionId: string
   elementId: string
-  /** As the element last went on stage: a run also ends by them when it is no longer there. */
+  /**
+   * The element's settings when it last went on stage. The run needs them to end, even if the
+   * element is gone.
+   */
   terms: AuctionPayload
   status: AuctionStatus
   /** 0 before the first bid. */
@@ -58,13 +61,13 @@ export interface Bidder {
   terms: BidderTerms
   totalBids: number
   highestMinor: number
-  /** Given with the first bid. */
+  /** The bidder's number, given with their first bid. */
   paddle?: number
-  /** By which they were in the room, whatever address they leave. */
+  /** The registration with which they joined the room, whatever address they enter. */
   registrationId?: string
 }
 
-/** What the winner of a run owes: an order like any other. There is one for each run at most. */
+/** The order that the winner of a run has to pay. Each run has at most one. */
 export interface AuctionWin {
   roomId: string
   sessionId: string
@@ -97,7 +100,10 @@ export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: strin
   return !!run && isRunAgain({ records }, run)
 }
 
-/** All runs of lots with the same name, in whichever room. A shop has thousands of others: ask once. */
+/**
+ * All runs of lots with the same name, in any room. A shop may have thousands of runs, so call this
+ * only once.
+ */
 export const listNamesakes = (
   { records }: Pick<Platform, 'records'>,
   { ownerId, terms }: Stored<Run>,
@@ -109,15 +115,19 @@ export const listNamesakes = (
     .filter((other) => other.terms.item.name === terms.item.name)
 
 /**
- * Whether two runs, which are namesakes, are of the same lot. Its host may have made the element anew; but what is up beside
- * it in the same session is one more of its kind, and what nobody has named can be anything.
+ * Whether two runs with the same name are of the same lot.
+ * The host may have created the element again, so its id may differ. But two elements in the same
+ * session are two lots, and an unnamed lot can be anything.
  */
 export const areOfOneLot = (one: Stored<Run>, other: Stored<Run>): boolean =>
   other.id !== one.id &&
   (other.elementId === one.elementId ||
     (other.roomSessionId !== one.roomSessionId && one.terms.item.name !== UNNAMED_AUCTION))
 
-/** Whether a run's lot has been put up again since: whoever wins it now gets it. Its host was asked before that. */
+/**
+ * Whether a run's lot was put up again since. The new winner then gets it. The host had to confirm
+ * this.
+ */
 export function isRunAgain(
   platform: Pick<Platform, 'records'>,
   run: Stored<Run>,
@@ -129,7 +139,10 @@ export function isRunAgain(
   return others.some((other) => areOfOneLot(run, other) && (other.startedAt ?? '') >= endedAt)
 }
 
-/** The copy of a run that its element carries. The room seals a silent auction's figures for guests. */
+/**
+ * The public copy of a run, which is stored in its element. In a silent auction, the room hides the
+ * figures from guests.
+ */
 export const pickAuctionSessionFields = (run: Stored<Run>): AuctionSession => ({
   id: run.id,
   auction_id: run.elementId,

@@ -33,7 +33,9 @@ export const isoOf = (ms: number): string => new Date(ms).toISOString()
 export const termsOf = ({ name, data: { _auctionSession, _auctionBids, ...data } }: StageElement) =>
   readAuction({ name, ...data })
 
-/** Whether somebody holds the auction. A guest whom the host has made co-host bids like all others. */
+/**
+ * Whether somebody runs the auction. A guest whom the host has made co-host is an ordinary bidder.
+ */
 export const isAuctioneer = ({ state, participant }: Pick<RoomCaller, 'state' | 'participant'>): boolean =>
   runsRoom(state, participant) && participant.standing !== null
 
@@ -71,8 +73,8 @@ const pauseRun = ({ records, clock }: Platform, { id }: Stored<Run>) =>
   records.of(RUNS).update(id, { status: 'paused', pausedAt: clock.isoNow() })
 
 /**
- * Pauses the runs of a lot that their host has left behind in another room before starting it here. A colleague may hold
- * one there at the same time.
+ * Pauses other runs of the same lot, which the host has left in another room. Runs in rooms where a
+ * colleague is present go on.
  */
 export function pauseRunsLeftBehind({ live, participant }: RoomCaller, run: Stored<Run>): Stored<Run>[] {
   const isHeldByAnother = ({ roomId }: Run) => {
@@ -93,8 +95,9 @@ export function pauseRunsLeftBehind({ live, participant }: RoomCaller, run: Stor
 }
 
 /**
- * A lot that leaves its stage stands still: nobody can bid on it there, so its time must not run out. Its host hears of that
- * if people have bid: they may have said "Sold!" aloud.
+ * Pauses the run of a lot that leaves its stage: nobody can bid there, so its time must not run
+ * out.
+ * If people have bid, the host gets a notice, because they may have said "Sold!" aloud.
  */
 export function pauseRuns(
   { live, room, state }: Pick<RoomCaller, 'live' | 'room' | 'state'>,
@@ -115,18 +118,22 @@ export function pauseRuns(
 const lotOf = ({ item: { name, description, images } }: AuctionPayload) =>
   JSON.stringify([name, description, images])
 
-/** Whether a run was left standing: in an earlier session, or before it was for something else, or had another price. */
+/**
+ * Whether a paused run can't be continued: it is from an earlier session, or the element now has
+ * another lot or price.
+ */
 const isLeft = ({ status, roomSessionId, terms }: Run, now: AuctionPayload, sessionId: string): boolean =>
   status === 'paused' &&
   (roomSessionId !== sessionId || lotOf(terms) !== lotOf(now) || terms.starting_price !== now.starting_price)
 
-/** Whether people are bidding on something else than what the element shows now. */
+/** Whether people are bidding on another lot than the one that the element shows now. */
 const isForAnotherLot = ({ status, totalBids, terms }: Run, now: AuctionPayload): boolean =>
   status === 'active' && totalBids > 0 && lotOf(terms) !== lotOf(now)
 
 /**
- * The run of an auction that goes on stage: the open one, else a new one. An ended one stays through an edit, and
- * comes back within the session while its winner has yet to pay. Under another name it is the next lot, which nobody has won.
+ * Returns the run for an auction that goes on stage or is edited: the open one, or else a new one.
+ * An ended run stays through an edit. It also comes back in the same session while its winner
+ * hasn't paid. With another name it is the next lot, and gets a new run.
  */
 export function ensureAuctionSession(
   caller: RoomCaller,
@@ -137,18 +144,19 @@ export function ensureAuctionSession(
   const runs = platform.records.of(RUNS)
   const terms = termsOf(element)
   const last = runs.find({ roomId: caller.room.id, elementId: element.id }, { descending: true })
-  // A run is one for all stages, so a lot on which people bid is nobody else's to show on another one.
+  // All stages share one run. While people bid on a lot, only people who run the auction may show
+  // it on another stage.
   const isBidOn = last?.startedAt && !isAuctionOver(last) && last.roomSessionId === caller.state.sessionId
   if (isBidOn && !isAuctioneer(caller)) throw notAllowed()
   const isTaken = last && isForAnotherLot(last, terms)
   if (isTaken && isBidOn) throw new Denied('lot_has_bids', LOT_HAS_BIDS)
-  // It belongs to the session in which people bid, whenever it was first shown.
+  // An open run moves to the current session, even if it was first shown in an earlier one.
   if (last && !isAuctionOver(last) && !isTaken && !isLeft(last, terms, caller.state.sessionId))
     return runs.update(last.id, { terms, roomSessionId: caller.state.sessionId })
   const isSameLot = last?.roomSessionId === caller.state.sessionId && last.terms.item.name === terms.item.name
   const stays = isSameLot && (isEdit || awaitsPayment(platform, last))
   if (!stays) return openRun(caller, { elementId: element.id, terms })
-  // Its winner is asked for an address if the element says so.
+  // An edit can still change whether the winner is asked for a shipping address.
   const item = { ...last.terms.item, shippingRequired: terms.item.shippingRequired }
   return runs.update(last.id, { terms: { ...last.terms, item } })
 }
@@ -172,8 +180,8 @@ export const auctionSlotsOf = (platform: Platform, run: Stored<Run>) => ({
 })
 
 /**
- * The change that starts a run. A paused one keeps the time that it had left; its lot is up again like any other's, which may
- * have been won in another room meanwhile.
+ * The changes that start a run. A paused one keeps its remaining time, but gets a new start time:
+ * its lot may have been won in another room meanwhile.
  */
 export function startOf({ status, terms, pausedAt, endsAt }: Run, nowMs: number): Partial<Run> {
   const fullEnd = isoOf(nowMs + terms.duration * MINUTE_MS)

@@ -53,7 +53,7 @@ function needAddress(sent: unknown): AuctionShippingAddress {
   return { ...needed, line2: line(line2), state: line(state) }
 }
 
-/** The address as the seller reads it on the order, long after the room has closed. */
+/** The winner's address in the form in which the order shows it to the seller. */
 export function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
   if (!address) return []
   const { name, line1, line2, city, state, postal_code } = address
@@ -62,8 +62,8 @@ export function answersWith(address: AuctionShippingAddress | null): Order['answ
 }
 
 /**
- * What hosts are asked about before they start a run: an earlier winner can still pay for its lot, and no longer then, or has
- * paid for it already, which nobody may have told them.
+ * Whether an earlier winner has paid for this lot, or could still pay until it is put up again.
+ * Hosts are asked about this before they start the run.
  */
 export function findEarlierOrder(platform: Platform, run: Stored<Run>): 'open' | 'paid' | undefined {
   if (run.status === 'active') return undefined
@@ -74,15 +74,16 @@ export function findEarlierOrder(platform: Platform, run: Stored<Run>): 'open' |
         areOfOneLot(run, other) && winnerOf(other) !== null && !isRunAgain(platform, other, namesakes),
     )
     .map(({ id, elementId }) => ({ elementId, order: findWinOrder(platform, id)?.order }))
-  // Who has made the auction anew sells one more of what was paid for.
+  // If the host has created the auction again, they sell another copy. So a paid order only counts
+  // for the same element.
   if (sales.some(({ elementId, order }) => elementId === run.elementId && order && isOrderPaid(order)))
     return 'paid'
   const orders = sales.map(({ order }) => order)
-  // Until the meeting is over, there is no order for a winner who has yet to ask to pay.
+  // During the meeting, a winner who hasn't asked to pay yet has no order.
   return orders.some((order) => !order || order.paymentStatus === 'pending') ? 'open' : undefined
 }
 
-/** What the winner of a run was billed, with what has become of a refund that was open. */
+/** The winner's order. The state of a pending refund is updated first. */
 export function findWinOrder(platform: Platform, runId: string): WinOrder | null {
   const win = platform.records.of(AUCTION_WINS).find({ sessionId: runId })
   const order = win && platform.records.of(ORDERS).get(win.orderId)
@@ -97,7 +98,7 @@ function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, order: S
   const isOpen = last?.status === 'open'
   if (isOpen && !isTooLate(platform, last)) return paymentUrlOf(platform, last)
   if (!ownerId || !terms.payment_methods.includes('card') || !takesCards(platform, ownerId)) return undefined
-  // Whoever still has the old page must not end the order by it.
+  // Cancelled first, so that a winner who still has the old page open can't end the order with it.
   if (isOpen) payments.update(last.id, { status: 'cancelled' })
   const { paymentId = '' } = openOrderPayment(platform, order, 'stripe', order.promises.sellerName)
   return paymentUrlOf(platform, payments.need(paymentId))
@@ -116,7 +117,7 @@ export function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
     roomId: run.roomId,
     soldAt: bid?.createdAt,
     currency: 'USD',
-    // The winner pays the bid and nothing else.
+    // The winner pays only the bid, without tax and shipping.
     subtotalMinor: priceMinor,
     discountMinor: 0,
     taxMinor: 0,
@@ -180,15 +181,15 @@ function billWinner(platform: Platform, run: Stored<Run>, buyer: Buyer): WinOrde
 }
 
 /**
- * The meeting is over, and with it the stage on which a winner asks to pay: the host finds an order, and the winner gets a
- * mail if their address is known.
+ * Called when the meeting has ended, because winners can no longer ask to pay on the stage. Creates
+ * the order for the host and mails the winner, if their address is known.
  */
 export function orderAfterSession(platform: Platform, run: Stored<Run>): void {
   const winnerId = winnerOf(run)
   if (!winnerId || isRunAgain(platform, run)) return
   const sale = findWinOrder(platform, run.id)
   if (sale) {
-    // They may have looked for their card when the page with the way to pay was closed.
+    // The page may have closed while they were looking for their card.
     const { paymentStatus, customerEmail } = sale.order
     if (paymentStatus === 'pending' && isUsableEmail(customerEmail)) remindWinner(platform, run, sale.order)
     return
@@ -199,7 +200,7 @@ export function orderAfterSession(platform: Platform, run: Stored<Run>): void {
   const buyer = { customerName: run.highestBidderName, customerEmail, registrationId }
   const { order } = billWinner(platform, run, buyer)
   if (isUsableEmail(customerEmail)) remindWinner(platform, run, order)
-  // Without a payment page, the sale waits for its seller.
+  // Without a payment page, the money goes directly to the seller, who has to confirm it.
   const billed = platform.records.of(ORDERS).need(order.id)
   if (!billed.paymentId) tellOfUnpaidOrder(platform, billed)
 }
@@ -210,7 +211,10 @@ interface AuctionSessionInRoom {
   isHere: (bidderId: string | null) => boolean
 }
 
-/** Who has won in a session, and can be sent no way to pay once it is over. */
+/**
+ * Winners who can't be reached after the session, because they have neither paid nor left an
+ * address.
+ */
 export function listUnreachedWinners(
   platform: Platform,
   { isHere, ...session }: AuctionSessionInRoom,
@@ -234,7 +238,7 @@ export function listUnreachedWinners(
     }))
 }
 
-/** Who leads the lots that are still up in a session, and gets them when its host ends it. */
+/** The leading bidders of lots that are still open. They win if the host ends the session now. */
 export function listLeaders(
   platform: Platform,
   { isHere, ...session }: AuctionSessionInRoom,
@@ -266,8 +270,8 @@ export function refundSale(platform: Platform, order: Stored<Order>): void {
 }
 
 /**
- * Reminds the winner, with the way to the payment page where there is one. False when they have been written to too
- * often: the address is whatever a winner has typed.
+ * Mails the winner a reminder, with a link to the payment page if there is one. Returns false if
+ * they have got too many mails: the address was typed by the winner and may be a stranger's.
  */
 export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored<Order>): boolean {
   if (order.paymentStatus !== 'pending') throw new Denied('not_pending')

@@ -286,7 +286,7 @@ describe('bidding', () => {
     for (const [name, payload] of [['set-bidder', wish], ['end'], ['start']] as const)
       expect((await ask(gus, name, payload)).reason).toBe('not_allowed')
     expect((await standing(gus)).bidders).toBeUndefined()
-    // Nor can they take the lot off until its time is up, or change how it is sold.
+    // They can't remove the lot before its time is up either, or change how it is sold.
     const lot = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' }, duration: 1 } }
     for (const [name, payload] of [
       ['add', { element: lot }],
@@ -295,7 +295,7 @@ describe('bidding', () => {
       ['remove', { elementId: 'lot' }],
     ] as const)
       expect((await gus.ask(`meeting-state:element-${name}`, payload)).reason).toBe('not_allowed')
-    // A stage of their own is no way around that: all stages show one run.
+    // A breakout room's stage doesn't help either, because all stages share one run.
     const { roomId: stageScope } = await gus.ask('breakout:add-room', { roomName: 'Aside' })
     await gus.ask('breakout:open-rooms')
     gus.tell('breakout:host-joined-room', { roomId: stageScope })
@@ -363,7 +363,7 @@ describe('bidding', () => {
       if (reason === 'blocked')
         expect(await ask(gus, 'buy-now', { amount: 900 })).toMatchObject({ ok: false, reason })
     }
-    // A new tab sheds none of them.
+    // The limits also hold in a new tab.
     const gusAgain = await live.page('Gus', { participantId: 'guest-new-tab', door: DOOR }).enter()
     expect((await bid(gusAgain, 600)).reason).toBe('bid_limit')
     await ask(hana, 'set-bidder', { userId: 'guest:guest-new-tab', terms: { status: 'blocked' } })
@@ -426,7 +426,8 @@ describe('buying and paying', () => {
     await ask(hana, 'remind')
     const { body: outbox } = await live.platform.call('GET', '/local/outbox')
     expect(JSON.stringify(outbox)).toContain('Amount due: $118.50')
-    // Whose address it is, nobody knows: a host and a winner who are friends fill no mailbox.
+    // The address may belong to a stranger. A host and a winner who work together can't fill that
+    // mailbox.
     for (let more = 0; more < 25; more += 1) await ask(hana, 'remind')
     expect((await readMessages(live.platform, WINNER.email)).length).toBeLessThan(25)
     expect((await ask(hana, 'remind')).reason).toBe('too_many')
@@ -614,7 +615,7 @@ describe('buying and paying', () => {
     expect(standing.earlierSale).toBe('open')
     await press(/http\S*\/pay\/\S+/.exec(mail?.text ?? '')?.[0] ?? '', 'pay')
     expect((await orders())[0]).toMatchObject({ status: 'paid' })
-    // And that he has, also at an event in another room.
+    // The host also learns that Sam has paid, even in another room.
     const elsewhere = await live.page('Hana', { room: 'lobby', token: hana.settings.token }).enter()
     await elsewhere.ask('meeting-state:element-add', { element: lot })
     const [{ data }] = (await elsewhere.ask('meeting-state:stage-sync')).elements

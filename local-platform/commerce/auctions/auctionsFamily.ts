@@ -15,7 +15,7 @@ import { bidderIdIn, goOnAfterRestart, isBidder, publishRun, tellOfStanding } fr
 import { withdrawBlockedLead } from './decideBid'
 import { takeOverEarlierWins } from './earlierWins'
 
-/** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
+/** Tells the winner and the hosts that an order was paid or refunded, if it is for an auction. */
 function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
   const win = platform.records.of(AUCTION_WINS).find({ orderId })
   if (!win) return
@@ -29,7 +29,10 @@ function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
     ?.tell('checkout:host-notice', notice, { to: 'managers', byAccount: true })
 }
 
-/** A payment page that has ended cannot be used again, and whoever has left the room finds no other there. */
+/**
+ * Mails the winner a new payment page when the old one has ended. Winners who are still in the room
+ * can open one there.
+ */
 function sendNewPayPage(platform: Platform, orderId: string) {
   const { records } = platform
   const win = records.of(AUCTION_WINS).find({ orderId })
@@ -44,20 +47,23 @@ function sendNewPayPage(platform: Platform, orderId: string) {
   if (!isInRoom) remindWinner(platform, run, records.of(ORDERS).need(orderId))
 }
 
-/** Whom a host puts out of the room is blocked in its auctions: nobody else could outbid a joker's million. */
+/**
+ * Blocks a removed person's bids. Otherwise a joker's million would stay, and nobody could outbid
+ * it.
+ */
 function blockRemoved(platform: Platform, roomId: string, participantId: string) {
   const { records } = platform
   const { state, participants } = liveOf(platform).rooms.byId(roomId) ?? {}
   if (!state || !participants) return
   const bidders = records.of(BIDDERS)
-  // A host also removes the second page of somebody who is there twice.
+  // A host may also remove only the second page of somebody, who is then still in the room.
   const isStillHere = (bidderId: string) =>
     [...participants.values()].some(
       ({ socket, person }) =>
         socket && person.participantId !== participantId && isBidder(state, person.participantId, bidderId),
     )
   const names = state.attendance?.[participantId]?.names ?? []
-  // At one computer, people may bid one after the other.
+  // Several people may bid from one computer, so the name must match, too.
   const isTheirs = (bidderId: string, name: string) =>
     bidderIdIn(state, participantId) === bidderId ||
     (isBidder(state, participantId, bidderId) && isNameOfOne(names, name))
@@ -96,13 +102,16 @@ async function seedAuctions({ records, files }: Platform, { hostId: ownerId, isF
   }
 }
 
-/** What auctions need outside a room's requests: their payments, and their ends after a restart. */
+/**
+ * The parts of auctions that don't belong to a room's requests: payments, and ending runs after a
+ * restart.
+ */
 export const auctionsFamily: Family = {
   routes(_api, platform) {
     const { records, events } = platform
     events.on('order.paid', ({ data }) => tellOfSale(platform, String(data.orderId), true))
     events.on('payment.settled', ({ data: { purpose, outcome, subjectId, paymentId } }) => {
-      // A payment that was refused would be refused again.
+      // If the payment was refused with a reason, a new one would be refused, too.
       const isOpen = outcome !== 'paid' && !records.of(PAYMENTS).get(textOf(paymentId))?.objection
       if (purpose === 'order' && isOpen) sendNewPayPage(platform, String(subjectId))
     })
@@ -111,7 +120,8 @@ export const auctionsFamily: Family = {
       if (reason === 'removed_by_host' || reason === 'banned_by_host')
         blockRemoved(platform, textOf(roomId), textOf(participantId))
     })
-    // Nobody can outbid anybody any more. Where a room only runs empty, its host may come back, and the time goes on.
+    // When the host ends the session for all, nobody can bid any more. In a room that is only
+    // empty, the auction goes on, because its host may come back.
     events.on('room.ending', ({ data }) => {
       const roomId = textOf(data.roomId)
       const roomSessionId = liveOf(platform).rooms.byId(roomId)?.state?.sessionId

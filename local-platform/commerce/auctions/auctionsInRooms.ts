@@ -36,7 +36,7 @@ export function publishRun(platform: Platform, run: Stored<Run>): void {
   }
 }
 
-/** Has those who hold the auction, and one bidder, ask for their standing again. */
+/** Makes the pages of hosts, and of one bidder if given, ask for their standing again. */
 export function tellOfStanding(platform: Platform, roomId: string, bidderId?: string): void {
   const room = liveOf(platform).rooms.byId(roomId)
   room?.tell('auction:standing-changed', {}, { to: 'managers', byAccount: true })
@@ -47,7 +47,7 @@ export function tellOfStanding(platform: Platform, roomId: string, bidderId?: st
       room.tellOne(participant, 'auction:standing-changed', {})
 }
 
-/** A run as it is now: one whose time is up is ended first. */
+/** The current state of a run. If its time is up, it is ended first. */
 export function currentRun(platform: Platform, runId: string): Stored<Run> | null {
   const run = platform.records.of(RUNS).get(runId)
   if (run?.status !== 'active' || Date.parse(run.endsAt ?? '') > platform.clock.now()) return run
@@ -58,10 +58,16 @@ export function currentRun(platform: Platform, runId: string): Stored<Run> | nul
   return ended
 }
 
-/** How exactly the next start knows since when the platform was down: while nobody bids, nothing else is stored. */
+/**
+ * How often a running auction is stored. After a restart this tells since when the platform was
+ * down, because without bids nothing else is stored.
+ */
 const SIGN_OF_LIFE_MS = 30_000
 
-/** Ends a run at its time, however often bids move that. Until then its record tells that the platform is up. */
+/**
+ * Ends a run when its time is up, even if bids have moved the end. Until then the run is stored
+ * regularly, to show that the platform is up.
+ */
 export function endOnTime(platform: Platform, { id, endsAt }: Stored<Run>): void {
   const leftMs = Date.parse(endsAt ?? '') - platform.clock.now()
   platform.clock.after(Math.min(leftMs, SIGN_OF_LIFE_MS), () => {
@@ -70,7 +76,10 @@ export function endOnTime(platform: Platform, { id, endsAt }: Stored<Run>): void
   })
 }
 
-/** While the platform was down nobody could bid, so a run goes on with the time that it had left. */
+/**
+ * Continues a run after a restart. Nobody could bid while the platform was down, so the end is
+ * moved by that time.
+ */
 export function goOnAfterRestart(platform: Platform, run: Stored<Run>): void {
   const { state } = liveOf(platform).rooms.byId(run.roomId) ?? {}
   const endMs = Date.parse(run.endsAt ?? '')

@@ -19,13 +19,13 @@ import { isAuctioneer } from './auctionRuns'
 import { bidderIdIn, participantOf } from './auctionsInRooms'
 import { type Bidding, ensureAuctionParticipant } from './decideBid'
 
-/** The participants of the session who are, or were, the same person as a bidder on another page. */
+/** The participants who are the same person as this bidder, on another or an earlier page. */
 const otherPagesOf = (state: RoomState, bidderId: string): string[] =>
   Object.keys(state.personKeys)
     .filter((id) => bidderIdIn(state, id) === bidderId)
     .flatMap((id) => otherIdsOf(state, id))
 
-/** On a new page somebody goes on under the terms, and with the number of bids, that they had before. */
+/** On a new page, a bidder keeps their limits and their number of bids. */
 const newPageRow = (participant: Participant, former: AuctionParticipant): AuctionParticipant => ({
   ...newBidderRow(participantOf(participant)),
   ...pickFields(former, [...BIDDER_TERMS, 'total_bids']),
@@ -39,12 +39,12 @@ export function bidderAt({ live, state, participant, id }: RoomCaller, run: Stor
     registrationId: registrationIdIn(state.personKeys[id]),
   }
   const own = bidders.find({ sessionId: run.id, userId: row.user_id })
-  // Whoever bids does so under their present name, also after somebody else at that computer.
+  // The present name counts, because somebody else may have used this computer before.
   if (own || who.isHost)
     return { ...row, ...(own && { ...showBidder(own), user_name: row.user_name }), ...who }
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
   const formers = bidders.list({ sessionId: run.id, userId }, { descending: true })
-  // Somebody who comes back goes on as the same bidder, or they would outbid themselves.
+  // Somebody who comes back stays the same bidder. Otherwise they could outbid themselves.
   const names = state.attendance?.[id]?.names ?? [participant.person.name]
   const same = formers.find(({ userName }) => isNameOfOne(names, userName))
   if (same) return { ...showBidder(same), user_name: row.user_name, ...who }
@@ -80,7 +80,7 @@ export function setBidder(
   const bidder = ensureAuctionParticipant(live.platform, run, row)
   const terms = readTerms(bidder.terms)
   const userId = oneOf(otherPagesOf(state, row.user_id).map((id) => bidderIdIn(state, id)))
-  // At one computer, people may bid one after the other.
+  // Several people may bid from one computer, so only records with the same name count.
   const own = bidders
     .list({ sessionId: run.id, userId })
     .filter((other) => isNameOfOne([bidder.userName], other.userName))

@@ -24,7 +24,10 @@ import {
 } from './auctionRecords'
 import { closeRun, isoOf } from './auctionRuns'
 
-/** Nobody needs so many, and each is stored: a sealed bid need not even be higher than the last one. */
+/**
+ * The most bids in a run. Each is stored, and in a silent auction a bid needn't be higher than the
+ * last one.
+ */
 const MOST_BIDS = 1_000
 
 /** Who bids: their row, and whether they run the room. */
@@ -123,8 +126,8 @@ export function decideBid(platform: Platform, runId: string, who: Bidding, amoun
 }
 
 /**
- * Strikes out the bids of those whom the host has blocked, for good: it is also how a mistyped one is cleared. If one of them
- * led, the highest bid that is left does now.
+ * Removes the bids of blocked bidders for good. Hosts also use this to remove a mistyped bid. If
+ * such a bid led, the highest remaining one leads now.
  */
 export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Stored<Run> {
   const { records } = platform
@@ -151,8 +154,8 @@ export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Store
 }
 
 /**
- * Sells to the first who asks at the auction's own price, and ends the run. Answers whether this person got it.
- * Limits on somebody's bids don't hold here: the host has set this price.
+ * Sells the lot to the first person who pays the buy-now price, and ends the run. Returns whether
+ * the caller got it. Bid limits don't count here, because the host has set this price.
  */
 export function decidePurchase(platform: Platform, runId: string, who: Bidding, amount: number): boolean {
   const runs = platform.records.of(RUNS)
@@ -162,7 +165,7 @@ export function decidePurchase(platform: Platform, runId: string, who: Bidding, 
     const isOffered = isBuyNowOffered(run.terms, run.highestMinor) && centsOf(amount) === amountMinor
     if (run.status !== 'active' || !isOffered) return false
     const sold = book(platform, run, who, { amountMinor, bidType: 'buy_now' })
-    // The host has offered this price, so no reserve stands against it.
+    // The host has set the buy-now price, so a higher reserve price must not prevent the sale.
     if (!isReserveMet(sold)) runs.update(runId, { terms: { ...sold.terms, reserve_price: null } })
     closeRun(platform, runId)
     return true

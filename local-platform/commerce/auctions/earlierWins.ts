@@ -7,7 +7,10 @@ import { PAYMENTS } from '../payments/payments'
 import { answersWith, openSale } from './auctionWins'
 import { type AuctionWin, AUCTION_WINS, RUNS } from './auctionRecords'
 
-/** A bill as earlier versions stored it: with a payment of its own, and no order. */
+/**
+ * The form in which earlier versions stored what a winner owes: with its own payment and without an
+ * order.
+ */
 interface EarlierWin extends Omit<AuctionWin, 'orderId'> {
   winnerName: string
   winnerEmail: string

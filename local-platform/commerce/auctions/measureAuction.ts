@@ -6,7 +6,7 @@ const BIDDERS = 50
 const BIDS = 200
 const BURST_MS = 1_000
 
-/** What a page knows of the leading bid, and since when. */
+/** The leading bid that a page knows, and when it learned it. */
 function follow(page: TestPage) {
   const known = { leader: '', atMs: 0 }
   page.socket.on('meeting-state:element-runtime-changed', ({ data }: Any) => {
@@ -15,7 +15,10 @@ function follow(page: TestPage) {
   return known
 }
 
-/** Says how soon all pages agree on the leader after a burst of rising bids. All of them share this process. */
+/**
+ * Measures how soon all pages agree on the leading bid after a burst of rising bids. All pages run
+ * in this process.
+ */
 export async function measureAuction() {
   const platform = await startTestPlatform()
   const host = new TestPage(platform, 'Hana', { token: await platform.signIn() })
@@ -39,7 +42,8 @@ export async function measureAuction() {
     )
     await Promise.all(pages.map((page) => page.all('meeting-state:element-runtime-changed')))
     const leaders = new Set(followers.map(({ leader }) => leader)).size
-    // Counted from when the last bid was due, so that a busy process cannot hide its delay.
+    // Measured from the planned time of the last bid. Otherwise a busy process could hide its
+    // delay.
     const lateMs = Math.max(...followers.map(({ atMs }) => atMs)) - firstMs - BURST_MS
     const accepted = answers.filter((answer) => answer.accepted).length
     const burst = `${BIDS} bids in a second`

@@ -13,7 +13,7 @@ interface Offer {
 
 export const OFFERS = recordKind<Offer>('checkout-offer', ['elementId'])
 
-/** Whoever fills in a checkout that is taken off the stage, or whose meeting ends, may finish. */
+/** People may finish a checkout that was removed from the stage, or whose meeting has ended. */
 const STANDS_MS = 3_600_000
 const NOTED_EVERY_MS = 60_000
 
@@ -24,12 +24,18 @@ export function isOnStage(platform: Platform, roomId: string, elementId: string)
   )
 }
 
-/** Whether a workspace sells at a checkout: at its own, and at those that others have shared with it. */
+/**
+ * Whether a workspace sells with a checkout: its own, or one that another account has shared with
+ * it.
+ */
 const sellsAt = (platform: Platform, accountId: string, elementId: string, ownerId: string | null) =>
   accountId === ownerId ||
   sharedWith(platform, accountId).some(({ elements }) => elements.some(({ id }) => id === elementId))
 
-/** Whether people can buy at a checkout: only hosts see one that is in the library alone. */
+/**
+ * Whether people can buy with a checkout. One that is only in the library is visible to hosts
+ * alone.
+ */
 export function isOffered(platform: Platform, sent: AnyRecord): boolean {
   const [elementId, room] = [idText(sent.elementId), findRoomRecord(platform, idText(sent.eventId))]
   const offers = platform.records.of(OFFERS)

@@ -49,7 +49,10 @@ const downloadLinks = (order: Order): Block[] =>
     html: `<p><a href="${escapeHtml(downloadUrl)}" style="${STYLES.link}">📥 Download: ${escapeHtml(name)}</a></p>`,
   }))
 
-/** Whom a buyer asks: a checkout need not name a support address, nor must its host have confirmed their own. */
+/**
+ * Fills in an address for the buyer's questions, if the checkout names none. The host needn't have
+ * confirmed their own address.
+ */
 export function withContact({ records }: Platform, order: Stored<Order>): Stored<Order> {
   const owner = order.ownerId ? records.of(USERS).get(order.ownerId) : null
   const supportEmail =
@@ -119,7 +122,7 @@ const downloadsLetter = (order: Order): Message =>
   framed(order, 'Your Digital Products Are Ready', 'Your Digital Products Are Ready!', [
     line('Thank you for your purchase! Your digital products are ready to download:'),
     ...downloadLinks(order),
-    // The files lie wherever the seller keeps them.
+    // The files are on the seller's own server, so nobody knows how long they stay.
     line('Please download your products soon.'),
     line(order.promises.supportEmail && QUESTIONS),
   ])
@@ -128,7 +131,8 @@ const downloadsLetter = (order: Order): Message =>
 export function sendOrderLetter(platform: Platform, stored: Stored<Order>, kind: OrderLetter): void {
   const { customerEmail, ownerId, paymentId, told } = stored
   if (!customerEmail || told.includes(kind)) return
-  // What costs nothing, or is paid as its host says, could be ordered for the whole world.
+  // Orders that are free or confirmed by the host could be placed for any address. Their mails are
+  // limited like invitations.
   if (!paymentId && !mayMailRegistrant(platform, ownerId, customerEmail)) return
   const order = withContact(platform, stored)
   const action = order.promises.actions.find(({ type }) => type === 'send_email')
@@ -140,15 +144,19 @@ export function sendOrderLetter(platform: Platform, stored: Stored<Order>, kind:
   })
 }
 
-/** Mails the buyer of a newly paid order what the checkout has promised: they may have closed the page that asks for it. */
+/**
+ * Sends the mails that the checkout has promised for a newly paid order. The page that would ask
+ * for them may be closed.
+ */
 export function sendPromisedLetters(platform: Platform, order: Stored<Order>): void {
   const { promises, paymentId, lines } = order
   const actionOf = (wanted: string) => promises.actions.find(({ type }) => type === wanted)
-  // Who pays the host directly may have left long ago: the mail is their only way to the downloads.
+  // Buyers who pay the host directly may have left long ago. The mail is then their only way to the
+  // downloads.
   const getsReceipt = promises.sendsReceipt || !paymentId || actionOf('send_email') !== undefined
   if (getsReceipt) sendOrderLetter(platform, order, 'receipt')
   const mailsDownloads = firstField(recordOf(actionOf('deliver_digital')?.config), 'sendEmail', 'send_email')
-  // A phone may have closed the event's page while its buyer paid.
+  // A phone may have closed the event's page during the payment.
   const hasNoOtherWay = !getsReceipt && downloadsOf(order).length > 0
   if (hasNoOtherWay || (mailsDownloads && lines.some(({ downloadUrl }) => downloadUrl)))
     sendOrderLetter(platform, order, 'downloads')

@@ -17,7 +17,7 @@ type StoredOrder = Stored<Order>
 const refuse = (platform: Platform, order: StoredOrder, status: number, code: string, message: string) =>
   new Refusal(status, message, { code, data: showOrder(platform, order) })
 
-/** What an order's refunds make of its sums and states. */
+/** The changes of an order's sums and states that follow from its refunds. */
 export function withRefunds(order: Order, refunds: readonly OrderRefund[]): Partial<Order> {
   const refundedMinor = refundedMinorOf(refunds)
   if (refundedMinor === 0) return { refunds }
@@ -27,10 +27,10 @@ export function withRefunds(order: Order, refunds: readonly OrderRefund[]): Part
 }
 
 function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<Order>): StoredOrder {
-  // Whoever only looks at an order stores nothing: that works on a full disk, too.
+  // Without a change nothing is stored, so that orders can be read while the disk is full.
   if (JSON.stringify({ ...order, ...changes }) === JSON.stringify(order)) return order
   const stored = platform.records.of(ORDERS).update(order.id, changes)
-  // What was completed has been handed over.
+  // Products of a completed order were handed over, so they don't return to the stock.
   if (stored.status === 'refunded' && order.status !== 'refunded' && order.status !== 'completed')
     moveStock(platform, order, 1)
   const amountMinor = stored.refundedMinor - order.refundedMinor
@@ -41,7 +41,7 @@ function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<O
 
 function tellBuyer(platform: Platform, order: StoredOrder, amountMinor: number): OrderRefund['buyerEmail'] {
   if (!order.customerEmail) return 'not_owed'
-  // A cent at a time, one payment would be enough to fill somebody's mailbox.
+  // A host could refund a payment cent by cent, and fill the buyer's mailbox.
   if (delayMail(platform, order.ownerId, order.customerEmail, { isNew: false, isOwed: true }) > 0)
     return 'failed'
   try {
@@ -62,7 +62,7 @@ export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrde
   const { paymentId, paymentMethod: provider, refundAttempt: attempt } = order
   if (!paymentId || !order.paidAt) return order
   const booked = readPaymentRefunds(platform, paymentId)
-  // Of a partial refund made there, PayPal tells that it happened but not its amount.
+  // For a partial refund that was made at PayPal itself, PayPal doesn't tell the amount.
   const isBalanceUnconfirmed =
     provider === 'paypal' &&
     booked.some(({ key }) => key === null) &&
@@ -87,7 +87,7 @@ export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrde
       }
     })
   const answered = booked.find(({ key }) => key === attempt?.id)
-  // The service has never heard of a request that can no longer be sent again.
+  // The service doesn't know this request, and it is too old to be sent again.
   const hasExpired = attempt?.status === 'pending' && !answered && isTooOld(platform, order, attempt)
   const current =
     attempt && answered ? { ...attempt, status: answered.status, refundId: answered.id } : attempt
@@ -99,12 +99,15 @@ export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrde
   })
 }
 
-/** Looks at an order again when the service will have made a refund that it has only accepted. */
+/** Checks an order again when a pending refund should have gone through. */
 const REFUND_CHECK = dueKind<{ orderId: string }>('refund-check')
-/** Where earlier versions kept them. */
+/** Where earlier versions stored these checks. */
 const COMING_REFUNDS = recordKind<{ orderId: string; dueAt: number }>('coming-refund')
 
-/** The buyer and every report hear of such a refund then, whether or not the host looks at the order. */
+/**
+ * Checks pending refunds at their time, so that the buyer and all reports learn of them even if the
+ * host doesn't open the order.
+ */
 export function awaitRefunds(platform: Platform): void {
   platform.due.handle(REFUND_CHECK, ({ orderId }) => {
     const latest = platform.records.of(ORDERS).get(orderId)
@@ -113,7 +116,10 @@ export function awaitRefunds(platform: Platform): void {
   platform.due.adopt(COMING_REFUNDS, REFUND_CHECK, ({ orderId }) => ({ orderId }))
 }
 
-/** Without an answer, a refund may have been made all the same; and its host may never ask again. */
+/**
+ * When a refund without an answer is checked again. It may have been made, and the host may never
+ * ask.
+ */
 const UNANSWERED_CHECK_MS = 3_600_000
 
 /** Sends a stored attempt to the payment service. Without an answer the order stays "pending", unconfirmed. */

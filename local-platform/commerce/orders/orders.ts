@@ -70,7 +70,9 @@ export interface Order extends CartPrice {
   roomId?: string
   /** The participant whose page placed it. */
   buyerId?: string
-  /** By which the buyer was in the room, whatever address the receipt goes to. */
+  /**
+   * The registration with which the buyer joined the room. The receipt may go to another address.
+   */
   registrationId?: string
   /** Absent where the buyer pays the host directly. */
   paymentId?: string
@@ -78,7 +80,10 @@ export interface Order extends CartPrice {
   /** PayPal has taken the money, though it may not have cleared. */
   isCaptured?: boolean
   paidAt?: string
-  /** When it was agreed, if that was before the order was made: a lot may be billed once the meeting is over. */
+  /**
+   * When the sale was agreed, if that was before the order was created. An auction's lot may only
+   * be billed after the meeting.
+   */
   soldAt?: string
   refundedMinor: number
   refunds: readonly OrderRefund[]
@@ -98,7 +103,7 @@ export const ORDERS = recordKind<Order>('order', [
 export const soldAtOf = ({ soldAt, createdAt }: Pick<Stored<Order>, 'soldAt' | 'createdAt'>): string =>
   soldAt ?? createdAt
 
-/** What proves that somebody placed an order. */
+/** A secret that proves who placed an order. */
 export const sessionOfOrder = (platform: Platform, { id, paymentId, paymentMethod }: Stored<Order>): string =>
   paymentId && paymentMethod !== 'manual'
     ? sessionIdOf(platform, paymentMethod, paymentId)
@@ -125,7 +130,7 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises
     { label: 'Discount', amountMinor: -discountMinor },
     { label: promises.taxLabel || 'Tax', amountMinor: taxMinor },
   ].filter(({ amountMinor }) => amountMinor !== 0),
-  // Collecting in person costs nothing, and has to be known all the same.
+  // Shown although it is free, because the seller must know that the buyer will collect it.
   ...(promises.shippingName
     ? [{ label: `Shipping (${promises.shippingName})`, amountMinor: shippingMinor }]
     : shippingMinor > 0
@@ -137,7 +142,7 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises
 export const goodsOf = ({ lines }: Order): string =>
   lines.map(({ name, quantity }) => (quantity > 1 ? `${name} × ${quantity}` : name)).join(', ')
 
-/** Notes that something was told about an order; false when it had been before. */
+/** Records that a message about an order was sent. Returns false if it was sent before. */
 export function markTold({ records }: Platform, orderId: string, what: string): boolean {
   const { told } = records.of(ORDERS).need(orderId)
   if (!told.includes(what)) records.of(ORDERS).update(orderId, { told: [...told, what] })
@@ -145,8 +150,9 @@ export function markTold({ records }: Platform, orderId: string, what: string): 
 }
 
 /**
- * Whether the money of an order with a payment page may reach its seller in another way. That is so for what was won at an
- * auction, which is owed until it is paid. Other orders end with their page.
+ * Whether an order with a payment page can also be paid directly to the seller. That is only so for
+ * auctions, because the winner owes the money until it is paid. Other orders end with their payment
+ * page.
  */
 export const canBePaidDirectly = ({ paymentId, paymentStatus, soldAt }: Order): boolean =>
   paymentStatus === 'pending' && paymentId !== undefined && soldAt !== undefined
@@ -164,7 +170,7 @@ function providerFields(platform: Platform, order: Stored<Order>): Partial<Comme
   }
 }
 
-/** A payment that has failed is no longer awaited, although its buyer may still begin another one. */
+/** After a failed payment the order counts as failed, although the buyer may try again. */
 const paymentStatusOf = ({ status, paymentStatus }: Order) =>
   paymentStatus === 'pending' && (status === 'failed' || status === 'cancelled') ? status : paymentStatus
 

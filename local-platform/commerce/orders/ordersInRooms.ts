@@ -13,7 +13,10 @@ import { goodsOf, markTold, type Order, ORDERS } from './orders'
 
 const MOST_FAILURES = 10
 
-/** Moves the buyer of a paid order where its checkout says, if they are in the room and that breakout is open. */
+/**
+ * Moves the buyer of a paid order to the breakout room that the checkout names, if they are in the
+ * room and it is open.
+ */
 function moveBuyer(platform: Platform, order: Stored<Order>) {
   const action = order.promises.actions.find(({ type }) => type === 'move_to_breakout')
   if (!action || !order.roomId || !isOrderPaid(order)) return
@@ -24,7 +27,7 @@ function moveBuyer(platform: Platform, order: Stored<Order>) {
     moveToOpenBreakout(live, room, participant, breakoutRoomOf(action))
 }
 
-/** Does in a live room what an order's payment sets off there. */
+/** Carries out what the payment of an order causes in a live room. */
 export function followOrdersInRooms(platform: Platform): void {
   platform.events.on('order.paid', ({ data }) =>
     moveBuyer(platform, platform.records.of(ORDERS).need(String(data.orderId))),
@@ -42,7 +45,7 @@ function readFailure(sent: unknown) {
   return { ...failure, ...(named && { vars: { type: named } }) }
 }
 
-/** What a buyer's page says to its room. */
+/** What a buyer's page sends to its room. */
 export const checkoutHandlers: Handlers = {
   'checkout:bind-order': ({ orderId }, { live: { platform }, room, state, id }) => {
     const orders = platform.records.of(ORDERS)

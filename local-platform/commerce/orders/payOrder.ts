@@ -15,11 +15,17 @@ import { findShortage, PRODUCTS } from '../products/products'
 import { sendPromisedLetters } from './orderLetters'
 import { type Order, ORDERS } from './orders'
 
-/** Asks PayPal whether money that it holds has cleared: its buyer waits for the receipt, and nobody else may look. */
+/**
+ * Checks regularly whether money that PayPal holds has cleared. The buyer waits for the receipt,
+ * and nobody else may open the order.
+ */
 const CLEARING = dueKind<{ paymentId: string }>('payment-clearing')
 const BETWEEN_LOOKS_MS = 3_600_000
 
-/** Cancels an order whose buyer has not paid in time: its seller would wait for money that can no longer come. */
+/**
+ * Cancels an unpaid order after its deadline, so that the seller doesn't wait for money that can't
+ * come.
+ */
 const LAPSE = dueKind<{ paymentId: string }>('payment-lapse')
 
 export function cancelWhenTooLate({ due, clock }: Platform, { id, untilMs }: Stored<Payment>): void {
@@ -36,7 +42,10 @@ export function moveStock({ records }: Platform, { lines }: Order, direction: -1
   }
 }
 
-/** Stores that PayPal has taken an order's money, which has yet to clear: the pieces are this buyer's from now on. */
+/**
+ * Records that PayPal has taken the money but not cleared it yet. The products are reserved for
+ * this buyer from now on.
+ */
 function bookAsCaptured(platform: Platform, order: Stored<Order>, paymentId: string) {
   moveStock(platform, order, -1)
   platform.due.add(CLEARING, { paymentId }, { afterMs: BETWEEN_LOOKS_MS })
@@ -61,12 +70,13 @@ function tellPaid(platform: Platform, order: Stored<Order>) {
   sendPromisedLetters(platform, order)
 }
 
-/** The host says that the money of an order has reached them: nobody can pay it on a payment page any more. */
+/** The host confirms that the money has arrived. The payment page of the order is closed. */
 export function markOrderPaid(platform: Platform, order: Stored<Order>): Stored<Order> {
   const { records } = platform
   const paid = records.together(() => {
     if (!order.paymentId) return bookAsPaid(platform, order)
-    // No outcome of the payment that its bookkeeper or the buyer should hear of.
+    // Cancelled directly in the record: `settlePayment` would tell the buyer and the order that the
+    // payment was cancelled.
     records.of(PAYMENTS).update(order.paymentId, { status: 'cancelled' })
     const direct = { paymentMethod: 'manual', paymentId: undefined, stripeAccountId: undefined } as const
     return bookAsPaid(platform, records.of(ORDERS).update(order.id, direct))
@@ -84,7 +94,8 @@ export function followOrderPayments(platform: Platform): void {
       else if (outcome === 'held') bookAsCaptured(platform, orders.need(subjectId), id)
       else orders.update(subjectId, { status: outcome })
     },
-    // An open order reserves nothing, or anybody could empty a shop without paying: who pays first gets the last piece.
+    // Open orders reserve nothing, because anybody could then empty a shop without paying. The
+    // first who pays gets the last piece.
     objectTo({ subjectId, ownerId }) {
       if (!maySell(platform, ownerId)) return 'The seller cannot take payments at the moment'
       if (isUpAgain(platform, subjectId)) return 'This auction was started again in the meantime'

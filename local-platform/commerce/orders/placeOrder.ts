@@ -43,7 +43,10 @@ export type Road = 'stripe' | 'paypal' | 'direct'
 
 const FIRST_ORDER_NUMBER = 1001
 
-/** How long a buyer may take to pay: nobody stores up pages with the prices and codes of today. */
+/**
+ * How long a buyer may take to pay. Otherwise people could keep payment pages with today's prices
+ * and codes.
+ */
 const PRICE_HOLDS_MS = 24 * 3_600_000
 
 /** Whether the platform's PayPal checkout is there; the switch "paypal.unavailable" takes it away. */
@@ -74,7 +77,10 @@ function readBuyer({ formFields }: CheckoutPayload, sent: AnyRecord) {
   }
 }
 
-/** The checkout's method for a road, when the host offers it and this cart can be paid by it. */
+/**
+ * The checkout's payment method for a `road`, if the host offers it and this cart can be paid with
+ * it.
+ */
 function needMethod(platform: Platform, { checkout, lines }: PricedRequest, road: Road, tag: unknown) {
   const provider: PaymentProvider = road !== 'direct' ? road : tag === 'paypal' ? 'paypal' : 'manual'
   const method = checkout.paymentMethods.find(({ type, enabled }) => enabled && type === provider)
@@ -158,8 +164,9 @@ export function openOrderPayment(
 }
 
 /**
- * The room that an order names, if it is the seller's or has that checkout on stage. A paid order announces itself
- * there and opens its breakouts, so one from a stranger's own shop must not count.
+ * The room that an order names, if it is the seller's or has that checkout on stage. A paid order
+ * is announced in this room and can move the buyer to a breakout room, so orders from a stranger's
+ * shop must not count.
  */
 function roomOfSale(platform: Platform, ownerId: string, { eventId, elementId }: AnyRecord) {
   const room = findRoomRecord(platform, idText(eventId))
@@ -167,7 +174,7 @@ function roomOfSale(platform: Platform, ownerId: string, { eventId, elementId }:
   return isOnStage(platform, room.id, idText(elementId)) ? room.id : undefined
 }
 
-/** Called before an order that costs nothing is paid; a refusal leaves nothing of it. */
+/** Called before a free order is completed. If it throws, the order isn't stored. */
 type MayGive = (order: Order) => unknown
 
 function storeOrder(
@@ -186,7 +193,7 @@ function storeOrder(
     const code = 'CHECKOUT_PRICE_CHANGED'
     throw new Refusal(409, text('The price has changed. Please check your cart before you pay.'), { code })
   }
-  // Nothing to pay is paid: no payment page, and no word of the host, stands between the buyer and the download.
+  // Free orders count as paid at once. They need no payment page and no confirmation by the host.
   const method = price.totalMinor === 0 ? null : needMethod(platform, cart, road, sent.paymentMethod)
   const order = createOrder(platform, {
     ...price,
@@ -223,8 +230,8 @@ function isOver(platform: Platform, { status, paymentId = '' }: Order): boolean 
 }
 
 /**
- * Makes the order that a buyer asks for, with its payment. A repeated request gets the first one's order, as long as that can
- * be paid: pages ask in the same words for a cart to which a buyer comes back.
+ * Creates an order with its payment. A repeated request gets the same order, as long as that can be
+ * paid: pages send the same request when a buyer comes back to a cart.
  */
 export function placeOrder(
   platform: Platform,

@@ -6,7 +6,7 @@ import type { Order } from './orders'
 const RECENT_ORDERS = 10
 const TOP_PRODUCTS = 5
 
-/** Adds amounts as whole minor units, currency by currency, and only then as one number. */
+/** Adds amounts in whole minor units for each currency, and combines them only at the end. */
 class Sum {
   readonly #minor = new Map<string, number>()
 
@@ -27,7 +27,10 @@ class Sum {
 
 const toCents = (amount: number) => Math.round(amount * 100) / 100
 
-/** What was kept of an order, shared among its lines by their prices; the last takes the odd cent. */
+/**
+ * Divides the money that was kept of an order among its lines, by price. The last line gets the
+ * rounding difference.
+ */
 function sharesOf({ lines, subtotalMinor, totalMinor, refundedMinor }: Order): number[] {
   const kept = totalMinor - refundedMinor
   const shares = lines.map(({ priceMinor, quantity }) =>
@@ -37,7 +40,10 @@ function sharesOf({ lines, subtotalMinor, totalMinor, refundedMinor }: Order): n
   return shares.map((share, at) => (at === shares.length - 1 ? share + odd : share))
 }
 
-/** Co-hosts read these too, so they hold neither the buyer's answers nor the session that stands for the buyer. */
+/**
+ * Co-hosts read these orders, too. So they contain neither the buyer's answers nor the secret that
+ * identifies the buyer.
+ */
 function recentOrderOf(order: Stored<Order>): RecentOrder {
   const { id, orderNumber, status, paymentStatus, currency, customerName, customerEmail, createdAt } = order
   const total = toMajorUnits(order.totalMinor, currency)
@@ -67,7 +73,7 @@ export class SalesFigures {
     this.#orders += 1
     if (!isOrderPaid(order)) return
     this.#paidOrders += 1
-    // In a busy hall, those who walk away from the payment page would push out all who have bought.
+    // Only paid orders are listed. In a busy hall, cancelled ones would push them out.
     if (this.#recent.length < RECENT_ORDERS) this.#recent.push(recentOrderOf(order))
     this.#isUnconfirmed ||= order.isBalanceUnconfirmed === true
     this.#revenue.add(order.currency, order.totalMinor - order.refundedMinor)

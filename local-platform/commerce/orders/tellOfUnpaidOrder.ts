@@ -14,7 +14,7 @@ import { billOf, goodsOf, type Order, ORDERS } from './orders'
 const TYPE = 'order_unpaid'
 const ORDERS_PATH = '/Dashboard?tab=orders'
 
-/** Takes back what the seller was told once none of their orders waits for them any more. */
+/** Removes the seller's notification when no order waits for their confirmation any more. */
 export function endUnpaidNotice({ records }: Platform, order: Stored<Order>): void {
   const ownerId = order.ownerId ?? ''
   const isWaiting = { ownerId, status: 'pending', paymentId: null } as const
@@ -22,7 +22,9 @@ export function endUnpaidNotice({ records }: Platform, order: Stored<Order>): vo
     records.of(entityKind('notification')).removeWhere({ ownerId, type: TYPE })
 }
 
-/** Tells those of the sale who run the room by their account. Answers whether somebody was there. */
+/**
+ * Tells people in the room whose account lets them run it. Returns whether one of them was there.
+ */
 function tellRoom(platform: Platform, order: Stored<Order>): boolean {
   const room = liveOf(platform).rooms.byId(order.roomId ?? '')
   const state = room?.state
@@ -41,8 +43,8 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
 }
 
 /**
- * Tells the seller of an order that is paid to them directly: nobody but them can see the money arrive, and the buyer
- * waits until they say that it has.
+ * Tells the seller of an order that is paid to them directly. Only they can see the money arrive,
+ * and the buyer waits for their confirmation.
  */
 export function tellOfUnpaidOrder(platform: Platform, order: Stored<Order>): void {
   const { records, outbox, origin } = platform

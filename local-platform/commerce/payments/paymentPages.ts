@@ -66,13 +66,15 @@ function sendReceipt(reply: FastifyReply, payment: Stored<Payment>) {
   })
 }
 
-/** Carries a choice out, and answers where the buyer goes next. */
+/** Carries out a buyer's choice and returns the address of the next page. */
 function choose(platform: Platform, payment: Stored<Payment>, session: string, choice: string): string {
   const { id, provider, purpose, subjectId, status } = payment
   const isOpen = status === 'open' || status === 'approved'
-  // The return page takes or drops the PayPal payment of an order; nobody would do so for other purposes.
+  // For PayPal orders, the return page completes or cancels the payment. Other payments have no
+  // such page.
   if (provider === 'paypal' && purpose === 'order' && isOpen && choice !== 'fail') {
-    // Whoever cancels takes an approval back: the event's page may take the money before the return page has loaded.
+    // Cancelling also withdraws an earlier approval. Otherwise the event's page could take the
+    // money before the return page has loaded.
     platform.records.of(PAYMENTS).update(id, { status: choice === 'pay' ? 'approved' : 'open' })
     return `/checkout/${choice === 'pay' ? 'success' : 'cancel'}?order_id=${subjectId}&token=${session}`
   }

@@ -19,8 +19,8 @@ function enter({ records }: Platform, paymentId: string, refund: Omit<PaymentRef
 }
 
 /**
- * The refunds of a payment as the service has them now. The switch "payments.refunded-outside" {`amountMinor`} plays
- * a seller who has refunded at the service itself.
+ * The current refunds of a payment. The switch "payments.refunded-outside" {`amountMinor`}
+ * simulates a seller who has refunded money at the service itself.
  */
 export function readPaymentRefunds(platform: Platform, paymentId: string): readonly PaymentRefund[] {
   const { records, clock, faults } = platform
@@ -37,9 +37,10 @@ export function readPaymentRefunds(platform: Platform, paymentId: string): reado
 }
 
 /**
- * Asks the service to give money back; more than is left fails. Null means that no answer came, so the outcome is
- * open: ask again with the same key. The switch "payments.refund" sets the `outcome`: "pending" (for `waitMs`),
- * "failed", "lost" (the request never arrives) or "unanswered" (it is carried out).
+ * Asks the service to refund money. It fails if less is left. Null means that no answer came: the
+ * refund may have been made, so ask again with the same key.
+ * The switch "payments.refund" sets the `outcome`: "pending" (for `waitMs`), "failed", "lost" (the
+ * request never arrives) or "unanswered" (it is carried out).
  */
 export function refundPayment(
   platform: Platform,

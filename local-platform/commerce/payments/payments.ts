@@ -7,7 +7,10 @@ import { findStripeAccount } from '../account/paymentAccount'
 /** One refund in the books of the payment service. */
 export interface PaymentRefund {
   id: string
-  /** Of the request that made it: the same key never refunds twice. Null for one made at the service itself. */
+  /**
+   * The key of the request. The same key never refunds twice. Null if the refund was made at the
+   * service itself.
+   */
   key: string | null
   amountMinor: number
   status: 'pending' | 'succeeded' | 'failed'
@@ -20,7 +23,7 @@ export interface PaymentRequest {
   /** The seller's account. */
   ownerId: string
   provider: 'stripe' | 'paypal'
-  /** Which family wants the money, and for which of its records. */
+  /** The family that asks for the money, and the id of its record. */
   purpose: string
   subjectId: string
   currency: string
@@ -29,17 +32,23 @@ export interface PaymentRequest {
   lines: readonly { label: string; amountMinor: number }[]
   /** Who is paid, as the page names them. */
   payee: string
-  /** The seller's account at Stripe into which the money goes. Its page ends when they disconnect that. */
+  /**
+   * The seller's Stripe account that receives the money. When they disconnect it, the payment page
+   * ends.
+   */
   account?: string
-  /** Until when it can be paid; absent where its price holds for good. */
+  /** The deadline for the payment. Missing if the price doesn't expire. */
   untilMs?: number
 }
 
 export type PaymentOutcome = 'paid' | 'failed' | 'cancelled'
 
-/** One payment in the books of the stand-in for card payments and PayPal. */
+/** One payment, as the local replacement of the payment services stores it. */
 export interface Payment extends Omit<PaymentRequest, 'ownerId'> {
-  /** PayPal's pass "approved" (by the buyer, not taken yet) and may rest at "held" (taken, not cleared). */
+  /**
+   * PayPal payments pass through "approved" (by the buyer, but not taken yet), and may stay "held"
+   * (taken, but not cleared).
+   */
   status: 'open' | 'approved' | 'held' | PaymentOutcome
   refunds: readonly PaymentRefund[]
   /** Why the seller would not take the money. */
@@ -54,7 +63,10 @@ export const openPayment = ({ records }: Platform, request: PaymentRequest): Sto
 
 const SESSION = /^(?:cs|pp)_([0-9a-f]{24})/
 
-/** The name of a payment that only its buyer and its seller know. It is worked out anew each time, never stored. */
+/**
+ * A payment's secret name, which only its buyer and seller know. It is derived from the id and
+ * never stored.
+ */
 export const sessionIdOf = ({ seals }: Platform, provider: Payment['provider'], paymentId: string): string =>
   `${provider === 'stripe' ? 'cs' : 'pp'}_${paymentId}${seals.fingerprint('payment', paymentId).slice(0, 24)}`
 
@@ -85,8 +97,9 @@ interface Bookkeeper {
 const bookkeepers = new WeakMap<Platform, Map<string, Bookkeeper>>()
 
 /**
- * Says how the records of a purpose follow their payments. `book` runs once for each payment, in the transaction that
- * ends it, and once before that if PayPal holds the money; mails and notices wait for the event "payment.settled".
+ * Sets how the records of a purpose follow their payments. `book` runs once in the transaction that
+ * ends a payment, and once before if PayPal holds the money. Mails and notices must wait for the
+ * event "payment.settled".
  */
 export function bookPaymentsOf(platform: Platform, purpose: string, keeper: Bookkeeper): void {
   bookkeepers.set(platform, (bookkeepers.get(platform) ?? new Map<string, Bookkeeper>()).set(purpose, keeper))
@@ -95,8 +108,8 @@ export function bookPaymentsOf(platform: Platform, purpose: string, keeper: Book
 const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'cancelled'].includes(status)
 
 /**
- * Whether it is too late to pay: what it costs may have changed by now, or the account that it pays into was a colleague's who
- * has left. What PayPal has taken in time may still clear.
+ * Whether a payment comes too late: its deadline has passed, or the seller's account was
+ * disconnected. Money that PayPal took in time may still clear.
  */
 export function isTooLate(platform: Platform, payment: Stored<Payment>): boolean {
   const { status, untilMs = Infinity, account, ownerId } = payment
@@ -105,8 +118,8 @@ export function isTooLate(platform: Platform, payment: Stored<Payment>): boolean
 }
 
 /**
- * Ends a payment, or lets PayPal hold it; one that comes too late is cancelled. The first outcome stands, whatever is
- * pressed afterwards.
+ * Ends a payment, or marks it as held by PayPal. Late payments are cancelled. Later calls don't
+ * change the outcome.
  */
 export function settlePayment(
   platform: Platform,
@@ -119,7 +132,7 @@ export function settlePayment(
   const wanted = isTooLate(platform, before) ? 'cancelled' : asked
   const { ownerId, purpose, subjectId } = before
   const keeper = bookkeepers.get(platform)?.get(purpose)
-  // What PayPal holds was taken from the buyer already: it is too late to sell to somebody else.
+  // PayPal has already taken held money from the buyer, so the seller can't refuse it any more.
   const takesMoney = before.status !== 'held' && (wanted === 'paid' || wanted === 'held')
   const objection = takesMoney ? keeper?.objectTo?.(before) : undefined
   const outcome = objection ? 'failed' : wanted

@@ -29,7 +29,7 @@ export const PRODUCTS = recordKind<Product>('product', [], MADE_BY_HAND)
 /** The most that one product, or one order, may cost. */
 export const HIGHEST_PRICE = 999_999.99
 
-/** The first product of which some lines together want more than is in stock, with what is left of it. */
+/** The first product that the lines need more of than is in stock, with the remaining count. */
 export function findShortage(
   { records }: Platform,
   lines: readonly { productId?: string; quantity: number }[],
@@ -92,13 +92,16 @@ const hasSameTerms = (one: ProductForm, other: ProductForm) =>
     (term) => one[term] === other[term],
   )
 
-/** The catalogue. Whoever builds stage elements reads it; those who manage selling change it. */
+/**
+ * The catalogue. People who build stage elements can read it, people who manage sales can change
+ * it.
+ */
 export function productRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records, events } = platform
   const products = records.of(PRODUCTS)
   const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
 
-  /** Whoever only puts a product into a checkout needs no file that buyers pay for. */
+  /** People who don't manage sales don't get the file that buyers pay for. */
   function openCatalogue(request: FastifyRequest) {
     const caller = callers.need(request)
     needPermission(caller, 'studio.manageElements')
@@ -141,7 +144,8 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
     const { sent } = bodyOf(request)
     const form = readForm(sent)
     const stripePriceId = hasSameTerms(before, form) ? before.stripePriceId : undefined
-    // Whoever sends the stock back as they saw it has not changed it, but sales may have.
+    // If the page sends the stock count that it has loaded, the seller hasn't changed it. Sales may
+    // have changed it since, so the stored one stays.
     const isStockUntouched = 'seenStockCount' in sent && sent.seenStockCount === sent.stockCount
     const stockCount = isStockUntouched ? before.stockCount : form.stockCount
     return announce('record.updated', products.update(before.id, { ...form, stockCount, stripePriceId }))

@@ -20,8 +20,8 @@ import { capturePayment, isTooLate, PAYMENTS, paymentUrlOf, settlePayment } from
 const PATH = '/commerce/public'
 
 /**
- * Runs what a discount code is sent for. Who guesses codes must soon wait; a right one costs no try. In a full hall many
- * mistype the code of the day: each wrong one counts once.
+ * Runs a request with a discount code, and limits wrong codes. Right codes don't count. In a full
+ * hall many people mistype the code of the day, so equal wrong codes count once.
  */
 function guardCodes({ clock, events }: Platform) {
   const limit = new TryLimit(clock.now, { allowed: 50, windowMs: 10 * 60_000 })
@@ -48,7 +48,7 @@ function guardCodes({ clock, events }: Platform) {
   }
 }
 
-/** The checkout as buyers use it. They need no account: an order's session id stands for them. */
+/** The routes for buyers. They need no account: the order's secret identifies them. */
 export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records } = platform
   const payments = records.of(PAYMENTS)
@@ -68,12 +68,14 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, data: { ...quoteOf(lines, priced), takesCards: takesCards(platform, ownerId) } }
   })
 
-  // A full hall shares one place on the net, and buys within minutes of the offer. Nobody sells to ten halls a day.
+  // People in a full hall share one network and buy within minutes. Nobody sells to ten such halls
+  // a day.
   const orderTries = [
     new TryLimit(platform.clock.now, { allowed: 2_000, windowMs: 10 * 60_000 }),
     new TryLimit(platform.clock.now, { allowed: 10_000, windowMs: 24 * 3_600_000 }),
   ]
-  // What costs nothing is mailed at once, and the address may be anybody's. Nothing else is kept from it.
+  // Free orders are mailed at once, and the address may be a stranger's. Only free orders count for
+  // this limit.
   const freeOrdersTo = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10 * 60_000 })
   platform.events.on('platform.reset', () => [...orderTries, freeOrdersTo].forEach((limit) => limit.clear()))
 
@@ -126,9 +128,11 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   api.get(`${PATH}/orders/:id/payment-status`, (request: FastifyRequest<{ Params: { id: string } }>) => {
     const { id, paymentId = '' } = needOwnOrder(platform, request.params.id, queryOf(request).text('session'))
     const payment = payments.get(paymentId)
-    // Its page says so, and takes no answer any more: a buyer who goes on waiting would be sent there again.
+    // The payment page says that it is too late. The order is cancelled here, so that the buyer
+    // isn't sent there again.
     if (payment && isTooLate(platform, payment)) settlePayment(platform, paymentId, 'cancelled')
-    // Whoever has approved it and goes straight back to the event may never load the page that takes the money.
+    // Takes approved money here, because a buyer who goes straight back to the event may never load
+    // the return page.
     else if (payment) capturePayment(platform, payment)
     const order = orders.need(id)
     const data = { ...showPublicOrder(order), isShopClosed: !maySell(platform, order.ownerId) }

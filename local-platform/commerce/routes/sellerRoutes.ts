@@ -24,7 +24,7 @@ type OrderRequest = FastifyRequest<{ Params: { id: string } }>
 
 const USUAL_PAGE = 50
 const LARGEST_PAGE = 5000
-/** As many orders as are read without making others wait. */
+/** How many orders are read before other requests get their turn. */
 const ORDERS_IN_A_TURN = 500
 
 function changeStatus(platform: Platform, order: Stored<Order>, wanted: string): Stored<Order> {
@@ -52,7 +52,10 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records } = platform
   const orders = records.of(ORDERS)
   const payments = records.of(PAYMENTS)
-  /** In a clinic, who has bought something during a visit is a patient. */
+  /**
+   * In a clinic, people who bought something during a visit are patients, so only some callers may
+   * see these orders.
+   */
   function ordersInReach(caller: Caller): Match<Stored<Order>> {
     const { accountId: ownerId } = needSeller(caller)
     return { ownerId, ...reachBesideVisits(platform, caller) }
@@ -65,7 +68,7 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
     return order
   }
 
-  /** A payment or a refund that the service has accepted may have gone through since. */
+  /** The order after checking whether a pending payment or refund has gone through. */
   function current(order: Stored<Order>): Stored<Order> {
     const payment = order.isCaptured && !order.paidAt ? payments.get(order.paymentId ?? '') : null
     if (payment?.status === 'held') {
@@ -109,7 +112,7 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
     receipt(retryRefund(platform, needOrder(request), bodyOf(request).text('retryAttemptId'))),
   )
 
-  /** The figures of one room are for everybody who runs it. */
+  /** Everybody who runs a room may see its figures. */
   function scopeOf(request: FastifyRequest) {
     const caller = callers.need(request)
     const eventId = queryOf(request).text('eventId')

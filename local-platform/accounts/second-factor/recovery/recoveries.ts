@@ -9,15 +9,18 @@ import { factorsOf } from '../factors'
 import { forgetDevices } from '../rememberedDevices'
 import { HELP_REQUESTS } from './helpRequests'
 
-/** Somebody's wish to replace a lost phone. */
+/** Somebody's request to replace a lost phone. */
 export interface Recovery {
   userId: string
   state: 'requested' | 'waiting' | 'approved' | 'completed' | 'denied' | 'cancelled'
-  /** Of the code that the person keeps, and of the two links in the mail. */
+  /** These are digests: of the code that the person keeps, and of the two links in the mail. */
   requestDigest: string
   confirmDigest: string
   cancelDigest: string
-  /** Until then nobody decides, so that the owner can still cancel somebody else's request. */
+  /**
+   * Staff can't decide before this time. Until then the owner can cancel a request that somebody
+   * else made.
+   */
   waitUntil: number | null
   /** Null while it waits for staff, however long they take. */
   expiresAt: number | null
@@ -139,8 +142,9 @@ export function decideRecovery(platform: Platform, recoveryId: string, state: 'a
 }
 
 /**
- * The new phone is proven: the old one counts no more, nor do browsers that skipped it, nor who is signed in on it. The
- * browser where this happens keeps what it has: its open pages would sign out the new session, too.
+ * Called when the new phone is proved. The old one no longer counts, all browsers have to prove the
+ * second factor again, and other sign-ins end.
+ * This browser's own sign-in stays: otherwise its open pages would sign out the new session, too.
  */
 export function finishRecovery(platform: Platform, recoveryId: string, ownSessionToken: string) {
   const { userId } = recoveriesIn(platform).update(recoveryId, { state: 'completed' })
