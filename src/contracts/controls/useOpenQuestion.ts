@@ -2,7 +2,10 @@ import { useCallback, useEffect, useState } from 'react'
 
 type Answer = (answer: boolean) => void
 
-/** A question that is a dialog of its screen: `ask` opens it, `answer` closes it. A screen that goes answers no. */
+/**
+ * A question that a screen asks in its own dialog: `ask` opens it, `answer` closes it. When the
+ * screen goes away, the answer is no.
+ */
 export function useOpenQuestion() {
   const [settle, setSettle] = useState<Answer | null>(null)
   useEffect(() => () => settle?.(false), [settle])

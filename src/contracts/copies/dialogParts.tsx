@@ -76,7 +76,7 @@ export function RequestDialog(props: RequestDialogProps) {
         {t('Cancel')}
       </Button>
       {props.buttons}
-      {/* While it runs it keeps the focus, for a retry by keyboard. */}
+      {/* The button keeps the focus while the request runs, so that a keyboard user can retry. */}
       <Button
         type="submit"
         variant={submit.isDestructive ? 'destructive' : 'default'}

@@ -15,7 +15,7 @@ interface PagedRead<Page> {
   errorCode: string | null
 }
 
-/** A list that a dialog reads page by page. A further page that fails on its way keeps those before it. */
+/** A list that a dialog reads page by page. If the connection fails, the pages read so far stay. */
 export function usePagedRead<Cursor, Page extends { nextCursor: Cursor | null }>(
   readPage: (cursor: Cursor | undefined, signal: AbortSignal) => Promise<Page>,
 ) {

@@ -85,7 +85,10 @@ function EditorHeader({ editor, onClose }: { editor: ContractEditor; onClose: ()
   )
 }
 
-/** Shortcuts reach the editor only while it holds the focus, which a deleted field or a disabled button takes along. */
+/**
+ * Shortcuts work only while the editor has the focus. A field that is deleted or a button that is
+ * disabled would lose it.
+ */
 function useKeptFocus(editor: ContractEditor) {
   const root = useRef<HTMLElement>(null)
   useEffect(() => {

@@ -69,7 +69,7 @@ export function EditorFooter(props: EditorFooterProps) {
   const { step } = useLive(editor.state)
   const { isCopy, isLocked, draft } = editor
   const isLastStep = step === STEP.settings
-  // What is a template already is saved as one from every step: a draft's save would take it out of use.
+  // A saved template stays a template, whichever step saves it. As a draft it could not be used.
   const isFinished = isCopy || (draft.isTemplate && draft.templateId !== undefined)
   const goTo = (next: number) => editor.state.patch({ step: next })
   return (

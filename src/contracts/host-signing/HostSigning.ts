@@ -105,7 +105,7 @@ export class HostSigning {
       this.state.patch({ phase: { at: 'signed', lostDefaults } })
       return !signal.aborted
     } catch (error) {
-      // Whoever tries again is shown first what was written meanwhile.
+      // Before a retry, the host is shown what others have written on the copies meanwhile.
       const unsigned = this.isPlanned ? await this.#readUnsigned(signal) : others
       const phase = { at: 'failed', code: contractErrorCode(error) || 'sign_failed' } as const
       if (!signal.aborted) this.state.patch({ others: unsigned, phase })
@@ -123,7 +123,8 @@ export class HostSigning {
     const plan = await planSignature(form, view)
     const fingerprint = JSON.stringify([view.revision, plan.value])
     attempt.input = form
-    // A command that was sent is repeated without asking: after a lost answer the copy would look taken.
+    // A repeated command skips this check. If only its answer was lost, the copy is already signed,
+    // and the check would fail.
     if (!attempt.command || attempt.fingerprint !== fingerprint) {
       const { revision, canSign, reason } = await this.#api.getHostSignEligibility(view.id, { signal })
       refuseUnless(revision === view.revision, 'revision_changed')

@@ -78,7 +78,8 @@ export async function loadHostSigning(
 ): Promise<{ loaded: LoadedCopy; form: HostSignForm }> {
   const view = await api.getHostSignView(copy.id, { signal })
   refuseUnless(view.revision === copy.revision, 'revision_changed')
-  // The signature that stands on the copy may be this attempt's own, with its answer lost or its group unfinished.
+  // The copy may already have the host's signature from this attempt: its answer was lost, or other
+  // copies of the launch are still unsigned.
   const resumes =
     attempt.command !== undefined && view.signatures.some(({ roleId }) => roleId === view.recipientRoleId)
   refuseUnless(view.canSign || resumes, view.reason || 'copy_locked')

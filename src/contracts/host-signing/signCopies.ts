@@ -72,8 +72,8 @@ function withReceipts({ value }: HostSignPlan, { uploads }: CopyAttempt): Contra
 }
 
 /**
- * Signs one copy. Another one of the launch is read first, but nothing counts as read that the host was not shown: the
- * platform refuses a copy on which somebody has written since.
+ * Signs one copy. On the other copies of a launch, only signatures that the host was shown count as
+ * read: the platform refuses a copy on which somebody has written since.
  */
 export async function signCopy(
   run: SigningRun,

@@ -78,7 +78,7 @@ export class ManagerPanel {
     if (this.state.get().check !== 'checking') this.#check()
   }
 
-  /** Follows another screen's request. Work that is unsaved or on its way is never pushed aside by one. */
+  /** Opens what another screen asks for, unless there is unsaved or running work. */
   follow({ create, createAssetFolder, launchTemplateId, editTemplateId }: OpenContractsWish): void {
     const { isOpen, isSending, isDirty } = this.state.get()
     if (isSending || isDirty) return
@@ -141,7 +141,8 @@ export class ManagerPanel {
         this.state.patch({ check, accountId: answer?.accountId ?? null, hasChecked: true })
         return null
       },
-      // It takes nothing away: a contract may be on stage. There it is repeated, since only an answer gives the lead.
+      // A contract may be on stage, so a failure closes nothing. In a live session the check is
+      // repeated: without an answer, the host can't lead.
       onFailure: (_, failures) => {
         this.state.patch({ check: 'error', hasChecked: true })
         return this.#isLive ? retryPauseMs(failures) : null

@@ -17,12 +17,12 @@ export const formatContractExpiry = (expiry: string, timeZone?: string): string 
   formatLongDayTime(expiry, { timeZone: displayZone(timeZone) })
 
 interface ContractLinkExpiryPickerProps {
-  /** Empty while the date that was typed is none. */
+  /** Empty while the typed date is invalid. */
   value: ContractExpiry
   onChange: (value: ContractExpiry) => void
   disabled?: boolean
   timeZone?: string
-  /** Of a template: its preset in place of a date, which counts anew for each copy, and who takes another one. */
+  /** For a template: after how many days each new copy's links end, in place of a fixed date. */
   days?: number
   onDays?: (days: number) => void
   /** "classic" is a select, "send" the roomy form. */

@@ -39,9 +39,10 @@ function LinkedPage() {
   useLayoutEffect(() => {
     document.title = t('Contract signing')
     document.documentElement.lang = locale
-    // What shows when a phone pulls the page past its edge.
+    // The document's background shows when a phone pulls the page past its edge. It has to be
+    // light.
     document.documentElement.classList.remove('dark')
-    // Pulled down, the page would else be loaded anew, and its link gone.
+    // Otherwise a phone reloads the page when it is pulled down, and the link is lost.
     document.documentElement.classList.add('overscroll-none')
   }, [t, locale])
 

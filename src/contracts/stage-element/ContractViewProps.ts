@@ -33,7 +33,10 @@ export interface ContractViewProps {
   /** May send the contract and edit its text. */
   isHost?: boolean
   isHostSigner?: boolean
-  /** Signs as the participant; without any of the three flags, so does the viewer. */
+  /**
+   * Signs as the participant. True by default for a viewer who is neither `isHost` nor
+   * `isHostSigner`.
+   */
   isGuestSigner?: boolean
   /** For reading only. */
   isPreview?: boolean

@@ -78,7 +78,7 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
     <Button
       type="button"
       variant="outline"
-      // The revision may have been saved: only the same wording finds that out.
+      // The revision may have been saved. Only a retry with the same text can tell.
       disabled={!request.canSend || request.failure?.kind === 'unconfirmed'}
       onClick={() => {
         request.clearFailure()

@@ -38,7 +38,8 @@ export function shareReads() {
     signal?.addEventListener('abort', leave)
     try {
       const answer = await Promise.race([read.answer, left])
-      // The last caller takes the answer itself: one that nobody reads would hold all that its copies receive.
+      // The last caller gets the original. Unread, it would buffer everything that its clones
+      // receive.
       return read.waiting > 1 ? answer.clone() : answer
     } catch (error) {
       if (read.waiting === 1) {

@@ -10,7 +10,10 @@ export interface ContractClientOptions {
   basePath?: string
 }
 
-/** What operations send through. It stands apart from them, so that a signer's page loads only a signer's. */
+/**
+ * Connects operations to a transport. It imports none of them, so that a signer's page loads only a
+ * signer's operations.
+ */
 export function connectContracts({
   transport,
   enabled = false,

@@ -191,7 +191,10 @@ const CLOSED = {
   signed: [],
 }
 
-/** An operation, a sound answer, the error of any other, and changes that each spoil it. */
+/**
+ * The error for an invalid answer, the operation, a valid answer, and changes that each make it
+ * invalid.
+ */
 const RECEIPTS: [string, Call, object, object[]][] = [
   [
     'invalid_library_receipt',

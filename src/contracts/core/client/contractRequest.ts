@@ -32,7 +32,7 @@ export type ContractFile = Blob & { sourcePages?: number; documentPages?: number
 interface FileRead {
   cap?: number
   type?: 'application/pdf' | 'image/png'
-  /** The answer must name the digest of its bytes; with "perhaps" only a digest that it does name has to fit. */
+  /** The answer must name the digest of its bytes. With "perhaps" it may leave the digest out. */
   announcesDigest?: boolean | 'perhaps'
 }
 

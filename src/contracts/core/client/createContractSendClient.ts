@@ -29,7 +29,7 @@ import {
 import { CONTRACTS_BASE_PATH } from './connectContracts'
 import { contractErrorCode, contractsError, readArgument, readReceipt, refuseUnless } from './errors'
 
-/** A setup to save; a draft that exists is named with the revision that was changed. */
+/** A setup to save. An existing draft is named by its id and the revision that was edited. */
 export interface EmailDraftSave {
   setup: SendSetup
   requestKey: string

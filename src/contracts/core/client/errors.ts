@@ -4,7 +4,7 @@ import { type Reader, readWhole } from '@protocol/contracts/readers'
 /** Every failure of the contracts clients. Screens choose their sentence by `code`, never by the message. */
 export class ContractsApiError extends Error {
   readonly code: string
-  /** As a web status; the refusal of a transport has none. */
+  /** An HTTP status, also for errors that arise here. Missing when a transport or guard refused. */
   readonly status: number | undefined
 
   constructor(code: string, status?: number, message = code) {

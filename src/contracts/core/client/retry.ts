@@ -7,7 +7,7 @@ import { contractErrorCode, contractsError } from './errors'
 
 /** Between the tries. */
 const PAUSES_MS = [800, 2500]
-/** Of each: on a line that hangs, a signer would wait for ever. */
+/** The longest that one try may take: on a hanging connection, a signer would wait for ever. */
 const TRY_LIMIT_MS = 30_000
 
 const UNCONFIRMED_CODES = [

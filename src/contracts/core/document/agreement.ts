@@ -4,8 +4,8 @@ import { parseUrl } from '@/lib/links/parseUrl'
 export const AGREEMENT_LINK = /\[([^\]\r\n]{1,200})\]\((https?:\/\/[^\s)]{1,500})\)/i
 
 /**
- * What signers have agreed to, for the signed PDF. They read the label of a link alone, so its address is written as
- * addresses are: blanks that are no white space would make a term of it.
+ * The agreement for the signed PDF, with the address after each link's label. Signers saw only the
+ * label. Unencoded, an address with unusual blanks could read like a term that they never saw.
  */
 export const writeAgreement = (agreement: string): string =>
   agreement

@@ -1,6 +1,9 @@
 export const EMAIL_MAX_LENGTH = 254
 
-/** Blanks that are no white space: with them, an address in the signed PDF reads like a sentence. */
+/**
+ * Characters that look like blanks, but aren't matched by `\s`. With them, an address in the signed
+ * PDF could read like a sentence.
+ */
 const HIDDEN_BLANK = /[\p{Default_Ignorable_Code_Point}\u2800]/u
 
 /** The one test of an e-mail address for everything about contracts. It does not trim. */

@@ -87,7 +87,7 @@ export function DrawingArea({ label, help, readyNote, png, onChange, disabled, i
   const canvas = useRef<HTMLCanvasElement>(null)
   const [pad, setPad] = useState<SignaturePad>()
   const report = useEffectEvent(onChange)
-  // Before the pad is shown: whoever goes on by keyboard at once would draw on one that does not hear yet.
+  // A layout effect, so that the pad listens before it is shown: keyboard users may draw at once.
   useLayoutEffect(() => {
     if (!canvas.current) return undefined
     const made = new SignaturePad(canvas.current, (drawing) => report(drawing))

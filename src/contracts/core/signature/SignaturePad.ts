@@ -20,7 +20,7 @@ const within = (value: number, length: number) =>
 
 /** The strokes on a signature's canvas, in pad pixels. It reports null while one is drawn, and then the whole as a PNG. */
 export class SignaturePad {
-  /** The browser hides from the page what was drawn last: there is nothing to report. */
+  /** The browser doesn't let the page read the last drawing, so there is nothing to report. */
   readonly isHidden = createLive(false)
   readonly keyboardPoint = createLive<Point>({ x: PAD.width / 2, y: PAD.height / 2 })
   readonly #pen: CanvasRenderingContext2D | null
@@ -96,7 +96,7 @@ export class SignaturePad {
     picture?.close()
   }
 
-  /** Nothing that is under way gets reported, and half a stroke is wiped with the rest. */
+  /** Cancels a running export. An unfinished stroke clears the whole drawing. */
   interrupt(): void {
     this.#pictures.end()
     if (this.#stroke) this.clear()

@@ -1,17 +1,17 @@
 import { text } from '@/lib/language/text'
 
 const SIDE_PX = 16
-/** By so much, of 255, browsers may change what they answer without anybody seeing it. */
+/** Browsers may change a pixel by this much, of 255: nobody sees the difference. */
 const MOST_CHANGE = 32
 
-/** What a signer reads then. */
+/** What a signer reads when the browser hides their drawing. */
 export const DRAWING_IS_HIDDEN = text(
   'Your browser hides from this page what you draw. Type your signature if you can, or sign in another browser.',
 )
 
 /**
- * Whether the page can read what is drawn on it. Some browsers answer with noise or white, so that no site knows them again:
- * that would be stored as somebody's signature.
+ * Whether the page can read what is drawn on it. Against tracking, some browsers return noise or
+ * white instead, which would be stored as somebody's signature.
  */
 export function canReadDrawings(): boolean {
   const canvas = Object.assign(document.createElement('canvas'), { width: SIDE_PX, height: SIDE_PX })

@@ -1,2 +1,5 @@
-/** Stands under the input of a signer's name: the sender has entered it at first, and a phone shows only how it begins. */
+/**
+ * Repeats a long name under its input. The sender has prefilled it, and a phone shows only its
+ * beginning.
+ */
 export const wholeName = (name: string) => name.length > 24 && <span className="wrap-anywhere">{name}</span>

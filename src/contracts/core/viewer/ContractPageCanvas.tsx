@@ -75,7 +75,7 @@ export function ContractPageCanvas(props: ContractPageCanvasProps) {
     <section
       ref={setSection}
       aria-label={t('PDF page {value}', number)}
-      // Also a short last page reaches the top of the view, as each position does in every window.
+      // With this height, a short last page can also be scrolled to the top of the view.
       className="mx-auto last:min-h-full"
       style={{ width: `${zoom * 100}%`, maxWidth: PAGE_WIDTH_PX * zoom }}
     >

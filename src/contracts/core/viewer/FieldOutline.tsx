@@ -4,7 +4,7 @@ import { clampFieldGeometry, defaultFieldSize } from '../document/fields'
 import { pointOn } from './viewPosition'
 
 interface FieldOutlineProps {
-  /** The page's picture: over a field that lies on it, a click places nothing. */
+  /** The page's picture. Where a field covers it, a click places nothing, and no outline shows. */
   canvas: HTMLCanvasElement
   geometry: ContractPageSize
   type: ContractFieldType

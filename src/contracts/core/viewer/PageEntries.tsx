@@ -8,14 +8,14 @@ interface PageEntriesProps extends Pick<PageFieldProps, 'signatures'> {
   fields?: readonly ContractViewField[]
 }
 
-/** The record has the host's words for these, also where a signer has left them out. */
+/** The signed PDF's record lists these fields by the host's label, even when left empty. */
 const isAskedFor = ({ type, label }: ContractViewField) =>
   ['text', 'email', 'checkbox'].includes(type) && label !== ''
 
 /**
- * What signers have written, ticked and left out on a page, as the record in the signed PDF names it: the next one signs
- * that, too, and in its field it may be cut off, tiny, or blue on dark paper. The name that they gave stands in no field at
- * all.
+ * What signers have written, ticked and left empty on a page, as the record in the signed PDF lists
+ * it. The next signer signs these entries too, and in its field an entry may be cut off, tiny, or
+ * blue on dark paper. The legal names stand in no field at all.
  */
 export function PageEntries({ fields = [], signatures = [] }: PageEntriesProps) {
   const t = useTranslation()
@@ -35,7 +35,7 @@ export function PageEntries({ fields = [], signatures = [] }: PageEntriesProps) 
       ]
     })
     .flatMap(({ entry, legalName, ...one }) => {
-      // The signed PDF has the host's label of no signature.
+      // The signed PDF doesn't use the host's labels for signatures.
       if (isRecord(entry))
         return [
           {

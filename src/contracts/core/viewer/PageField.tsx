@@ -15,7 +15,7 @@ export interface PageFieldProps {
   recipients?: readonly { roleId: string; name: string; color?: string }[]
   /** Whose turn is shown: the fields of all other roles step back. */
   ownRoleId?: string
-  /** A draft is still being filled in: its empty fields are to do, not left empty. */
+  /** With `isDraft`, the signer is still filling in the fields: an empty one wasn't left out. */
   signatures?: readonly {
     roleId: string
     legalName?: string
@@ -41,8 +41,8 @@ const KINDS: Record<ContractFieldType, string> = {
 }
 
 /**
- * What a field is called on its page. Signers are asked for what is theirs to enter by the host's labels. Any other of
- * these would read like a term there, and be missing in the signed PDF.
+ * What a field is called on its page. Signers see the host's labels only on fields that they fill
+ * in themselves. Another label could read like a term, and the signed PDF wouldn't have it.
  */
 function nameOf(t: Translate, { field, ownRoleId }: PageFieldProps): string {
   const { type, label, roleId } = field
@@ -50,7 +50,7 @@ function nameOf(t: Translate, { field, ownRoleId }: PageFieldProps): string {
   return ((!ownRoleId || isAskedFor) && label) || t(KINDS[type])
 }
 
-/** Keeps a typed signature on its one line: of wide letters, as of narrow ones, none is cut off. */
+/** Shrinks a typed signature until it fits on one line. */
 function fitOnLine(mark: HTMLElement | null) {
   const field = mark?.parentElement
   if (!mark || !field) return undefined
@@ -62,7 +62,7 @@ function fitOnLine(mark: HTMLElement | null) {
   return () => observer.disconnect()
 }
 
-/** Sets a text as large as its field allows, as the signed PDF does: no word of it is cut off in one of them alone. */
+/** Sizes an entry by the same rule as the signed PDF, so that both show the same words of it. */
 function fitInField(entry: HTMLElement | null) {
   const field = entry?.parentElement
   if (!entry || !field) return undefined

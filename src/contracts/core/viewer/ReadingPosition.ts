@@ -3,9 +3,9 @@ import { type PageNodes, readPosition, scrollToPosition, type ViewPosition } fro
 const layoutOf = ({ scrollHeight, clientHeight }: Element) => `${scrollHeight} ${clientHeight}`
 
 /**
- * Where a viewer stands, as a place in its document: the leader's, until its reader scrolls. Pages change their size with
- * the window, by a zoom and when somebody signs. The place stays, or people would sign another page than the one that is
- * spoken of.
+ * The place in the document that a viewer shows: the leader's, until the reader scrolls. Pages
+ * change their size with the window, the zoom and each signature. The view returns to the place, so
+ * that people sign the page that is being talked about.
  */
 export class ReadingPosition {
   readonly #pageNodes: PageNodes

@@ -8,12 +8,12 @@ import { neighbouringZooms } from './viewPosition'
 interface StepButtonProps {
   label: string
   icon: LucideIcon
-  /** None at the end of the way. */
+  /** The next page or zoom; undefined when there is none. */
   to: number | undefined
   go: (to: number) => void
 }
 
-/** Stays focusable at the end of the way, so that a keyboard does not lose its place. */
+/** Stays focusable when there is no next one, so that a keyboard does not lose its place. */
 function StepButton({ label, icon: Icon, to, go }: StepButtonProps) {
   return (
     <Button

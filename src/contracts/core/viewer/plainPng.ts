@@ -4,8 +4,8 @@ const FRAME_LENGTH = 12
 const DOTS = ['IHDR', 'IDAT', 'IEND']
 
 /**
- * A PNG with its dots alone. By a rule for its colours, browsers could show white paper where the signed PDF, which heeds
- * none, has words.
+ * Keeps only a PNG's pixels. Browsers apply colour rules from its other chunks, and the signed PDF
+ * doesn't: a browser could show white paper where the PDF has words.
  */
 export async function plainPng(image: Blob): Promise<Blob> {
   const bytes = await image.arrayBuffer()

@@ -59,10 +59,10 @@ async function paint(
 
 interface PagePicture {
   canvas: HTMLCanvasElement | null
-  /** None frees the canvas: for a page far from the view. */
+  /** Null for a page far from the view: it frees the canvas. */
   pdf: PDFDocumentProxy | null
   index: number
-  /** Screen pixels for each PDF point; 0 waits. */
+  /** Screen pixels for each PDF point. While it is 0, nothing is drawn. */
   scale: number
   onPainted?: () => void
   onFailure?: () => void

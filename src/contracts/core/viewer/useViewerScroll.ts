@@ -44,7 +44,7 @@ export function useViewerScroll(
 
   useEffect(() => {
     if (!area || !pdf) return undefined
-    // Without a jump to the first page, whoever began to scroll while the file opened stays there.
+    // Somebody may have begun to scroll while the file opened, so page 0 needs no jump.
     if (firstPage > 0) kept.moveTo(area, { page: firstPage, offset: 0 })
     const watcher = new ResizeObserver(() => {
       if (kept.noteLayout(area)) tellOfLayout(area)

@@ -37,14 +37,14 @@ export function pointOn(element: Element, { clientX, clientY }: { clientX: numbe
 export const scrollFractionOf = ({ scrollTop, scrollHeight, clientHeight }: Element): number =>
   scrollHeight > clientHeight ? toFraction(scrollTop / (scrollHeight - clientHeight)) : 0
 
-/** What is drawn of a page. Below it stands what signers have entered, which differs from copy to copy. */
+/** The picture of a page. The entries listed under it differ from copy to copy. */
 const paperOf = (section: Element) => section.querySelector('.hv-contract-sheet') ?? section
 
 /** The position at the top edge of an area. It is the same on each copy and in each window that shows the same lines. */
 export function readPosition(area: Element, pageNodes: PageNodes): ViewPosition | undefined {
   const edge = area.getBoundingClientRect().top
   const pages = [...pageNodes].toSorted(([one], [other]) => one - other)
-  // Browsers scroll to whole dots only.
+  // Browsers scroll to whole pixels only.
   const first = pages.find(([, node]) => node.getBoundingClientRect().bottom > edge + 1)
   if (!first) return undefined
   const { top, height } = paperOf(first[1]).getBoundingClientRect()

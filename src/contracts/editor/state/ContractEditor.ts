@@ -71,7 +71,8 @@ export class ContractEditor {
 
   constructor(inputs: EditorInputs) {
     const draft = createContractDraft(inputs.initialTemplate ?? null, inputs.host)
-    // A new contract speaks its host's language: signers and the signed record have its roles and labels as they are.
+    // New roles get names in the host's language: signers and the signed record see them
+    // untranslated.
     if (!inputs.initialTemplate) for (const role of draft.recipients) role.name = translate(role.name)
     const firstStep = draft.document ? STEP.fields : STEP.document
     this.#inputs = inputs
@@ -295,7 +296,7 @@ export class ContractEditor {
     try {
       this.#inputs.onSaved?.(saved)
     } catch {
-      // The save stands, whatever its listener makes of it.
+      // The contract is saved, even if `onSaved` throws.
     }
   }
 

@@ -33,8 +33,9 @@ export class SaveRequests {
   }
 
   /**
-   * Repeats a save whose answer was lost, before a changed draft is sent: as a new request that would become a second
-   * template beside the first. Undefined when there is nothing to repeat, or when the server refuses it.
+   * Repeats a save whose answer was lost, before a changed draft is sent. Otherwise the changed
+   * draft could become a second template. Undefined when there is nothing to repeat, or when the
+   * server refuses the repeat.
    */
   async repeatLost(next: ContractTemplate, send: Send, signal: AbortSignal) {
     const lost = this.#lost

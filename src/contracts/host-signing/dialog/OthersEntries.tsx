@@ -8,7 +8,10 @@ function wordsOf(value: ContractFieldValue | undefined, name = ''): string {
   return value?.method === 'typed' ? wordsBeyondName(value.text, name) : ''
 }
 
-/** What signers have written on these copies. Their names are there in any case: somebody may have added to theirs. */
+/**
+ * What other signers have written on these copies. Signers without entries are listed, too: they
+ * may have written something into their name.
+ */
 export const listEntries = (copies: readonly ContractHostSignView[]) =>
   copies.flatMap(({ id, fields, signatures, recipientRoleId }) =>
     signatures

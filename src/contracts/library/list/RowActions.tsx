@@ -23,7 +23,10 @@ const isRemoval = (action: RowAction) => action === 'onDelete' || action === 'on
 
 type RowActionButtonProps = Omit<RowActionsProps, 'actions'> & { action: RowAction } & ButtonProps
 
-/** While the list is busy it only rests and can keep the focus, which a closing dialog gives back to it. */
+/**
+ * While the list is busy, the button does nothing. It can still take the focus, which a closing
+ * dialog gives back to it.
+ */
 export function RowActionButton({ row, action, run, children, ...props }: RowActionButtonProps) {
   const t = useTranslation()
   const obstacle = obstacleOf(row, action)

@@ -8,7 +8,10 @@ const matches = ({ title, recipients }: LibraryRecord, query: string) =>
   contains(title, query) ||
   recipients.some(({ name, email }) => contains(name, query) || contains(email, query))
 
-/** The rows that pass the search and the filter. A group keeps only its passing copies, and goes without any. */
+/**
+ * The rows that match the search and the filter. A group keeps only its matching copies, and is
+ * left out when there are none.
+ */
 export function filterRows(rows: readonly ListedRow[], search: string, filter: StatusFilter): ListedRow[] {
   const query = search.trim().toLowerCase()
   const passes = (row: LibraryRecord) => filter === 'all' || row.status === filter

@@ -9,7 +9,7 @@ export const onePerId = <Item extends { id: string }>(items: readonly Item[]): I
   ...new Map(items.map((item) => [item.id, item])).values(),
 ]
 
-/** Reads a list to its end. A cursor that comes back would go on for ever, and fails the read. */
+/** Reads a list to its end. A repeated cursor would loop for ever, so it fails the read. */
 export async function readAllPages<Item, Cursor>(
   readPage: (cursor: Cursor | undefined) => Promise<{ items: readonly Item[]; nextCursor: Cursor | null }>,
   signal?: AbortSignal,

@@ -57,7 +57,7 @@ const KNOWN_CODES = new Set([
   'recipient_email_already_set',
 ])
 
-/** The one 403 that whoever reads of it can put right. */
+/** The only 403 that keeps its code: hosts can solve it by confirming their address. */
 const ADDRESS_UNPROVED = 'sender_address_unproved'
 
 function refusalOf(status: number, body: Uint8Array): ContractsApiError {

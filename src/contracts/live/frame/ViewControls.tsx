@@ -20,7 +20,7 @@ const GROUP_CLASSES =
 interface StepProps {
   icon: LucideIcon
   label: string
-  /** Absent at the end of the way. */
+  /** The next page or zoom; undefined when there is none. */
   to: number | undefined
   onStep: (to: number) => void
 }

@@ -24,7 +24,10 @@ export interface ContractLiveHostViewProps {
   liveSession: ContractLiveSession
   groupId: string
   share: LiveContractShare
-  /** The launch is the user's workspace's. Otherwise they sign it as a team member, and only follow. */
+  /**
+   * The launch belongs to the user's workspace. Without this, the user signs as a team member, and
+   * only follows.
+   */
   canLead?: boolean
   initialCopyId?: string | null
   onOpenLibrary?: () => void

@@ -203,7 +203,7 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
 
   return (
     <LaunchCard {...{ template, error, isLaunching, onLaunch }} onClose={props.onClose}>
-      {/* A live session hides the bars above its page. */}
+      {/* A live session hides the bars above its page, so this one is shown here. */}
       <div className="overflow-hidden rounded-xl empty:hidden">
         <ConfirmAddressBanner />
       </div>

@@ -40,7 +40,7 @@ export class OwnContracts {
   readonly api: LiveContractsClient
   readonly #sessionId: string
   readonly #loads = createStillWanted()
-  /** A list with further pages stays as it is until its reader refreshes it. */
+  /** The participant has loaded further pages. An automatic refresh would drop them. */
   #isExtended = false
 
   constructor(api: LiveContractsClient, sessionId: string) {
@@ -83,7 +83,7 @@ export class OwnContracts {
     this.state.patch({ isLoading: false, hasLoaded: true })
   }
 
-  /** Asks for a copy of the shared launch until the signal ends, as it should once the list holds one. */
+  /** Asks for a copy of the shared launch. The caller aborts this once the list holds the copy. */
   async obtain(groupId: string, signal: AbortSignal): Promise<void> {
     const { state } = this
     let asked = 0

@@ -18,7 +18,7 @@ interface LiveSignerProgressProps {
   copyIds: readonly string[]
   adapters: ContractManagerApi
   liveSession: SessionIds
-  /** Everybody has signed, and the host has had time to read so. */
+  /** Called when everybody has signed, and the host has had time to see it. */
   onSettled: () => void
 }
 

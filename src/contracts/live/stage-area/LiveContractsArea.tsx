@@ -45,7 +45,7 @@ function useListing({ adapters, liveSession, accountId }: LiveContractsAreaProps
   return useLive(useRunning(launches)?.listing ?? NOT_LISTED)
 }
 
-/** Shares a launch, and each fresh one by itself. */
+/** Puts launches on stage. A new one is shared automatically. */
 function useSharing(launch: LiveLaunch | null) {
   const [phase, setPhase] = useState<'idle' | 'sharing' | 'failed'>('idle')
   const share = async (request: Parameters<typeof startContractShare>[0]) => {
@@ -84,7 +84,7 @@ export function LiveContractsArea(props: LiveContractsAreaProps) {
       </PartBoundary>
     )
   }
-  // What all have signed lies in nobody's way any more, until somebody else is to sign.
+  // Hidden once everybody has signed, until there are new copies to sign.
   if (props.dismissed || !listing?.copyIds.length || listing.copyIds.join() === settled) return null
   const { newest, copyIds } = listing
   return (

@@ -90,7 +90,10 @@ export function locksOf({ draft }: SendState) {
   return { isFrozen, isLocked, isRemovalLocked: isFrozen || (isLocked && result?.sharedCopy === true) }
 }
 
-/** What became of a person in the recorded send. Items count by the saved people, who may since have moved. */
+/**
+ * What became of a person in the recorded send. Its items are numbered by the saved order of
+ * people, which may have changed since.
+ */
 export function outcomeOf({ draft }: SendState, { id }: SendPerson): SendItem | undefined {
   const position = draft?.setup.people.findIndex((person) => person.id === id)
   return draft?.result?.items.find(({ index }) => index === position)

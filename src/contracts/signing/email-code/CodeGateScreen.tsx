@@ -143,7 +143,7 @@ export function CodeGateScreen({ gate, state, closeButton }: StepProps & { close
     if (target instanceof HTMLInputElement) target.select()
   }, [isBusy, isSent, isAlert])
 
-  // The signer is off to their inbox: time enough to fetch what draws the document.
+  // While the signer looks into their inbox, the page loads what draws the document.
   useEffect(() => {
     if (isSent) preloadDocument()
   }, [isSent])

@@ -40,7 +40,7 @@ function StatusLine({ facts }: { facts: CopyFacts }) {
         <span className="flex items-center gap-1.5">
           <CalendarClock aria-hidden className="size-4" />
           {t('Sign by {date}', {
-            // The sender's last day ends earlier, or later, on a signer's clock elsewhere.
+            // With the hour: the sender's day ends at another time on a signer's clock elsewhere.
             date: formatDayTime(expiresAt),
           })}
         </span>

@@ -60,7 +60,7 @@ export function VisitSigningDialog({ session }: VisitProps) {
   const state = useLive(session.state)
   const view = copyOf(state)?.view
   const canSign = canSignNow(state)
-  // A reload, or Back on a phone, would take the link along with what was entered.
+  // A reload, or Back on a phone, would lose the link and what was entered.
   useUnsavedWork(canSign && state.hasEntered && session.link !== undefined)
   if (!view || !canSign || !state.dialogKey) return null
   const own = ownRecipientOf(view)

@@ -1,7 +1,7 @@
 import { relativeLuminance } from '@/lib/look/hexColors'
 
 const DEFAULT_BRAND = '#6a1fbf'
-/** Above it, dark text reads better on a colour than white. */
+/** On a colour above this luminance, dark text reads better than white. */
 const LIGHT_ABOVE = 0.179
 
 /** The sender's colour, the text that stands on it, and the ink for accents on white. */

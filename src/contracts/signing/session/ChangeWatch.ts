@@ -101,7 +101,7 @@ export class ChangeWatch {
     if (this.#isAsking || !copy || !isAtRest(state) || !paceOf(copy, this.#isLive)) return
     this.#isAsking = true
     const asking = this.#isLive ? this.#askInMeeting(copy) : this.#askByLink(copy, session)
-    // Once the time of the mailed code is over, nothing new arrives by itself.
+    // When the mailed code has expired, the page can no longer update itself.
     await asking.catch(
       (error) => contractErrorCode(error) === 'code_verification_required' && this.session.tellStale(),
     )
@@ -110,7 +110,7 @@ export class ChangeWatch {
 
   async #askByLink(copy: LoadedCopy, session: ContractSigningSession): Promise<unknown> {
     if (this.#isDialogOpen) return undefined
-    // A load closes the dialog, which the signer may have opened while the answer was on its way.
+    // Loading closes the dialog, which the signer may have opened before the answer came.
     if (!showsFinal(copy)) return (await session.hasChanged()) && !this.#isDialogOpen && this.session.load()
     const news = await this.session.sync()
     if (!news) return undefined

@@ -32,7 +32,10 @@ import {
 
 type View = ContractRecipientView
 
-/** Failures after which a completed copy is shown without its signed PDF. The empty code is the inspection's. */
+/**
+ * Failures after which a completed copy is shown without its signed PDF. A failed inspection of the
+ * PDF has an empty code.
+ */
 const FINAL_PDF_MISSING = [
   '',
   'final_artifact_not_ready',
@@ -52,12 +55,18 @@ export interface LoadedCopy {
   view: View
   bytes: Uint8Array<ArrayBuffer> | null
   pages: ContractPageSize[]
-  /** What is to be shown is the signed PDF, which holds all values itself; `bytes` are null until it can be read. */
+  /**
+   * The copy is shown as its signed PDF, which contains all entries. `bytes` are null until it can
+   * be read.
+   */
   final: boolean
   images: SignatureImages
 }
 
-/** A newer view of the same document with the images that were missing, or the word that all must be loaded again. */
+/**
+ * A newer view of the same document with the missing images, or `reload` when all has to be loaded
+ * again.
+ */
 export type SyncResult = { reload: true } | { view: View; images: SignatureImages } | null
 
 export interface SessionSetup {
@@ -171,7 +180,7 @@ export class ContractSigningSession {
     })
   }
 
-  /** The page's word that this very document is on the screen. Signing needs it. */
+  /** The page reports that this document is on the screen. Signing requires that. */
   markDisplayed({ revision, sha256 }: { revision: number; sha256: string }): void {
     this.#ensureAvailable()
     const isCurrent = this.#view?.revision === revision && this.#view.document.sha256 === sha256

@@ -47,7 +47,10 @@ function openSession(setup: VisitSetup): ContractSigningSession | null {
 export class SigningSession {
   readonly #state = createLiveRecord(FIRST_STATE)
   readonly state: Live<SigningState> = this.#state
-  /** These two for somebody who came by link, `liveSigner` for a participant. */
+  /**
+   * `gate` and `link` are for signers who came by link, `liveSigner` is for participants of a
+   * meeting.
+   */
   readonly gate?: EmailCodeGate
   readonly link?: SigningLink
   readonly liveSigner?: LiveSigner
@@ -57,7 +60,10 @@ export class SigningSession {
   #lastView: ContractRecipientView | null = null
   /** How many signatures the signer could read before the dialog covered them. */
   #readSignatures = 0
-  /** Of the signing dialog, which closes when the copy changes. */
+  /**
+   * What the signer has entered in the dialog. It is kept because the dialog closes when the copy
+   * changes.
+   */
   entered: SigningForm | null = null
   #proposalRequest: { text: string; requestKey: string } | null = null
 
@@ -104,7 +110,8 @@ export class SigningSession {
   /** Reads and verifies the copy anew. Answers whether it shows now. */
   async load(): Promise<boolean> {
     if (!this.#session) return false
-    // A proposal itself changes the copy, and the page then loads it anew: its signer must still read that it was sent.
+    // A sent proposal changes the copy, so the page reloads it. The notice that it was sent has to
+    // stay.
     const { isRecorded } = this.#state.get().proposal
     const notice = isRecorded ? this.#state.get().notice : null
     this.#patch({ content: { at: 'loading' }, isDisplayed: false, notice, dialogKey: null })
@@ -142,7 +149,7 @@ export class SigningSession {
     this.#patch({ focus: 'result' })
   }
 
-  /** What the page shows is not kept current any more. */
+  /** Tells the signer that the page no longer updates itself. */
   tellStale(): void {
     this.#patch({ notice: { message: text('Refresh the status to see who has signed since.') } })
   }

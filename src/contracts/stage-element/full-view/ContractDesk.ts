@@ -85,7 +85,7 @@ export class ContractDesk {
   readonly saveText = async (): Promise<ContractViewProps | null> => {
     clearTimeout(this.#pause)
     const { typed } = this.state.get()
-    // A signature that came meanwhile has settled the text.
+    // Once somebody has signed, the text can't be changed any more.
     if (typed === null || contractSignatureList(this.#view.contract).length > 0) return this.#view
     const flag = isSharedContractElement(this.#view.contract) && { _termsSave: true }
     if (!(await this.queueContractSave({ ...this.#view.contract, content: typed, ...flag }))) return null
@@ -93,7 +93,9 @@ export class ContractDesk {
     return { ...this.#view, contract: { ...this.#view.contract, content: typed } }
   }
 
-  /** One save runs and one waits, the newest. All who come meanwhile get the answer of the last. */
+  /**
+   * While one save runs, only the newest record waits. All callers get the answer of the last save.
+   */
   queueContractSave(record: ContractElement): Promise<boolean> {
     this.#waiting = record
     return (this.#saving ??= this.#saveWaiting().finally(() => (this.#saving = null)))

@@ -28,11 +28,11 @@ import { SigningForm } from './SigningForm'
 interface SignatureSlotsProps {
   view: ContractViewProps
   onSign: (party: ContractParty, mark: SignatureMark) => Promise<boolean>
-  /** Until then there is nothing that anybody could have read. */
+  /** Nobody can sign before they could read the document. */
   isDocumentShown: boolean
 }
 
-/** A library's list leaves out what was drawn: that comes with the one contract. */
+/** The library's list leaves out drawings, so this loads the contract itself. */
 function ListedSignature({
   contractId = '',
   signature: { party, signed_at },
@@ -69,12 +69,13 @@ function SignatureSlot({
   const t = useTranslation()
   const { contract } = view
   const [isSigning, setSigning] = useState(false)
-  // Until a guest has signed, the host may change what they have read, on a phone out of their sight.
+  // The host may change the text until a guest signs. On a phone the guest may not see that.
   const ownLabel = labelOfParty(contract, party)
   const terms = party === 'participant' ? `${contract._documentDigest} ${ownLabel}` : undefined
   const seen = signatureOfOther(contract, party)?.signed_at ?? ''
   const [read, setRead] = useState({ terms, seen })
-  // Both may sign at the same time. A signature that was there, and is another one now, is to be read again.
+  // Both parties may sign at the same time. But a signature that has been replaced must be read
+  // again.
   const hasChanged = read.terms !== terms || (read.seen !== '' && read.seen !== seen)
   const signature = signatureOfParty(contract, party)
   const notSeen = signatureNotSeen(contract, party)

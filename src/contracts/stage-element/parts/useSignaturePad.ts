@@ -10,7 +10,7 @@ interface Ink {
 /** A larger drawing is refused. A zoomed page on a large screen has more pixels. */
 const MOST_PIXELS = 1_900_000
 
-/** How many pixels of the drawing one of the page's becomes. */
+/** How many pixels the drawing has for each CSS pixel. */
 const densityOf = ({ clientWidth, clientHeight }: HTMLCanvasElement): number =>
   Math.min(devicePixelRatio, Math.sqrt(MOST_PIXELS / Math.max(1, clientWidth * clientHeight)))
 

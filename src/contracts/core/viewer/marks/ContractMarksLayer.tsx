@@ -4,8 +4,8 @@ import { ContractLaserDot } from './ContractLaserDot'
 import { ContractShareMarksContext } from './ContractShareMarksContext'
 
 /**
- * The room's marks and laser over one page. People sign what they lie on: it stays readable under every pen, and no
- * stroke has a shadow, which would be grey print under a white one.
+ * The room's marks and laser over one page. The text under them stays readable, because people sign
+ * it. Strokes have no shadow: under a white stroke it would look like grey print.
  */
 export function ContractMarksLayer({ index }: { index: number }) {
   const marks = use(ContractShareMarksContext)
