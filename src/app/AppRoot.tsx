@@ -8,7 +8,7 @@ import { RecoveryPageUnavailable } from './gate/SessionScreens'
 import { MainDocument } from './MainDocument'
 import { PageErrorBoundary } from './PageErrorBoundary'
 
-/** A document for one purpose: its page, and what shows on every other address. */
+/** The frame of a document that serves one purpose. `children` are its routes. */
 function SmallDocument({ name, children }: { name: string; children: ReactNode }) {
   return (
     <BrowserRouter>
@@ -29,7 +29,7 @@ const DOCUMENTS: Record<DocumentKind, () => ReactNode> = {
     </SmallDocument>
   ),
   'recording-render': () => (
-    // React's own boundary ends its fallback by a timer, and the renderer's clock holds timers.
+    // A plain `<Suspense>` hides its fallback by a timer, but the renderer stops timers.
     <LoadBoundary>
       <DOCUMENT_PAGES.RecordingRender />
     </LoadBoundary>
@@ -43,5 +43,5 @@ const DOCUMENTS: Record<DocumentKind, () => ReactNode> = {
   main: () => <MainDocument />,
 }
 
-/** A page load keeps its purpose: another one needs a new document. */
+/** Chosen once for each page load: a document never changes its purpose. */
 export const AppRoot = DOCUMENTS[findDocumentKind()]

@@ -11,10 +11,10 @@ import { OwnerPageMark } from './listeners/OwnerPageMark'
 import { SessionSideEffects } from './listeners/SessionSideEffects'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 
-/** Toasts and questions: nothing shows them before a page has something to say. */
+/** Toasts and questions. They load when something calls for them, or once the page is idle. */
 const Overlays = lazyExtra(() => import('./Overlays'), overlaysAreDue)
 
-/** A newer build is news for those who have had the page open for long. */
+/** Loads late: a newer build matters only to people who have had the page open for long. */
 const BuildUpdateNotifier = lazyExtra(
   async () => ({ default: (await import('./stale-build/BuildUpdateNotifier')).BuildUpdateNotifier }),
   overlaysAreDue,

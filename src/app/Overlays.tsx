@@ -6,7 +6,7 @@ import { loadSanitizer } from '@/lib/safety/trustedTypes'
 
 const Questions = lazyExtra(() => import('./Questions'), questionsAreDue)
 
-// By now the page rests; an outside script that writes HTML finds it cleaned, not refused.
+// Until the sanitizer is here, the browser refuses HTML that an outside script writes.
 void loadSanitizer().catch(() => {})
 
 /** What lies above every page. */

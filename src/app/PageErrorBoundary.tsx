@@ -9,7 +9,7 @@ import { forgetFailedPages } from '@/lib/lazy/lazyPage'
 import { isReloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 
 interface PageErrorBoundaryProps {
-  /** What the children show, usually their address: another one gets a fresh try. */
+  /** What the children show, usually their address. After a failure, a new value tries again. */
   resetKey: string
   children: ReactNode
 }
@@ -86,7 +86,8 @@ function UpdatingScreen() {
 function PageFailedScreen({ onRetry }: { onRetry: () => void }) {
   const t = useTranslation()
   useEffect(() => {
-    // What a page needs first while the line is gone cannot be loaded: whoever leaves a room then is to see the exit page.
+    // Without a network, the page's files may have failed to load. Somebody who has just left a
+    // room offline gets the exit page as soon as the network is back.
     if (navigator.onLine) return
     const reload = () => reloadWithCacheBust()
     window.addEventListener('online', reload)

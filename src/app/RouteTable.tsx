@@ -34,7 +34,7 @@ function RoomLinkPage() {
   return isTakenSegment(roomId) ? <NotFoundPage /> : registryPage('Studio')
 }
 
-/** An older address of a page: the same place under its present name, with query and fragment. */
+/** Redirects an older address of a page to its present one, with query and fragment. */
 function MovedPage({ to }: { to: (id: string) => string }) {
   const { id = '' } = useParams()
   const { search, hash } = useLocation()

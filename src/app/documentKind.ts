@@ -6,8 +6,9 @@ interface MarkedPage {
 }
 
 /**
- * What this page load is for. Links with a secret and the recording renderer get a document of their own, in which
- * nothing else runs. The boot scripts' marks hold even where the address could not be cleaned.
+ * What this page load is for. Links with a secret and the recording renderer get a document of
+ * their own, in which nothing else runs. The boot scripts mark it before they take the secret out
+ * of the address.
  */
 export function findDocumentKind(page: Window & MarkedPage = window): DocumentKind {
   const { pathname } = page.location

@@ -2,8 +2,8 @@ import { addStyleSheet } from '@/lib/look/addStyleSheet'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
 /**
- * Brings the fonts that brands and designs may choose. They come from an outside service that can be slow or absent,
- * so they are asked for once the page stands; until then, and without them, it speaks Inter.
+ * Loads the fonts that brands and designs may choose. They come from an outside service that can be
+ * slow or down, so they wait until the page has loaded. Without them, the page uses Inter.
  */
 export function loadWebFonts(): void {
   const address = BUILD_ENV.WEB_FONTS_URL

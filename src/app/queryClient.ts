@@ -4,7 +4,7 @@ import { subscribeRoomMoved } from '@/lib/api/roomMoved'
 import { knownAccount } from '@/lib/language/AppLocaleProvider'
 import { logFailure } from '@/lib/logging/logFailure'
 
-/** Asks again when the network or the server failed; a refusal stays one. */
+/** Repeats a request after a failure of the network or the server, but not after a refusal. */
 const shouldAskAgain = (failureCount: number, error: unknown): boolean =>
   failureCount < 2 && !isFinalRefusal(error)
 
@@ -17,7 +17,8 @@ export const queryClient = new QueryClient({
   defaultOptions: {
     queries: {
       retry: shouldAskAgain,
-      // Coming back to a meeting must not set off every request of the page; what has to be fresh asks itself.
+      // Returning to a meeting must not repeat every request of the page. Queries that need fresh
+      // data set this themselves.
       refetchOnWindowFocus: false,
     },
   },
@@ -28,5 +29,5 @@ queryClient.getQueryCache().subscribe(({ query: { queryKey, state } }) => {
   if (queryKey.length === 1 && queryKey[0] === 'account') knownAccount.set(state.data)
 })
 
-// The room's data comes from somewhere else now; the page itself stays.
+// The room's data now comes from another place, so every query reads again.
 subscribeRoomMoved(() => void queryClient.invalidateQueries())

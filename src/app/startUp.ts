@@ -9,14 +9,14 @@ import { installStaleBuildGuard } from './stale-build/staleBuildGuard'
 import { RETURN_KEY_PREFIX } from '@/attendee/identity/viewerKeys'
 import { listStorageKeys } from '@/lib/platform/storage'
 
-/** Until it is there, a tap is what the browser makes of it. */
+/** Repairs lost and doubled taps on touch screens. Until it has loaded, taps work without it. */
 const mendTaps = () =>
   importSpare(() => import('@/lib/guards/touchTapFix')).then(
     ({ installTouchTapFix }) => installTouchTapFix(),
     () => undefined,
   )
 
-/** What a closed tab left of a viewer's seat holds tokens; few browsers have any. */
+/** Removes old snapshots of viewers' seats, as they hold tokens. Few browsers have any. */
 const dropReturnSnapshots = () =>
   importSpare(() => import('@/attendee/identity/returnSnapshot')).then(
     ({ dropStaleReturnSnapshots }) => dropStaleReturnSnapshots(),

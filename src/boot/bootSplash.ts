@@ -88,7 +88,10 @@ function rotateLines(splash: HTMLElement, lines: readonly string[]): void {
   showLine(splash.querySelector('.sl-copy'))
 }
 
-/** The application's patterns look behind. An iPhone before iOS 16.4 can't even read its scripts, and would load for ever. */
+/**
+ * The application's scripts use lookbehind patterns. An iPhone before iOS 16.4 can't parse them,
+ * and would show the splash for ever.
+ */
 function canReadScripts(): boolean {
   try {
     return new RegExp('(?<=a)b').test('ab')

@@ -1,6 +1,6 @@
 import { listStorageKeys, removeStorageItem, STORAGE_KEYS } from '@/lib/platform/storage'
 
-/** Whether another site has led here, or somebody by hand. */
+/** Whether another site led here, or the person typed the address. */
 function isLedFromOutside(): boolean {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   const wasAsleep = (document as { wasDiscarded?: boolean }).wasDiscarded === true
@@ -8,8 +8,9 @@ function isLedFromOutside(): boolean {
 }
 
 /**
- * A link that is opened from a room starts with a copy of all that the room's tab remembers: its site must put nobody on the
- * air who has not pressed Join. And a clinic's next patient may use the same tab as the one before.
+ * A site that is opened from a room gets a copy of the session storage of the room's tab. If that
+ * site leads back here, nobody may be on air without having pressed Join. Also, a clinic's next
+ * patient may use the same tab as the one before.
  */
 if (isLedFromOutside()) {
   const { prejoinComplete, prejoinCompletion, rejoinPrefix } = STORAGE_KEYS

@@ -1,4 +1,7 @@
-/** Puts a reader on the page that gives its value once and is gone then; a kept reference gets `spent`. */
+/**
+ * Adds a function to the page that returns the value once and then removes itself. Whoever has kept
+ * a reference to it gets `spent` from then on.
+ */
 export function giveOnce<Value>(name: string, value: Value, spent: Value): void {
   let held = value
   const read = (): Value => {
@@ -10,12 +13,15 @@ export function giveOnce<Value>(name: string, value: Value, spent: Value): void 
   Object.defineProperty(window, name, { configurable: true, value: read })
 }
 
-/** Says for the whole life of the document what it was opened for, also when its address could not be cleaned. */
+/** Marks for good what the document was opened for, whatever happens to its address. */
 export function markDocument(name: string): void {
   Object.defineProperty(window, name, { value: true })
 }
 
-/** A second link opened in the same tab changes only the fragment: a fresh document has to take its secret. */
+/**
+ * A second link that is opened in the same tab changes only the fragment, which loads nothing. The
+ * reload gives it a fresh document, which takes its secret.
+ */
 export function reloadOnNewFragment(isSecret: (fragment: string) => boolean): void {
   addEventListener('hashchange', () => {
     if (isSecret(location.hash)) location.reload()

@@ -6,12 +6,12 @@ interface PageFiles {
   pages: Record<string, number[] | undefined>
 }
 
-/** The build's list; there is none while developing. */
+/** The build's list of each page's files. A development server has none. */
 const list = document.querySelector('[data-page-files]')?.textContent
 const [segment = '', ...rest] = location.pathname.replace(/^\/|\/$/g, '').split('/')
 const isRoomLink = rest.length === 0 && segment !== '' && !isTakenSegment(segment)
 
-// The application finds out only once it runs which page it shows. By then, the page's files can be there.
+// Loads the page's files now: the application finds out only when it runs which page it shows.
 if (list && rest.length === 0) {
   const { files, pages } = JSON.parse(list) as PageFiles
   const page = isRoomLink ? 'studio' : segment.toLowerCase()

@@ -10,7 +10,7 @@ import {
 
 const NO_LINK: MfaRecoveryLink = { action: '', token: '', valid: false }
 
-/** Cleans the address and reads the link out of it; null when the address still shows more than it may. */
+/** Cleans the address and reads the link out of it; null if the secret could not be removed. */
 function readRecoveryLink(): MfaRecoveryLink | null {
   const actions = new URLSearchParams(location.search).getAll('action')
   const tokens = readFragment().getAll('token')

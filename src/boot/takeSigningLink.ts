@@ -10,7 +10,7 @@ export interface ContractSigningLink {
 
 const NO_LINK: ContractSigningLink = { copyId: '', token: '', valid: false }
 
-/** Cleans the address and reads the link out of it; null when the address still shows more than its path. */
+/** Cleans the address and reads the link out of it; null if the secret could not be removed. */
 function readSigningLink(): ContractSigningLink | null {
   const copyId = /^\/contracts\/v1\/sign\/([0-9a-f]{24})\/?$/.exec(location.pathname)?.[1]
   const fragment = location.hash

@@ -61,7 +61,7 @@ interface ClaimAnswer {
   resume?: boolean
 }
 
-/** The claim is this browser's: its secret opens the visit to no other. */
+/** Claims the request for this browser: the claim's secret opens the visit to no other one. */
 export const claimWarmHandoff = (handoffId: string, body: { name?: string; claimSecret?: string }) =>
   warmHandoffRequest<ClaimAnswer>(`${claimPath(handoffId)}/claim`, {
     method: 'POST',

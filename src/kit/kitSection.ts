@@ -8,7 +8,7 @@ export interface KitSection {
   /** The anchor: `/__kit#buttons`. */
   id: string
   title: string
-  /** What to reach for it for, in one sentence. */
+  /** When to use it, in one sentence. */
   about: string
   /** Sections are shown by this number: 1xx ground, 2xx controls, 3xx content, 4xx floating, 5xx whole screens. */
   order: number

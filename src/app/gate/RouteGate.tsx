@@ -74,7 +74,7 @@ export function RouteGate() {
     deletionNotice,
     isBrandPending: !!brand?.isResolving && isCustomDomainHost(),
   })
-  // Visitors get none, apart from the news of the phone app and of an invitation that waits for them.
+  // Public pages show banners only in the phone app, or to users who must confirm their address.
   const hasBanners = !route.isPublicPage || isNativeApp() || Boolean(user?.awaitsProof)
   const loading = <LoaderScene variant="screen" />
 

@@ -10,7 +10,7 @@ import { NoticeScreen } from '@/components/chrome/NoticeScreen'
 
 const SIGN_IN_PAGE = createPageUrl('Login')
 
-/** Links leave by a full load: the signed-out state lives in this page's memory only. */
+/** Its link loads the page anew, because this page's memory still holds the signed-out state. */
 export function SignedOutScreen() {
   const t = useTranslation()
   const { pathname, search, hash } = useLocation()
@@ -39,7 +39,7 @@ export function SessionEndedScreen({ onSignIn }: { onSignIn: () => void }) {
   )
 }
 
-/** Would close or focus an editor's dialog that lies under the cover. */
+/** Events by which an editor's dialog under the cover would close or take the focus. */
 const HEARD_BY_DIALOGS = ['keydown', 'pointerdown', 'focusin'] as const
 
 const staysHere = () => Promise.resolve(false)
@@ -48,7 +48,7 @@ const staysHere = () => Promise.resolve(false)
 export function SignInAgainCover() {
   const t = useTranslation()
   const cover = useRef<HTMLDialogElement>(null)
-  // At a step back, the editor's question would open under the cover.
+  // Refuses a step back at once. Otherwise the editor would ask its question under the cover.
   useUnsavedWork(true, staysHere)
   useLayoutEffect(() => {
     const dialog = cover.current

@@ -41,7 +41,7 @@ function deletionOf({ deletionNotice, user, route }: GateFacts): GateView | null
 export function decideGateView(facts: GateFacts): GateView {
   const { authError, isLoadingAuth, isAuthenticated, route } = facts
   if (authError?.type === 'account_deletion') return { show: 'account-deletion', status: authError.status }
-  // The doors stay open: whoever was signed out needs them most.
+  // Somebody who was signed out needs the doors, such as the sign-in page.
   if (!isDoorPath(facts.pathname)) {
     if (authError?.type === 'signed_out') return { show: 'signed-out' }
     if (authError?.type === 'session_ended') return { show: 'session-ended' }
@@ -50,7 +50,8 @@ export function decideGateView(facts: GateFacts): GateView {
   if (deletion) return deletion
   // A customer's visitors must not see our name and colours first, and the root's page depends on whose site it is.
   if (facts.isBrandPending) return { show: 'loading' }
-  // An agency's own people must not see its offers flash by on their way in.
+  // The root page waits for the sign-in check. Otherwise members of an agency would see its public
+  // sales page for a moment.
   if (route.isPublicPage && !(route.isRootPath && isLoadingAuth)) return { show: 'page' }
   if (isLoadingAuth) return { show: 'loading' }
   if (authError?.type === 'mfa_required') return { show: 'mfa-enrollment' }

@@ -2,7 +2,10 @@ import { isOwnerPagePath, isRoomEntryPath } from '@protocol/addressBook'
 import { useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
 
-/** Keeps the mark of the boot script true while the page moves on: loaders stay neutral where a host's brand rules. */
+/**
+ * Updates the boot script's mark when the address changes. On a marked page, which belongs to a
+ * host, loaders don't show the product's colours.
+ */
 export function OwnerPageMark() {
   const { pathname } = useLocation()
   const isMarked = isRoomEntryPath(pathname) || isOwnerPagePath(pathname)

@@ -3,7 +3,10 @@ import { importSpare } from '@/lib/lazy/loadFailure'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId } from '@/lib/session/user'
 
-/** The page's own scripts and requests come first. Nothing is missed meanwhile: an ended session is refused. */
+/**
+ * Lets the page's own scripts and requests go first. If the session ends meanwhile, the server
+ * refuses the connection, so nothing is missed.
+ */
 const CONNECT_AFTER_MS = 2_000
 
 /** Signs an open page out as soon as its session is ended elsewhere. Live pages hear that from their room. */

@@ -10,7 +10,7 @@ import { reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 import { watchForBuilds } from './watchForBuilds'
 
 const NOTICE_ID = 'halvo-new-build'
-/** The bare view: the notice stays out of the lanes and the check for repeats. */
+/** Sonner itself: this notice needs neither the lanes of our `toast` nor its check for repeats. */
 const loadToasts = () => import('sonner')
 
 async function showNotice({ onLater }: { onLater: () => void }): Promise<void> {

@@ -7,7 +7,10 @@ interface NoticeView {
   hide: () => void
 }
 
-/** Decides when a newer build is offered: once for each build, not where it would disturb, and later when asked. */
+/**
+ * Decides when a newer build is offered: once for each build, only while `allow` permits it, and
+ * again some time after "Later".
+ */
 export function createBuildNotice(view: NoticeView, now: () => number = Date.now) {
   let latest: BuildInfo | null = null
   let mayShow = false
@@ -26,7 +29,7 @@ export function createBuildNotice(view: NoticeView, now: () => number = Date.now
     if (!build || build === shownBuild || (build === snoozed.build && now() < snoozed.until)) return
     shownBuild = build
     const onLater = () => {
-      // A notice that was hidden here reports its end as well; nobody asked for a pause then.
+      // `view.hide()` ends in this call as well, but only the person's own "Later" may snooze.
       if (shownBuild !== build) return
       snoozed = { build, until: now() + SNOOZE_MS }
       hide()

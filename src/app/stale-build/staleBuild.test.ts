@@ -78,7 +78,7 @@ it('offers a build once, hides the offer where it disturbs, and comes back after
         shown.push('show')
         later = onLater
       },
-      // As the real notice does, whoever closed it.
+      // The real notice calls `onLater` whenever it closes, also when the code hides it.
       hide: () => {
         shown.push('hide')
         later()

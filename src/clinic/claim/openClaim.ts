@@ -23,7 +23,8 @@ async function lookUp(handoffId: string, signal: AbortSignal): Promise<ClaimStat
   if (stored) {
     const answer = await claimWarmHandoff(handoffId, { claimSecret: stored.claimSecret }).catch(
       (error: unknown) => {
-        // Without an answer, the next step would tell the claim's own holder that somebody else has it.
+        // Without an answer, start over later: the look-up below would tell the claim's own holder
+        // that somebody else has it.
         const { status } = failureOf(error)
         if (status === 0 || status >= 500) throw error
       },
@@ -35,7 +36,7 @@ async function lookUp(handoffId: string, signal: AbortSignal): Promise<ClaimStat
   return view === 'ended' || view === 'claimed' ? { at: view } : { at: 'open', doctorName, roomName }
 }
 
-/** What a claim link leads to. Only the server's word sends a specialist away; silence is "unknown". */
+/** What a claim link leads to: "ended" only if the server says so, "unknown" without an answer. */
 export async function openClaim(handoffId: string, signal: AbortSignal): Promise<ClaimState> {
   for (const waitMs of [...RETRY_WAITS_MS, null]) {
     try {

@@ -66,7 +66,7 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
   const { agency = false, timezone } = props
   const [chosen, setChosen] = useState(NO_FILTERS)
   const [openId, setOpenId] = useState('')
-  // A failed load keeps the lists of the filters, or the choice that failed could not be changed.
+  // Kept when a load fails: the filters need these lists, or the choice couldn't be changed.
   const [facets, setFacets] = useState<HandoffFacets>()
   const roomName = facets?.rooms.find(({ id }) => id === chosen.room)?.name ?? ''
   const filters = { ...chosen, roomName, filters: '1', timezone, locale: navigator.language || 'en-US' }

@@ -25,7 +25,7 @@ const SELECTION_FAILURES = ['patient_name_ambiguous', 'patient_selection_changed
 const MAIL_FAILURES = ['handoff_receipt_unavailable', 'handoff_email_failed']
 
 interface PickerState extends HandoffPatients {
-  /** `isAutomatic`: taken because nobody else was there, so it ends when somebody comes. */
+  /** `isAutomatic`: selected because nobody else was there. It ends when another person comes. */
   selection: { participantId: string; isAutomatic: boolean } | null
   isBusy: boolean
   /** An English sentence. */
@@ -48,8 +48,8 @@ const pollPeriodOf = (patients: readonly HandoffPatient[]) =>
   patients.some(({ ambiguousReason }) => ambiguousReason === 'reconnecting') ? RECONNECT_POLL_MS : POLL_MS
 
 /**
- * The doctor's choice of the patient, kept true while people come and go, and the request that follows from it. A request
- * under way outlives the dialog it was made in; `tell` says why it has failed when the dialog can't any more.
+ * The doctor's choice of the patient, which follows the people in the call, and the request for a
+ * specialist. The request goes on when its dialog closes; `tell` then says why it has failed.
  */
 export class PatientPicker {
   readonly state = createLiveRecord<PickerState>(RESTING)
@@ -57,9 +57,9 @@ export class PatientPicker {
   readonly #tell: (message: string) => void
   #isSending = false
   #isHidden = false
-  /** Reading and sending end each other. */
+  /** Reading the list and sending a request abort each other. */
   readonly #work = createStillWanted()
-  /** A selection has ended by itself: from then on the doctor chooses, also among one. */
+  /** A selection has become invalid. From then on nobody is selected automatically. */
   #isStale = false
   #isLinkDown = false
   #readNow = () => {}
@@ -69,7 +69,7 @@ export class PatientPicker {
     this.#tell = tell
   }
 
-  /** Reads the people anew, and goes on doing so. `notice` is said once they are there. */
+  /** Reads who is in the call, again and again. `notice` appears with the first answer. */
   loadHandoffPatients(notice = '') {
     this.#isHidden = false
     const signal = this.#work.begin()
@@ -77,7 +77,7 @@ export class PatientPicker {
     this.#pollHandoffPatients(signal, notice)
   }
 
-  /** For when the page is looked at again, or somebody has come or gone. */
+  /** To be called when the page comes back into view, or when somebody has joined or left. */
   readNow = () => this.#readNow()
 
   select(participantId: string) {
@@ -129,7 +129,7 @@ export class PatientPicker {
     return null
   }
 
-  /** Why a request was not sent: in the dialog, which then goes on, or wherever the doctor is now. */
+  /** Says why a request was not sent: in the dialog, or by `tell` when the dialog is closed. */
   #explain(notice: string, signal: AbortSignal) {
     if (this.#isHidden) {
       this.close()

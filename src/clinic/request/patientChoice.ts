@@ -42,7 +42,10 @@ export function checkPatientEligibility(
   })
 }
 
-/** Sends what the patient has chosen until the room answers, under one id. Answers why not, in English; empty when done. */
+/**
+ * Sends the patient's choice, each time with the same id, until the room answers. Answers why it
+ * failed, as an English sentence; empty when it is done.
+ */
 export async function sendPatientChoice(
   socket: RoomSocket,
   choice: PatientChoice,

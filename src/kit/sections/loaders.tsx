@@ -21,7 +21,7 @@ const BRANDS: { name: string; brand: LoaderBrand }[] = [
   { name: "An owner's colours", brand: { primary: '#e11d48', accent: '#fbbf24' } },
 ]
 
-/** All pictures at once; a page itself keeps to one of them. */
+/** All loader pictures at once; a page shows only one of them. */
 function Scenes({ tone }: { tone: LoaderTone }) {
   return (
     <div className={cn('flex flex-wrap justify-around gap-4 rounded-xl border p-6', GROUNDS[tone])}>
