@@ -29,8 +29,8 @@ export function formatAmountForInput(
 }
 
 /**
- * A typed amount in minor units; null for an empty text, NaN for what is no amount. "." and "," both start the
- * decimals, so "1,250" is refused rather than guessed.
+ * A typed amount in minor units; null for an empty text, NaN if it is not an amount. "." and ","
+ * both start the decimals, so "1,250" is refused rather than guessed.
  */
 export function parseAmount(typed: string, currency: string): number | null {
   const amount = typed.trim()
@@ -42,8 +42,9 @@ export function parseAmount(typed: string, currency: string): number | null {
 }
 
 /**
- * A typed number with decimals, for what has no currency: percents and rewards. NaN for what is none, and for "1,250", which
- * is more than a thousand to some. Fields for it are texts: in a number field, many browsers drop the comma of "7,5".
+ * A typed number with decimals, for percents and rewards, which have no currency. NaN if it is not
+ * a number, and for "1,250", which some people write for more than a thousand. Use a text field for
+ * it: in a number field, many browsers drop the comma of "7,5".
  */
 export function parseDecimal(typed: string, digits = 2): number {
   const [number = '', decimals = ''] = /^[+-]?(?:\d{1,12}(?:[.,](\d*))?|[.,](\d+))$/.exec(typed.trim()) ?? []
@@ -51,18 +52,24 @@ export function parseDecimal(typed: string, digits = 2): number {
   return isUnclear || !number ? NaN : Number(number.replace(',', '.'))
 }
 
-/** Three digits behind each mark: no price has three decimals, so "1,250" and "1.250" are both more than a thousand. */
+/**
+ * A number with marks between its thousands. Prices have no three decimals, so "1,250" and "1.250"
+ * both mean more than a thousand.
+ */
 const GROUPED = /^[1-9]\d{0,2}([.,'’\s])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/
 
 /** The figure between signs and names of currencies: "€ 19", "$.50", "kr. 100", "19,-". */
 const FIGURE = /^(?:[^\d.,-]*\p{L}\.\s*|[^\d.,-]*)([\d.,][\d.,'’\s]*)\D*$/u
 const LONGEST_PRICE = 40
 
-/** "5k", "1.5 mil" and "2 Mio." are a thousand times what their figures say. */
+/** "5k", "1.5 mil" and "2 Mio.", whose word multiplies the number. */
 const MULTIPLIED =
   /\d[.\s]*(?:k|m|bn?|mil|mill?(?:e|es|ion|ión|iones|ões|hão|hões)|m(?:io|ln|rd|i)|tsd|tys|tausend|thousand)(?!\p{L})/iu
 
-/** A typed price or bid in major units, however its writer marks thousands; null for an empty text, NaN for what is no amount. */
+/**
+ * A typed price or bid in major units, whichever mark separates its thousands; null for an empty
+ * text, NaN if it is not an amount.
+ */
 export function parsePrice(typed: string, currency: string): number | null {
   const text = typed.trim().slice(0, LONGEST_PRICE)
   if (MULTIPLIED.test(text)) return NaN

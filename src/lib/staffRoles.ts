@@ -28,6 +28,6 @@ export const isPlatformAdmin = (user: AnyUser): boolean =>
 export const isRecordOwner = (user: AnyUser, record: { owner_email?: string } | null | undefined): boolean =>
   !!user?.email && user.email.toLowerCase() === record?.owner_email?.toLowerCase()
 
-/** Whoever runs members under a brand of their own has the agency's portal. */
+/** Whether the user has the agency portal: they run members under a brand of their own. */
 export const isAgencyUser = (user: AnyUser): boolean =>
   Boolean(user?.whitelabel_enabled ?? user?.whitelabelEnabled)

@@ -9,16 +9,16 @@ const SEGMENTS = {
 
 const ONE_MEMBER = 'member:'
 
-/** The segment of one member who is written to alone. */
+/** The segment that holds only this member. */
 export const segmentOf = (memberId: string) => ONE_MEMBER + memberId
 
-/** Who gets a message to a segment. The agency's owner is in none, nor is who has no account yet. */
+/** The members who get a message to a segment: never the owner, nor people without an account. */
 export const membersIn = (members: readonly AgencyMember[], segment: string) =>
   members
     .filter(({ isOwner, status }) => !isOwner && status !== 'invited')
     .filter(({ id, status }) => ['all', status, segmentOf(id)].includes(segment))
 
-/** The segments that an agency can write to, and before them the member from whose row somebody came to write. */
+/** The segments that an agency can write to, beginning with the member `memberId`, if given. */
 export function audiencesOf(members: readonly AgencyMember[] = [], memberId = ''): AgencyAudience[] {
   const one = members.find(({ id, isOwner }) => id === memberId && !isOwner)
   return [...(one ? [[segmentOf(one.id), one.name] as const] : []), ...Object.entries(SEGMENTS)].map(
@@ -26,6 +26,6 @@ export function audiencesOf(members: readonly AgencyMember[] = [], memberId = ''
   )
 }
 
-/** The member whom a segment is, if it is one alone. */
+/** The id of the only member in a segment; empty for a segment of several. */
 export const memberIdOf = (segment: string): string =>
   segment.startsWith(ONE_MEMBER) ? segment.slice(ONE_MEMBER.length) : ''

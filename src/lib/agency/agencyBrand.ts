@@ -39,7 +39,7 @@ export const hostPartOf = (address: string): string =>
     .replace(/\/.*/s, '')
     .trim()
 
-/** Why a form cannot be saved, and the field to say it at. The portal and the platform find the same ones. */
+/** Why a form cannot be saved, and which field says so. Portal and platform share these checks. */
 export interface Fault<Field extends string = string> {
   field: Field
   message: string

@@ -34,7 +34,10 @@ function timeoutFor(path: string, { timeoutMs, keepalive }: RequestOptions): num
   return SLOW_PATHS.some((slow) => path.startsWith(slow)) ? SLOW_TIMEOUT_MS : USUAL_TIMEOUT_MS
 }
 
-/** Browsers refuse some requests only because they should outlive the page (too large, too many of them). */
+/**
+ * Whether to send a request again without `keepalive`. Browsers refuse some requests only because
+ * of that option: too large, or too many of them.
+ */
 function mayResendWithoutKeepalive(error: unknown, token: string, signal: AbortSignal | undefined): boolean {
   if (!(error instanceof TypeError) || signal?.aborted) return false
   return !isAuthSessionBlocked() && (token === '' || token === getAuthToken())
@@ -51,7 +54,7 @@ const sendToOutliveThePage =
     }
   }
 
-/** The text of an answer. When the connection breaks during that of a refusal, the status still says that it is one. */
+/** The text of an answer. If the connection breaks within a refusal, its status is enough. */
 async function readText(response: Response): Promise<string> {
   try {
     return await response.text()
@@ -87,9 +90,10 @@ function readAnswer(body: string): unknown {
 }
 
 /**
- * For entities and the clients of `resources`: sends and answers each field in both spellings, and ends a session that
- * the server rejects. `path` begins with "/". Rejects with an `ApiError`, or with the abort of the caller's signal.
- * The type of the answer is the caller's word: nothing checks it.
+ * For entities and the clients of `resources`: sends each field and reads each answer in both
+ * spellings, and ends a session that the server rejects. `path` begins with "/". Rejects with an
+ * `ApiError`, or with the abort of the caller's signal. Nothing checks the type that the caller
+ * names for the answer.
  */
 export async function apiRequest<Answer = unknown>(
   method: string,

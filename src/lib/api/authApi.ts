@@ -45,8 +45,8 @@ export const authApi = {
     apiRequest<AccountDeletionStatus>('POST', '/auth/delete-account', { password, confirmation }),
 
   /**
-   * Copies of this session's token are worth nothing afterwards; the answer holds the new one. Meetings go on in this
-   * browser, which they know by `registrationDevice`.
+   * Ends every copy of this session's token; the answer holds a new one. Meetings in this browser
+   * go on, because they recognise it by `registrationDevice`.
    */
   async changePassword(oldPassword: string, newPassword: string, registrationDevice: string): Promise<void> {
     const change = { oldPassword, newPassword, registrationDevice }

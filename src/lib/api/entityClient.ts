@@ -10,7 +10,7 @@ export interface EntityRecord {
   [field: string]: unknown
 }
 
-/** Set on an answer when the id could not name a stored record, so nothing was sent and nothing was changed. */
+/** Set when the id belongs to no stored record, such as a draft's: nothing was sent then. */
 export interface Skippable {
   skipped?: true
 }
@@ -41,7 +41,7 @@ export interface EntityOperations {
   create: <T = EntityRecord>(data: object, options?: RequestOptions) => Promise<T>
   update: <T = EntityRecord>(id: string, data: object, options?: RequestOptions) => Promise<T & Skippable>
   delete: (id: string, options?: RequestOptions) => Promise<DeleteAnswer>
-  /** Live updates are not offered; the answer ends nothing. */
+  /** Does nothing: there are no live updates. */
   subscribe: () => () => void
 }
 
@@ -51,7 +51,7 @@ const RECORD_ID = /^[0-9a-f]{24}$/
 const pathSegmentOf = (entityName: string): string =>
   entityName.replace(/(?<=[a-z0-9])(?=[A-Z])/g, '-').toLowerCase()
 
-/** An empty page comes without a list when the API only counts it. */
+/** For a page without records, the API may answer only the count. */
 const isEmptyPage = (answer: unknown): boolean => isRecord(answer) && answer.total === 0
 
 function describeShape(answer: unknown): string {
@@ -63,8 +63,9 @@ export class EntityClient implements EntityOperations {
   readonly entityName: string
   readonly #path: string
   /**
-   * The keys of failed creations, by what was to be created. Any other change ends them: it may be to a record that was created
-   * all the same, and whoever has renamed or deleted that one wants a new one.
+   * The keys of creations that failed, by the data that was to be created. A failed creation may
+   * have stored its record all the same. Any later change forgets the keys, because it may have
+   * renamed or deleted that record, and the same data then means a new one.
    */
   readonly #unanswered = new Map<string, string>()
 
@@ -96,13 +97,13 @@ export class EntityClient implements EntityOperations {
   }
 
   /**
-   * By its key the server knows a request that is repeated: by the browser after a broken connection, or by somebody who got
-   * no answer and presses again.
+   * The key tells the server that a request is a repeat: by the browser after a broken connection,
+   * or by somebody who got no answer and presses again.
    */
   async create<T = EntityRecord>(data: object, options?: RequestOptions): Promise<T> {
     const fingerprint = fingerprintOf(data)
     const key = this.#unanswered.get(fingerprint) ?? crypto.randomUUID()
-    // The same data means another record while this request runs, and after its answer.
+    // While this request runs, and after it has succeeded, the same data means another record.
     this.#unanswered.delete(fingerprint)
     const headers = { 'Idempotency-Key': key, ...options?.headers }
     try {

@@ -58,8 +58,8 @@ function buildInit({ method = 'GET', body, token, headers, ...call }: ApiCall): 
 }
 
 /**
- * The one way in which requests go to the API; `apiRequest` and those of `requestJson.ts` stand on it. Whatever keeps
- * an answer from arriving becomes an `ApiError` of status 0; the abort of the caller's signal passes unchanged.
+ * Every request to the API goes through here, by `apiRequest` or `requestJson.ts`. If no answer
+ * arrives, it throws an `ApiError` of status 0, but passes on the abort of the caller's signal.
  */
 export async function exchange<Body>(
   path: string,
@@ -86,7 +86,7 @@ export async function exchange<Body>(
   }
 }
 
-/** A page in place of an answer: a proxy or the web host spoke, not the API. */
+/** Whether a web page came instead of an answer: from a proxy or the web host, not the API. */
 export const isWebPage = (response: Response): boolean =>
   /^text\/html/i.test(response.headers.get('Content-Type') ?? '')
 

@@ -4,7 +4,10 @@ import type { ApiError } from './ApiError'
 import { exchange, isWebPage, parseJson, reasonIn, toApiError, type ApiCall } from './exchange'
 import { readRetryAfter } from './readRetryAfter'
 
-/** Which answers count as a failure: a bad status only, also `success` false, or all but `success` true. */
+/**
+ * Which answers count as a failure. "status": a bad status. "refusal": also `success` false.
+ * "unconfirmed": everything without `success` true.
+ */
 export type FailsOn = 'status' | 'refusal' | 'unconfirmed'
 
 export interface JsonRequest extends ApiCall {

@@ -25,7 +25,7 @@ import { API_BASE_URL } from '@/lib/settings/appParams'
 async function endDeletedAccount(status: AccountDeletionStatus, userId: string): Promise<void> {
   const mayRedirect = mayRedirectAfterSessionEnd()
   const isEnded = await endLocalSession({ deletionStatus: status })
-  // While the deletion runs, the page shows how far it is.
+  // While the deletion still runs, the page stays and shows its progress.
   if (!status.completed) return
   broadcastAuthNotice({ reason: ACCOUNT_DELETED_NOTICE, userId })
   if (isEnded && mayRedirect) leaveForSignIn()

@@ -24,7 +24,7 @@ export type RefreshWhiteLabel = (options?: { timeoutMs?: number }) => Promise<Wh
 interface BrandingState {
   branding: WhiteLabelBranding | null
   isResolving: boolean
-  /** The host was asked and belongs to no brand. */
+  /** The server has answered that this domain belongs to no brand. */
   isConfirmedInactiveDomain: boolean
 }
 
@@ -37,7 +37,10 @@ const BrandingContext = createContext<BrandingContextValue | null>(null)
 let brandStyles: typeof import('./brandStyles') | undefined
 let loading: Promise<void> | undefined
 
-/** Brings what dresses the document in a brand: only an agency's own domain needs it. Without it, the page keeps our look. */
+/**
+ * Loads the code that gives the document a brand's look, which only an agency's own domain needs.
+ * If that fails, the page keeps the product's look.
+ */
 const loadBrandStyles = (): Promise<void> =>
   (loading ??= importSpare(() => import('./brandStyles')).then(
     (module) => {
@@ -53,10 +56,11 @@ function startingState(): BrandingState {
 
 /** Finds the brand of a custom domain, dresses the document in it and offers it to every screen. */
 export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }) {
-  // Our own colours must not flash before a remembered brand: the splash stands until its look is there.
+  // The tab remembers this domain's brand. Suspends until its styles are here, so that the
+  // product's colours don't flash first.
   if (!brandStyles && readCachedBranding()) use(loadBrandStyles())
   const [state, setState] = useState(startingState)
-  /** Null while nothing is mounted that an answer could be applied to. */
+  /** Null while the provider isn't mounted: answers are not applied then. */
   const refreshes = useRef<StillWanted | null>(null)
 
   const refreshWhiteLabel = useCallback<RefreshWhiteLabel>(async ({ timeoutMs } = {}) => {

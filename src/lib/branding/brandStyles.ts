@@ -6,7 +6,7 @@ import { sanitizeCustomCss } from './sanitizeCustomCss'
 import { setSiteTitle } from './tabTitle'
 import type { WhiteLabelBranding } from './whiteLabel'
 
-/** Each ground of the theme with the ink that is read on it. Agencies choose grounds and seldom an ink. */
+/** The theme's backgrounds, each with its text colour, which agencies seldom choose. */
 const THEME_COLORS = [
   {
     ground: 'primary',
@@ -34,10 +34,10 @@ const STYLE_MARK = 'data-halvo-whitelabel'
 const ICON_MARK = 'data-halvo-whitelabel-icon'
 const STYLE_NAMES = ['colors', 'sidebar', 'font', 'custom-css'] as const
 
-/** The page's icon before a brand replaced it: its address, or that the brand had to create the link. */
+/** The page's icon before a brand replaced it. `isCreated`: the page had no link for one. */
 let formerIcon: { address: string | null; isCreated: boolean } | null = null
 
-/** Whether the page was dark before a brand's ground decided it. */
+/** Whether the page was dark before a brand's background decided that. Null while no brand has. */
 let wasDark: boolean | null = null
 
 function writeStyle(name: (typeof STYLE_NAMES)[number], css: string): void {
@@ -60,7 +60,7 @@ function colorRules(colors: WhiteLabelBranding['colors']): string {
       ...(inkColor ? [`  ${inkVariable}: ${inkColor};`] : []),
     ]
   })
-  // Links and marks would keep the product's own purple.
+  // Otherwise links and marks would keep the product's purple.
   if (parseBrandColor(colors?.primary)) brandLines.push('  --color-highlight: hsl(var(--primary));')
   const success = parseBrandColor(colors?.success)
   if (success) brandLines.push(`  --success: ${success};`)
@@ -69,7 +69,7 @@ function colorRules(colors: WhiteLabelBranding['colors']): string {
   return lines.length > 0 ? `:root {\n${lines.join('\n')}\n}` : ''
 }
 
-/** A brand's sidebar may be light in a dark page, or dark in a light one: what stands on it gets a theme of its own. */
+/** A brand's sidebar may be light in a dark page, or dark in a light one: it gets its own theme. */
 function sidebarRule(colors: WhiteLabelBranding['colors']): string {
   const ground = parseBrandColor(colors?.sidebarBg)
   if (!ground) return ''
@@ -92,7 +92,7 @@ function sidebarRule(colors: WhiteLabelBranding['colors']): string {
   return `.bg-sidebar {\n${lines.join('\n')}\n}`
 }
 
-/** Lines, shadows and coloured inks follow the theme's class, so it has to fit the brand's ground. */
+/** The theme's class decides lines, shadows and coloured texts, so it must fit the background. */
 function applyTheme(ground: string): void {
   if (!ground) return
   const { classList } = document.documentElement

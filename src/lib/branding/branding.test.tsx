@@ -107,7 +107,8 @@ describe('WhiteLabelBrandingProvider', () => {
     expect(document.documentElement.classList.contains('dark')).toBe(false)
     const rules = brandStyle('colors') ?? ''
     expect(rules).toContain('--card: 0 0% 100%;')
-    // The brand's own accent stands after the one that would belong to its ground.
+    // The last rule wins: that has to be the brand's own accent, not the one derived from its
+    // background.
     expect(rules.lastIndexOf('--accent: 56 100% 50%;')).toBe(rules.lastIndexOf('--accent:'))
     unmount()
     expect(document.documentElement.classList.contains('dark')).toBe(true)

@@ -55,7 +55,7 @@ describe('sanitizeCustomCss', () => {
     ['h1 { -moz-binding: url(x); color: red }', 'h1 {  color: red }'],
     ['h1 { width: expression(alert(1)) }', 'h1 { width: ) }'],
     ['html { scroll-behavior: smooth; color: red }', 'html { scroll-behavior: smooth; color: red }'],
-    // What is taken out here joins into the next one.
+    // Each removal joins the rest into something forbidden again.
     ['<</style>/style><img src=x>', '<img src=x>'],
     ['@im@import x;port url(//evil.example/x.css); p { top: 0 }', 'p { top: 0 }'],
     ['p { behav-moz-binding:x;ior: url(x.htc); top: 0 }', 'p {  top: 0 }'],

@@ -3,12 +3,12 @@ import { PRODUCT_NAME } from './productBrand'
 /** Stands in the tab while nobody knows yet whose page this is; the page shell writes it on room links too. */
 export const NEUTRAL_TAB_TITLE = 'Loading…'
 
-// Two hold the title of the tab: the brand of the site, and above it the owners of the pages on screen.
+// The tab shows the newest owner's title, else the site's brand, else the page's own title.
 const ownerTitles = new Map<symbol, string>()
 let siteTitle: string | null = null
 let ownTitle: string | null = null
 
-/** The title without any of them, remembered when the first arrives. */
+/** The page's own title, remembered before an owner or a brand replaces it. */
 const rememberOwnTitle = (): string =>
   (ownTitle ??= document.title === NEUTRAL_TAB_TITLE ? PRODUCT_NAME : document.title)
 

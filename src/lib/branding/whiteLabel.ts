@@ -78,7 +78,9 @@ async function requestBranding(
   return branding
 }
 
-/** Asks the API, and where that is out of reach the custom domain itself, which passes the call on. */
+/**
+ * Asks the API. If that fails, it asks the custom domain's own server, which passes the request on.
+ */
 async function requestFromEither(host: string, isForced: boolean, signal: AbortSignal) {
   const apiBase = normalizeApiBase(BUILD_ENV.API_URL ?? '')
   try {

@@ -49,7 +49,10 @@ export function parseNumberedCsv(csv: string, most?: number): { cells: string[];
   return rows.map((cells, index) => ({ cells, line: lines[index] ?? 0 }))
 }
 
-/** The text of a chosen file, in the encoding that its byte-order mark names. What does not decode is from Windows. */
+/**
+ * The text of a chosen file, in the encoding that its byte-order mark names. If it can't be
+ * decoded, it counts as Windows-1252.
+ */
 export async function readTextFile(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer())
   try {

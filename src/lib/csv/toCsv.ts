@@ -1,12 +1,12 @@
 export type CsvValue = string | number | boolean | null | undefined
 
 export interface CsvOptions {
-  /** Guards numbers and phone numbers too. */
+  /** Puts an apostrophe before numbers and phone numbers that begin with a sign, too. */
   guardsNumbers?: boolean
 }
 
 const STARTS_LIKE_FORMULA = /^[=+\-@\t\r]/
-/** "-12.5", "+1 (555) 000-0000", a "-" for no value: no letters, so nothing that a spreadsheet could call. */
+/** "-12.5", "+1 (555) 000-0000", or "-" for no value. Without letters it can't call a function. */
 const NUMBER_OR_PHONE = /^([+-]\d[\d ().-]*|-)$/
 
 /** One quoted cell. An apostrophe keeps a spreadsheet from running what a stranger typed as a formula. */

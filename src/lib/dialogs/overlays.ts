@@ -7,10 +7,10 @@ const called = new Promise<void>((resolve) => (call = resolve))
 let ask = (): void => {}
 const asked = new Promise<void>((resolve) => (ask = resolve))
 
-/** Says that a toast is on its way, so that the layer which shows it is needed now. */
+/** To be called when a toast is about to show: it loads the layer that shows toasts. */
 export const callForOverlays = (): void => call()
 
-/** The same for a question. */
+/** To be called when a question is about to show: it loads the dialogs for questions. */
 export const callForQuestions = (): void => ask()
 
 async function hasLongLoaded(): Promise<void> {
@@ -25,7 +25,7 @@ async function hasLongLoaded(): Promise<void> {
 export const questionsAreDue: Promise<void> = Promise.race([asked, hasLongLoaded()])
 
 /**
- * Resolves when the layer above the pages should load: once something calls for it, else when the page has come to
- * rest. It has to be there before the network fails, but the first load of a page has no room for it.
+ * Resolves when the layer above the pages should load: once something calls for it, else when the
+ * page is idle. It is not part of the first load, but must be here before the network can fail.
  */
 export const overlaysAreDue: Promise<void> = Promise.race([called, questionsAreDue])

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { canonicalElementKind, type ElementKind } from './elementKinds'
 
-/* Apart from the kinds, which a live page needs before it shows any of these colours. */
+/* Not in `elementKinds.ts`, which a live page loads long before it shows any of these colours. */
 
 const ELEMENT_KIND_COLORS: Readonly<Record<ElementKind, string>> = {
   audio: '#4ade80',

@@ -35,7 +35,7 @@ export interface WendroCatalogEntry {
   group: WendroGroup
   label: string
   description: string
-  /** A line that sells the kind better than its description does. */
+  /** A short line that advertises the kind, shown instead of its description. */
   sell?: string
   /** Made from an uploaded file. */
   upload?: boolean

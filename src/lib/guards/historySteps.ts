@@ -2,10 +2,13 @@ type HoldStep = (event: PopStateEvent) => void
 
 let holdStep: HoldStep | null = null
 
-/** Lets the browser's Back and Forward be heard before the router acts on them. Called once, before it is there. */
+/** Listens for Back and Forward. Call it once, before the router exists, so that it hears first. */
 export const watchHistorySteps = (): void => window.addEventListener('popstate', (event) => holdStep?.(event))
 
-/** Hears of each step until the answer is called; `stopImmediatePropagation` keeps it from everybody else. */
+/**
+ * Calls `hold` at each step back or forward, until the returned function is called. With
+ * `stopImmediatePropagation`, `hold` keeps the step from the router.
+ */
 export function holdHistorySteps(hold: HoldStep): () => void {
   holdStep = hold
   return () => {

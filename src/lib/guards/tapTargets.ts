@@ -42,7 +42,10 @@ export function isDisabled(control: Element): boolean {
   )
 }
 
-/** The control around a pressed element, unless it opens by the press itself, as menus and lists do. */
+/**
+ * The control that a tap on this element would press. Null for triggers of menus and lists, which
+ * open as soon as they are touched.
+ */
 export function findTapControl(element: Element): HTMLElement | null {
   const control = element.closest<HTMLElement>(CONTROLS)
   if (!control || control.closest(SELF_TAPPING) || isDisabled(control)) return null
@@ -54,7 +57,7 @@ export function hasTapControl(element: Element): boolean {
   return element.closest(CONTROLS) !== null
 }
 
-/** What a control shows: when it changes, the tap has already worked. */
+/** What a control shows. If it has changed since the touch, the tap has already worked. */
 export function controlState(control: Element): string {
   return STATE_ATTRIBUTES.map((name) => control.getAttribute(name) ?? '').join('|')
 }

@@ -31,7 +31,7 @@ interface Candidate extends Point {
   hasClicked: boolean
 }
 
-/** Where a late click of the browser would be one too many. */
+/** Where a click that the browser sends late is dropped, because the tap has already counted. */
 interface Guard extends Point {
   target: HTMLElement
   untilMs: number
@@ -199,7 +199,7 @@ function onClick(event: MouseEvent): void {
     return
   }
   if (guard && performance.now() >= guard.untilMs) guard = null
-  // Clicks without a count come from the keyboard or a script, never from a finger.
+  // The browser counts a finger's clicks in `detail`. It is 0 for clicks by keyboard or script.
   if (!guard || event.detail === 0 || !isGuarded(guard, event)) return
   guard = null
   event.stopImmediatePropagation()

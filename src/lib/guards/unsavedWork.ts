@@ -1,5 +1,8 @@
-/** An editor's own question: true when its person agrees to lose the work. */
+/** Asks the person whether the editor's unsaved work may be lost; true when they agree. */
 export type AskToDiscard = () => Promise<boolean>
 
-/** The editors that hold unsaved work, by their id, the newest last. Leaving asks for nothing that is not in here. */
+/**
+ * The questions of all editors with unsaved work, by the editor's id, the newest last. Editors that
+ * aren't in here don't hold up leaving.
+ */
 export const unsavedWork = new Map<string, AskToDiscard>()

@@ -3,7 +3,7 @@ import type { Navigator } from 'react-router'
 import { holdHistorySteps } from './historySteps'
 import { type AskToDiscard, unsavedWork } from './unsavedWork'
 
-/** Asks each editor's question, the newest first. Forms that share one ask it once. */
+/** Asks each editor's question, the newest first. Editors that share a question ask it once. */
 async function mayLoseWork(): Promise<boolean> {
   const ids = [...unsavedWork.keys()]
   for (const ask of new Set([...unsavedWork.values()].toReversed())) if (!(await ask())) return false
@@ -13,7 +13,10 @@ async function mayLoseWork(): Promise<boolean> {
 
 let wayOut: (() => void) | null = null
 
-/** Goes on at once, or when the person agrees to lose all unsaved work. While they are asked, the last press counts. */
+/**
+ * Goes on at once, or after the person agrees to lose all unsaved work. If they choose another way
+ * out meanwhile, the last one counts.
+ */
 export async function askToLeave(go: () => void): Promise<void> {
   if (unsavedWork.size === 0) return go()
   const isAsking = wayOut !== null
@@ -25,11 +28,14 @@ export async function askToLeave(go: () => void): Promise<void> {
   if (mayLeave) chosen()
 }
 
-/** What a page shows depends on its path and, in the console, on the tab; other parameters belong to that screen. */
+/**
+ * The part of an address that decides which screen shows: the path and, in the console, the tab. A
+ * change of any other parameter stays on the screen.
+ */
 const placeOf = ({ pathname, search }: Pick<URL, 'pathname' | 'search'>): string =>
   `${pathname}?${new URLSearchParams(search).get('tab') ?? ''}`
 
-/** Where an entry of the browser's history stands, which the router counts; null for a jump within the page. */
+/** The router's number for this entry of the browser's history; null for a jump within the page. */
 function positionOf(state: unknown): number | null {
   const { idx } = recordOf(state)
   return typeof idx === 'number' ? idx : null
@@ -41,7 +47,8 @@ function askBrowser(event: BeforeUnloadEvent): void {
 
 function watchWaysOut(router: Navigator): () => void {
   let own = positionOf(history.state)
-  // A step has already changed the address: it is taken back, and repeated once it is wanted.
+  // The browser has already changed the address. So the step is taken back at once, and repeated if
+  // the person agrees.
   const letStepsGo = holdHistorySteps((event) => {
     const next = positionOf(event.state)
     if (next === null || own === null || unsavedWork.size === 0) {
@@ -79,8 +86,9 @@ function watchWaysOut(router: Navigator): () => void {
 let stopWatching: (() => void) | null = null
 
 /**
- * Holds an editor's unsaved work until the answer is called: whoever closes the page, steps back or opens another place
- * is asked first. This router cannot be told to wait, so its moves are replaced for that time.
+ * Asks before an editor's unsaved work is lost, until the returned function is called: when the
+ * person closes the page, steps back or opens another place. The router cannot wait for an answer,
+ * so its `push` and `replace` are replaced meanwhile.
  */
 export function holdUnsavedWork(id: string, ask: AskToDiscard, router: Navigator): () => void {
   unsavedWork.set(id, ask)

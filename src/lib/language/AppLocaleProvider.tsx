@@ -4,7 +4,7 @@ import { useLive } from '../live/useLive'
 import { getDefaultLocale, normalizeLocale, rememberLocale } from './interfaceLocale'
 import { LocaleScope } from './LocaleScope'
 
-/** The workspace account, once a page has read it; the first load of a page has no query cache. */
+/** The workspace account, once a page has read it. The first load has no query cache to ask. */
 export const knownAccount = createLive<unknown>(undefined)
 
 interface AppLocaleProviderProps {

@@ -14,7 +14,7 @@ export interface LocaleScopeProps {
   children?: ReactNode
 }
 
-/** Gives what it holds another language. */
+/** Shows its children in another language. */
 export function LocaleScope({ locale: tag, children }: LocaleScopeProps) {
   const parent = use(ScopeContext)
   const locale = tag ? normalizeLocale(tag) : (parent?.locale ?? getUiLocale())

@@ -21,8 +21,8 @@ function changeScopes(change: () => void): void {
 }
 
 /**
- * Puts a scope on the stack and answers how to take it off. React mounts children before their parents, so the
- * depth of a scope decides its place and not the order of arrival.
+ * Adds a mounted scope; the returned function removes it. React mounts children before their
+ * parents, so scopes are sorted by depth and not by arrival.
  */
 export function enterLocaleScope(scope: MountedScope): () => void {
   firstRenderLocale = undefined
@@ -31,20 +31,20 @@ export function enterLocaleScope(scope: MountedScope): () => void {
   return () => changeScopes(() => mountedScopes.splice(mountedScopes.indexOf(scope), 1))
 }
 
-/** Lets plain functions that translate during a scope's first render, before it is mounted, speak its language. */
+/** Sets the language for plain functions that translate before the new scope is mounted. */
 export function speakDuringFirstRender(locale: InterfaceLocale): void {
   firstRenderLocale = locale
   queueMicrotask(() => (firstRenderLocale = undefined))
 }
 
-/** The English that this device prefers: a Briton's dates begin with the day, a Brazilian's stay English. */
+/** The kind of English that this device prefers: a Briton's dates begin with the day. */
 const englishOfDevice = (): string =>
   (typeof navigator === 'undefined' ? [] : (navigator.languages ?? [])).find((tag) => /^en\b/i.test(tag)) ??
   'en'
 
 /**
- * The tag for the platform's date and number formatting. English has no tag of its own: the caller's fallback holds,
- * or the device's kind of English when there is none.
+ * The locale for formatting dates and numbers. For English it is the caller's fallback or, without
+ * one, the kind of English that this device prefers.
  */
 export function getIntlLocale(): string
 export function getIntlLocale<Fallback>(fallback: Fallback): string | Fallback

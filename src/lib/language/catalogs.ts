@@ -6,7 +6,7 @@ export type Catalog = Readonly<Record<string, string>>
 
 export interface CatalogLoad {
   catalog?: Catalog
-  /** The build that this page runs is no longer on the server. */
+  /** The catalog is gone from the server, because a newer build has replaced this page's one. */
   staleAsset: boolean
   error?: unknown
 }

@@ -3,7 +3,7 @@ import type { InterfaceLocale } from './interfaceLocale'
 
 const RETRY_DELAYS_MS = [1_000, 3_000, 10_000]
 
-/** Tells the stale-build recovery in the way the module loader does: it may load the page of the new build. */
+/** Raises the module loader's event, so that the stale-build guard may load the newer build. */
 function reportStaleCatalog(locale: InterfaceLocale, error: unknown): void {
   const payload = error instanceof Error ? error : new Error(`Stale i18n catalog for ${locale}`)
   window.dispatchEvent(Object.assign(new Event('vite:preloadError', { cancelable: true }), { payload }))

@@ -5,7 +5,7 @@ import { normalizeLocale, type InterfaceLocale } from './interfaceLocale'
 import { useUiLocale } from './LocaleScope'
 import { getTextsRevision, subscribeTextsRevision } from './textsRevision'
 
-/** In a module of its own, for rules that the local platform runs as well. */
+/** `text` has a module of its own, because the local platform uses it, too. */
 export { text } from './text'
 
 /** Values for the placeholders of a sentence: `{ name: 'Ada' }` fills "{name}". */

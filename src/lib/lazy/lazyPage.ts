@@ -9,7 +9,7 @@ const STALL_MS = 20_000
 type ImportPage<Props> = () => Promise<{ default: ComponentType<Props> }>
 
 interface LazyPageOptions {
-  /** The component is a whole page: it is worth a reload when its script stalls or arrives cut off. */
+  /** The component is a whole page: it may be reloaded if its script stalls or arrives cut off. */
   pageEntry?: boolean
 }
 
@@ -17,7 +17,7 @@ function makeError(name: string, message: string): Error {
   return Object.assign(new Error(message), { name })
 }
 
-/** Says when a page's script has no answer for long. The import goes on. */
+/** Reports a page's script that takes too long. The import goes on. */
 function watchForStall(): () => void {
   const timer = setTimeout(() => {
     // Without a network a reload would only lose the page.
@@ -56,7 +56,7 @@ async function loadPage<Props>(importPage: ImportPage<Props>, isPageEntry: boole
 }
 
 const loads = createLive(0)
-/** Grows with every load that has ended: a boundary that waits for one looks again. */
+/** Rises whenever a load has ended, so that boundaries that wait for one render again. */
 export const endedLoads: Live<number> = loads
 
 const nothing = () => {}
@@ -124,13 +124,13 @@ const Nothing = () => null
 
 const EXTRA_RETRIES_MS = [2_000, 10_000, 60_000]
 
-/** A try without a network would only use one up, and what is missing may be what ends a meeting. */
+/** Saves the retries for when there is a network: a host may need the part to end a meeting. */
 async function networkIsThere(): Promise<void> {
   if (!navigator.onLine)
     await new Promise((resolve) => window.addEventListener('online', resolve, { once: true }))
 }
 
-/** Something beside the page, without which the page still works: what cannot be loaded for long is left out. */
+/** A part that the page can do without: it is left out if it can't be loaded after some retries. */
 export function lazyExtra<Props extends object>(
   importExtra: ImportPage<Props>,
   /** Resolves when it is time to load it. */
@@ -146,7 +146,7 @@ export function lazyExtra<Props extends object>(
         await networkIsThere()
       }
     }
-    // The line may have been gone for as long as somebody was in a tunnel.
+    // The last try: the network may have been gone for minutes, as in a tunnel.
     return importSpare(importExtra).catch(() => ({ default: Nothing }))
   })
 }

@@ -26,18 +26,18 @@ async function countWhileRunning<Module>(
   }
 }
 
-/** Imports what somebody waits for: when it is gone, the page is worth a reload. */
+/** Imports a module that somebody waits for. If its file is gone, the page may be reloaded. */
 export const importNeeded = <Module>(importModule: () => Promise<Module>): Promise<Module> =>
   countWhileRunning('needed', importModule)
 
 /**
- * Imports what the page can do without, or may need later. When that fails, the page stays as it is: a reload would
- * cost what somebody has typed, and without an answering server the page itself.
+ * Imports a module that the page can do without, or may need later. If that fails, the page stays:
+ * a reload would lose what somebody has typed, or even the page itself if the server is down.
  */
 export const importSpare = <Module>(importModule: () => Promise<Module>): Promise<Module> =>
   countWhileRunning('spare', importModule)
 
-/** Whether what loads now is nothing that anybody waits for. */
+/** Whether everything that loads now is spare, so that nobody waits for it. */
 export const isOnlySpareLoading = (): boolean => running.spare > 0 && running.needed === 0
 
 export const isCutOffScript = (error: unknown): error is SyntaxError =>

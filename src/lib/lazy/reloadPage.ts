@@ -1,6 +1,6 @@
 let isReloading = false
 
-/** Whether the page is on its way out: what fails now fails because of that. */
+/** Whether this page is being replaced. Failures from then on are a result of that. */
 export const isReloadUnderWay = (): boolean => isReloading
 
 function freshAddress(page: Window, now: number): string | null {

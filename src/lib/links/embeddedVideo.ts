@@ -81,7 +81,7 @@ function youtubeEmbedUrl({ id }: EmbeddedVideoRef, options: VideoEmbedOptions): 
     rel: '0',
     modestbranding: '1',
     playsinline: '1',
-    // The player loops only over a playlist.
+    // The player loops only playlists, so the video becomes a playlist of one.
     ...(loop && { loop: '1', playlist: id }),
     ...(start > 0 && { start: String(start) }),
     ...(end > start && { end: String(end) }),

@@ -5,7 +5,7 @@ import { BUILD_ENV } from '../settings/buildEnv'
 import { readHostList } from '../settings/hostLists'
 import { isSameOriginUrl } from './isSameOriginUrl'
 
-/** The two worlds that share no rooms and no accounts. */
+/** The two environments. They share no rooms and no accounts. */
 export type Environment = 'production' | 'staging'
 
 export function getEnvironmentForHost(host: string): Environment | null {

@@ -3,8 +3,9 @@ import { isWebAddress } from './parseUrl'
 import { createPageUrl } from './pageUrl'
 
 /**
- * Where strangers make an account, with the code of whoever sent them: in the application, else where the setting leads out.
- * Empty where only the team sets up accounts.
+ * Where new people make an account, with the referral code of the person who sent them. It is the
+ * application's own page or, if sign-up is closed there, the address in the settings. Empty if only
+ * the team sets up accounts.
  */
 export function signUpAddress(
   refCode: string,

@@ -1,8 +1,9 @@
 import type { Live } from './Live'
 
 /**
- * A value that is costly to work out from other live values. It is worked out when somebody asks, and only when one
- * of its inputs is another than before; `compute` gets its last answer, to keep what has not changed.
+ * A value that is computed from other live values at some cost. It is computed when somebody reads
+ * it, and only if an input has changed. `compute` gets its last answer, so that it can keep the
+ * parts that haven't changed.
  */
 export function computeLive<const Inputs extends readonly unknown[], Value>(
   sources: readonly Live<unknown>[],

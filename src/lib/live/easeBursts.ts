@@ -2,15 +2,16 @@ import { createSignal, type Live } from './Live'
 
 /** Changes that follow each other faster than this are one burst. */
 const BURST_GAP_MS = 100
-/** Of a burst, so many are told as they come: whoever presses something sees it at once. */
+/** The first changes of a burst are told at once, so that people see their own press work. */
 const TOLD_AT_ONCE = 10
-/** As often as a pointer needs to move smoothly. */
+/** The shortest pause between two reports: a pointer still moves smoothly at this pace. */
 const SHORTEST_REST_MS = 33
 const LONGEST_REST_MS = 500
 
 /**
- * Tells of each change at once, and of a long burst of them in steps. The value itself is always the latest. Drawing may
- * take half of the time: a hundred people who raise their hands would else keep the page from everything else for seconds.
+ * Reports each change at once, but a long burst of changes in steps. The value itself is always the
+ * latest. Each pause lasts as long as the last drawing took, because a hundred raised hands would
+ * otherwise block the page for seconds.
  */
 export function easeBursts(source: Live<unknown>['subscribe']): Live<unknown>['subscribe'] {
   const changed = createSignal()
@@ -22,7 +23,7 @@ export function easeBursts(source: Live<unknown>['subscribe']): Live<unknown>['s
   const tell = () => {
     const startedAt = performance.now()
     changed.emit()
-    // Behind the screens, which are drawn at the end of this turn.
+    // React draws the screens at the end of this turn. This runs after that.
     queueMicrotask(() => {
       busyUntil = performance.now()
       restMs = Math.min(LONGEST_REST_MS, Math.max(SHORTEST_REST_MS, busyUntil - startedAt))

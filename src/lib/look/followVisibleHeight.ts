@@ -1,12 +1,13 @@
 const HEIGHT = '--studio-viewport-height'
 const TOP = '--studio-viewport-top'
 
-/** Above this the person has zoomed in by hand: they look closer, the page does not shrink. */
+/** Above this scale the person has zoomed in by hand, which also makes the viewport smaller. */
 const ZOOMED_SCALE = 1.01
 
 /**
- * Says how much of a full-screen page the on-screen keyboard leaves to see, until the signal aborts. iPhones and iPads
- * lay the keyboard over the page and push its top out of sight; other phones shrink the page, and nothing is said then.
+ * Writes the visible part of a full-screen page into CSS variables while an on-screen keyboard is
+ * open, until the signal aborts. iPhones and iPads lay the keyboard over the page and push its top
+ * out of sight. Other phones shrink the page, and need no variables.
  */
 export function followVisibleHeight(signal: AbortSignal): void {
   const viewport = window.visualViewport

@@ -1,8 +1,8 @@
 import { readableInkOn } from '../branding/brandColors'
 
 /**
- * How far, in percent of lightness, each surface lies from the page's ground, away from black in the dark theme and
- * away from white in the light one. The distances are those between the colours of `styles.css`.
+ * The lightness of each surface, in percent, relative to the page's background. The steps are those
+ * between the colours of `styles.css`.
  */
 const STEPS = {
   dark: { '--card': 3.6, '--popover': 7.1, '--muted': 8.1, '--secondary': 12.1, '--accent': 15.1 },
@@ -11,15 +11,15 @@ const STEPS = {
 
 export type ThemeName = keyof typeof STEPS
 
-/** The theme whose lines, shadows and inks belong on a ground, given like a theme variable ("222 84% 5%"). */
+/** The theme that fits a background, given like a theme variable ("222 84% 5%"). */
 export const themeOfGround = (ground: string): ThemeName =>
   readableInkOn(ground) === readableInkOn('0 0% 0%') ? 'dark' : 'light'
 
 const percent = (value: number) => `${Math.round(Math.min(100, Math.max(0, value)) * 10) / 10}%`
 
 /**
- * The surfaces and inks that belong to a page's ground. A brand names only the ground; cards, menus and second texts
- * made for another one would be lost on it.
+ * The colours of cards, menus and secondary texts for a page's background. A brand names only the
+ * background, and the theme's own colours could be hard to see on it.
  */
 export function themeSurfaces(ground: string): Record<string, string> {
   const [hue = 0, saturation = 0, lightness = 0] = ground.split(/\s+/).map(Number.parseFloat)
@@ -29,7 +29,8 @@ export function themeSurfaces(ground: string): Record<string, string> {
     [name, `${hue} ${percent(saturation * 0.7)} ${percent(lightness + step)}`],
     [`${name}-foreground`, ink],
   ])
-  // The further the ground is from black or white, the closer its second texts must come to the ink.
+  // The further the background is from black or white, the closer secondary texts must come to the
+  // colour of the main text.
   const secondText = theme === 'dark' ? 64 + lightness * 0.8 : 38 - (100 - lightness) * 0.7
   return {
     ...Object.fromEntries(surfaces),

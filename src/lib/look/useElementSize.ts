@@ -5,7 +5,7 @@ interface Size {
   height: number
 }
 
-/** The size of the element that gets the answered ref, kept current; nothing by nothing until it is there. */
+/** The size of the element that gets the returned ref, kept up to date; 0 by 0 without one. */
 export function useElementSize(): [Size, (element: HTMLElement | null) => void] {
   const [element, setElement] = useState<HTMLElement | null>(null)
   const [size, setSize] = useState<Size>({ width: 0, height: 0 })

@@ -15,7 +15,7 @@ interface Budget {
   limit: number
   /** The first line of the result when something is left out. */
   marker: string
-  /** Which end is given up. */
+  /** The end at which lines are left out. */
   drop?: 'first' | 'last'
   /** The caller has left lines out already. */
   isShortened?: boolean

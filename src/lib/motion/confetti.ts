@@ -50,7 +50,7 @@ export function fireReactionConfetti({
   })
 }
 
-/** A burst as the caller describes it. It asks nobody about motion: the host of a stage has set it off for everyone. */
+/** A burst as described. Set off by a host for everyone, it ignores the setting for less motion. */
 export const fireCelebrationConfetti = (burst: ConfettiBurst): void =>
   ensureConfettiPainter('celebration')?.burst(burst)
 

@@ -51,7 +51,7 @@ interface SpringFacts {
   durationMs: number
 }
 
-/** A weight of one on a spring that has not settled at once: it passes its goal and swings back. */
+/** The motion of a weight on a spring: it passes its goal and swings back. */
 export function spring({ stiffness, damping, durationMs }: SpringFacts): Ease {
   const decay = damping / 2
   const swing = Math.sqrt(Math.max(1, stiffness - decay ** 2))

@@ -13,7 +13,7 @@ export interface Step {
   ease?: Ease
   /** Seconds between one target and the next. */
   stagger?: number
-  /** The last target begins. */
+  /** Staggers from the last target to the first. */
   isReversed?: boolean
 }
 

@@ -26,14 +26,14 @@ export interface PdfLoading {
 
 const QUIET_RETRY_MS = 1000
 
-/** The build for older web views too: the other one needs browsers of this year. */
+/** The "legacy" build also runs in older web views. The other one needs browsers of this year. */
 async function loadEngine(): Promise<Engine> {
   return import('pdfjs-dist/legacy/build/pdf.mjs')
 }
 
 const startWorker = () => new Worker(new URL('./pdfWorkerEntry.ts', import.meta.url), { type: 'module' })
 
-/** Fetches the engine and its worker ahead of a PDF that is about to be opened. A failure is left to that opening. */
+/** Loads the engine and its worker before a PDF is opened, which will report any failure. */
 export function preloadPdfEngine(): void {
   importSpare(loadEngine).catch(() => {})
   const worker = startWorker()
@@ -49,7 +49,8 @@ function engineParameters(engine: Engine, source: PdfSource) {
   const files = new URL(pdfEngineFilesPath(engine.version), document.baseURI).href
   return {
     isEvalSupported: false,
-    // Some browsers' own decoders heed colour profiles within pictures, and hide words that others show.
+    // Some browsers' own decoders apply colour profiles within pictures, which can make words in
+    // them invisible.
     isImageDecoderSupported: false,
     cMapUrl: `${files}cmaps/`,
     iccUrl: `${files}iccs/`,
@@ -77,7 +78,7 @@ function startAttempt(engine: Engine, source: PdfSource): PdfLoading {
   }
 
   const end = async () => {
-    // A worker that failed never answers the engine's goodbye.
+    // After a failure, the worker never answers `destroy()`.
     await Promise.race([task.destroy().catch(() => {}), workerFailure])
     engineWorker.destroy()
     worker.terminate()

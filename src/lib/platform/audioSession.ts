@@ -144,7 +144,7 @@ export function setAudioSessionSpeaker(
   return inTurn(() => applySpeakerOutput(enabled, userInitiated))
 }
 
-/** Whether this person last chose the loudspeaker; it is the choice of everybody who never chose. */
+/** Whether this person last chose the loudspeaker. True if they never chose. */
 export const isIosSpeakerOutputPreferred = (): boolean => readStorageItem('localStorage', SPEAKER_KEY) !== '0'
 
 export function setIosSpeakerOutputPreference(isOn: boolean): void {

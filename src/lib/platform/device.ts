@@ -66,7 +66,10 @@ export function isFirefoxDesktop(): boolean {
   })
 }
 
-/** The picture size to ask a phone's camera for: upright, but as iOS reports its sensors sideways, wide there. */
+/**
+ * The picture size to ask a phone's camera for. It is upright, except on iOS, which describes its
+ * cameras as if the phone lay on its side.
+ */
 export function getPhoneCameraConstraints(): MediaTrackConstraints {
   return isIosDevice()
     ? { width: { ideal: 640 }, height: { ideal: 480 } }

@@ -54,7 +54,9 @@ export type NativePlugin<Shape extends NativePluginShape> = {
   ) => Promise<NativeListenerHandle>
 }
 
-/** A call that this host cannot answer; phone apps use the same code for a method they do not know. */
+/**
+ * A plugin is missing on this host. Phone apps use the same code for a method that they don't know.
+ */
 class NativeUnavailableError extends Error {
   readonly code = 'UNIMPLEMENTED'
 
@@ -119,7 +121,8 @@ export function registerNativePlugin<Shape extends NativePluginShape>(
   }
   return new Proxy(members, {
     get(known, member) {
-      // An awaited handle is asked for "then"; it must not look like a promise.
+      // `await` looks for a `then` method. The handle must not have one, or it would count as a
+      // promise.
       if (typeof member !== 'string' || member === 'then') return undefined
       return (known[member] ??= (args?: object) => callNativePlugin(pluginName, member, args))
     },

@@ -5,7 +5,7 @@ import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { readStorageItem } from '@/lib/platform/storage'
 
 export const NATIVE_CALL_TIMEOUT_MS = 8000
-/** The person answers the system's question before a screen capture starts. */
+/** Long, because the person has to answer the system's question before a screen capture starts. */
 export const NATIVE_SCREEN_CAPTURE_TIMEOUT_MS = 180_000
 
 export type NativeMediaPluginName = 'NativeMeeting' | 'NativeVoice'
@@ -43,8 +43,8 @@ export function isNativeVideoEnabled(): boolean {
 }
 
 /**
- * Calls the phone's media engine and waits a limited time. `onSettled` runs once the engine has answered, even after
- * the wait was given up: what it opened late can then be closed.
+ * Calls the phone's media engine and waits for a limited time. `onSettled` also runs when the
+ * engine answers after that, so that the caller can close what was opened too late.
  */
 export async function callNativeVoice<Result = unknown>(
   method: string,

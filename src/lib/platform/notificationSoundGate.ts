@@ -1,6 +1,4 @@
-/**
- * One switch for the whole page that silences notification sounds while a recording runs, for those who asked for it.
- */
+/** Whether notification sounds are silent on the whole page, as some people want for recordings. */
 let isGateOn = false
 const listeners = new Set<(isOn: boolean) => void>()
 
@@ -14,7 +12,7 @@ export function setNotificationSoundGate(value: unknown): void {
     try {
       listener(isOn)
     } catch {
-      // One broken listener must not keep the others noisy.
+      // The other listeners must hear of the change all the same.
     }
   }
 }
@@ -35,7 +33,10 @@ export interface SoundGateFacts {
   userPreference?: boolean
 }
 
-/** Whether notification sounds must be silent: the recorder has a wish of its own, people have theirs. */
+/**
+ * Whether notification sounds must be silent. The recorder's page has its own setting; for people
+ * it counts only during a recording.
+ */
 export function computeNotificationSoundGate({
   isRecorderMode = false,
   recorderPreference = false,

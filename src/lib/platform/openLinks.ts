@@ -96,6 +96,6 @@ function cutOpener(opened: Window): void {
   try {
     opened.opener = null
   } catch {
-    // A window that cannot be touched cannot reach back either.
+    // If the window can't be accessed, it can't access this page either.
   }
 }

@@ -16,7 +16,7 @@ interface CacheFile {
   directory: 'CACHE'
 }
 
-/** Bytes travel as base64, which is what the phone takes a content without an encoding for. */
+/** Without an encoding, the phone reads `data` as base64. */
 interface FileContent {
   data: string
   encoding?: 'utf8'
@@ -130,7 +130,7 @@ function toBase64(file: Blob): Promise<string> {
 
 async function readContent(file: Blob): Promise<FileContent> {
   if (!/^text\/|[/+](?:json|xml)\b|charset=utf-8/.test(file.type)) return { data: await toBase64(file) }
-  // The mark at the start of a text stays: spreadsheets need it.
+  // Keeps the byte-order mark at the start, which spreadsheets need.
   const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
   return { data: decoder.decode(await file.arrayBuffer()), encoding: 'utf8' }
 }

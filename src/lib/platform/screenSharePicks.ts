@@ -9,8 +9,8 @@ export type PendingScreenSharePick = ScreenSharePick & { shareType: ScreenShareT
 type PickOutcome = 'cancelled' | 'chosen' | NonNullable<ScreenSharePick['problem']>
 
 /**
- * The page's end of the desktop shell's question which screen to share. The shell keeps one listener for each page, so
- * everybody on the page who draws a picker subscribes here.
+ * The desktop shell asks the page which screen to share, and keeps only one listener for each page.
+ * So all components that show a picker subscribe here.
  */
 let pendingPick: PendingScreenSharePick | null = null
 let lastOutcome: PickOutcome | null = null
@@ -30,7 +30,7 @@ function publish(pick: PendingScreenSharePick | null): void {
   for (const listener of listeners) listener()
 }
 
-/** The computer's sound comes with any whole screen, so nobody needs to pick one for it. */
+/** For the computer's sound alone any screen will do, so nobody has to pick one. */
 function findSoundSource(pick: ScreenSharePick): string | undefined {
   if (requestedType !== SCREEN_SHARE_SOURCE_KINDS.COMPUTER_AUDIO || pick.problem || !pick.systemAudio) {
     return undefined

@@ -61,7 +61,7 @@ function createMeetingWakeLock() {
     window.removeEventListener(APP_STATE_EVENT, resumeWithApp)
   }
 
-  /** A page that the browser stores for a later return still wants its lock then; any other is over. */
+  /** A page that the browser stores wants the screen on again when it returns; others are over. */
   function hide({ persisted }: PageTransitionEvent): void {
     isHidden = true
     if (!persisted) isWanted = false
@@ -101,7 +101,7 @@ function createMeetingWakeLock() {
       isWanted = false
       letGo()
     },
-    /** A page that was reloaded in the middle of a meeting finds the phone still awake. */
+    /** After a reload in mid-meeting, the phone still keeps the screen on: this ends that. */
     endEarlier(): void {
       if (isWanted || !native.isUsable() || native.isOff()) return
       followPage()

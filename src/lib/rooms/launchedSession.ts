@@ -2,10 +2,10 @@ import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/plat
 
 const KEY = 'launched-session'
 
-/** The scheduled session for which this tab has last been in a room as a host, with the room. */
+/** The scheduled session, with its room, that this tab last hosted. */
 export const readLaunchedSession = (): string | null => readStorageItem('sessionStorage', KEY)
 
 export const keepLaunchedSession = (launched: string) => writeStorageItem('sessionStorage', KEY, launched)
 
-/** Whoever has been at the console since has come anew for what they open there. */
+/** To be called at the console: somebody who opens a room from there starts anew. */
 export const forgetLaunchedSession = () => removeStorageItem('sessionStorage', KEY)

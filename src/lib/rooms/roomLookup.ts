@@ -1,6 +1,6 @@
 import { readStorageItem, removeStorageItem, writeStorageItem } from '../platform/storage'
 
-/** What a room lookup said beside the room itself, kept for whoever joins or is sent on. */
+/** Results of a room lookup that are needed later, when the person joins or is sent on. */
 
 const WEBINAR_ON_NOW_KEY = 'halvo:webinar-on-now'
 

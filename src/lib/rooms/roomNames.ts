@@ -1,9 +1,9 @@
 const LONGEST_NAME = 30
 
-/** Letters lose their accents and stay, as addresses hold only plain ones. */
+/** Replaces accented letters by plain ones, as addresses hold no others. */
 const plainLetters = (name: string) => name.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
-/** The name that a room gets in its address when somebody calls it so: "São João!" becomes "sao-joao". */
+/** The address of a room with this name: "São João!" becomes "sao-joao". */
 export const slugifyRoomName = (name: string): string =>
   plainLetters(name)
     .replace(/[^a-z\d]+/g, '-')

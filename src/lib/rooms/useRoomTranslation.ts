@@ -3,7 +3,7 @@ import { useTranslation, type Translate } from '../language/translate'
 import { useAuth } from '../session/AuthProvider'
 import { type Account, clinicRoomLabel } from './clinicRoomLabel'
 
-/** Whose rooms a screen shows, where they aren't the viewer's: staff and customer then read the same words. */
+/** Whose rooms a screen shows, if not the viewer's: staff read the same words as the customer. */
 export const RoomOwner = createContext<Account>(null)
 
 /** The translator for screens that speak of rooms: clinics read "Clinic Rooms". */
@@ -14,7 +14,7 @@ export function useRoomTranslation(): Translate {
   return useCallback(
     (sentence, values) => {
       const forClinics = clinicRoomLabel(owner, sentence)
-      // Where only the plain sentence is translated, the language matters more than the wording.
+      // Without a translation of the clinics' wording, the usual wording is better than English.
       const lacksTranslation = t(forClinics) === forClinics && t(sentence) !== sentence
       return t(lacksTranslation ? sentence : forClinics, values)
     },

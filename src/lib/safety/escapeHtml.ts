@@ -1,4 +1,4 @@
-/** Outside text as content or quoted attribute of a document or mail that we write. */
+/** Escapes text from outside for our own documents and mails: as content or quoted attribute. */
 export const escapeHtml = (text: string) =>
-  // One sign after the other: a text full of them takes a quarter of the time of one pattern for all.
+  // Four passes take a quarter of the time that one pattern needs for a text full of such signs.
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')

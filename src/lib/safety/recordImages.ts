@@ -7,7 +7,7 @@ const IMAGE_FILE_NAME = /\.(?:jpe?g|png|gif|webp|svg)(?:\?.*)?$/is
 const MAX_INPUT_LENGTH = 4096
 const MAX_DECODED_LENGTH = 2048
 
-/** Only of web addresses: the name behind an app's own scheme would let a whole top-level domain in. */
+/** A web address's host. In an app's own scheme, it could be a whole top-level domain. */
 function hostOf(address: string): string | undefined {
   const url = parseUrl(address.includes('://') ? address : `https://${address}`)
   return isWebUrl(url) ? url.hostname.toLowerCase() : undefined

@@ -2,7 +2,7 @@ import { isWebUrl, parseUrl } from '../links/parseUrl'
 
 const CONTACT_SCHEMES = ['mailto:', 'tel:']
 
-/** The platform has none: there, a path is no link. */
+/** Undefined on the platform, where a path is no link. */
 const ownSite = (): string | undefined => globalThis.location?.href
 
 /**

@@ -1,5 +1,5 @@
 import { isWebUrl } from '@/lib/links/parseUrl'
-/** A path of the own origin to go back to, "/" for any other address; none until the media are cleaned up. */
+/** Where to go back to: a path of this site, else "/"; null until the media are cleaned up. */
 export function safeReturnPath(
   target: string | null,
   origin: string,

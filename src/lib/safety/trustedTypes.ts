@@ -32,8 +32,8 @@ let sanitize: ((text: string) => string) | undefined
 let loading: Promise<void> | undefined
 
 /**
- * Brings what cleans foreign HTML. Whoever loads a library that writes some waits for this first; no first screen does,
- * and until it is there, the browser refuses every text with a tag in it.
+ * Loads the sanitizer for HTML from outside. Until it is here, the browser refuses every text with
+ * a tag in it. So wait for this before you load a library that writes HTML; no first screen does.
  */
 export function loadSanitizer(): Promise<void> {
   loading ??= import('dompurify').then(
@@ -52,7 +52,8 @@ export function loadSanitizer(): Promise<void> {
 export const cleanHtml = (text: string): string | null =>
   sanitize ? sanitize(text) : text.includes('<') ? null : text
 
-// Libraries write HTML and script addresses their own way; the browser sends all of it through here.
+// The browser passes all HTML and script addresses through this policy, also those that libraries
+// write.
 factory?.createPolicy('default', {
   createHTML: cleanHtml,
   createScriptURL: (address) => allowedScriptAddress(address),

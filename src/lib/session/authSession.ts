@@ -74,8 +74,8 @@ const SIGNED_OUT_ELSEWHERE: AuthError = {
 const RETRY_DELAYS_MS = [2_000, 5_000, 15_000, 30_000]
 
 /**
- * Who is signed in on this page, kept true from the first check on. Every check and every event that ends the session
- * begins a new piece of work, so an older answer can never bring an old session back.
+ * Who is signed in on this page. Each new check, and each event that ends the session, cancels the
+ * work before it, so that an old answer can't bring an ended session back.
  */
 export class AuthSession {
   #snapshot: AuthSnapshot = { ...SIGNED_OUT, isLoadingAuth: true }
@@ -86,7 +86,9 @@ export class AuthSession {
   #checkedToken = ''
   /** The user of the token last checked. */
   #userId = ''
-  /** The token that was last refused the profile: no kept record may stand in for it. */
+  /**
+   * The token for which the server last refused the profile. The stored user can't stand in then.
+   */
   #forbiddenToken = ''
 
   readonly get = (): AuthSnapshot => this.#snapshot
@@ -130,7 +132,7 @@ export class AuthSession {
       return
     }
     const { isLoadingAuth, authError } = this.#snapshot
-    // Without the error a page that was covered by it would take its visitor for signed out.
+    // Clearing an error without the loading state would show this user as signed out for a moment.
     this.#set({ ...this.#snapshot, isLoadingAuth: isLoadingAuth || authError !== null, authError: null })
     try {
       const token = getAuthToken() || (await this.#restoreToken(signal))
@@ -145,7 +147,7 @@ export class AuthSession {
     }
   }
 
-  /** Reads the user again after they changed something of their own; no page is taken down meanwhile. */
+  /** Reads the user again after they changed something of their own. Their page stays on screen. */
   readonly reloadUser = async (): Promise<void> => {
     const token = getAuthToken()
     if (token) await this.#checkProfile(token, this.#beginCheck())
@@ -177,7 +179,7 @@ export class AuthSession {
   }
 
   async #restoreToken(signal: AbortSignal): Promise<string> {
-    // Asked together, or visitors without a session would wait for one after the other.
+    // Both at once, so that visitors without a session don't wait for two answers in a row.
     const [restored] = await Promise.all([restoreTokenFromCookie(), probeSiblingTabSession()])
     const token = getAuthToken()
     if (signal.aborted || token || !restored) return token
@@ -189,7 +191,7 @@ export class AuthSession {
     this.#userId = getTokenUserId(token)
     this.#checkedToken = token
     const isShown = this.#snapshot.isAuthenticated && getUserId(this.#snapshot.user) === this.#userId
-    // A loading screen would take down their page, and what they are writing.
+    // The user's page may hold something that they are writing: a loading screen would remove it.
     if (!isShown) this.#set({ ...this.#snapshot, isLoadingAuth: true })
     try {
       const user = await authApi.me({ authToken: token })
@@ -219,15 +221,16 @@ export class AuthSession {
     else this.#onProfileUnreachable(token)
   }
 
-  /** Somebody signed in or out meanwhile: what counts is the session there is now. */
+  /** Somebody signed in or out during the check, so the present session is checked instead. */
   async #checkChangedToken(): Promise<void> {
     if (isAuthSessionBlocked()) this.#cover()
     else await this.checkAppState()
   }
 
   /**
-   * The browser's session is another user's. This page must not turn into theirs by itself, and what it would load now is
-   * theirs, too. Its own user stays known, so that nothing is saved for the other one.
+   * The browser now has another user's session. This page covers itself: it must not become theirs
+   * by itself, and any data that it loads now would be theirs. It keeps its own user, so that
+   * nothing is saved into the other account.
    */
   #cover(): void {
     this.#dropPendingWork()
@@ -265,7 +268,7 @@ export class AuthSession {
     const authError: AuthError = needsSecondFactor
       ? { type: 'mfa_required', message: 'Sign-in verification is required.' }
       : PROFILE_UNAVAILABLE
-    // Whoever is live stays signed in until the session is over.
+    // Somebody who is live stays signed in until the live session is over.
     const session = isLiveSessionPage() ? this.#snapshot : SIGNED_OUT
     this.#set({ ...session, isLoadingAuth: false, authError })
   }
@@ -301,11 +304,11 @@ export class AuthSession {
       this.#set({ ...this.#snapshot, isLoadingAuth: false, authError: { type: 'sign_in_again' } })
       return
     }
-    // Told once: the next return to this page finds nobody to tell.
+    // Reported once: without a user id, this page's next return to view doesn't report it again.
     if (deletionStatus?.completed) this.#userId = ''
     let authError: AuthError | null = null
     if (deletionStatus) authError = { type: 'account_deletion', status: deletionStatus }
-    // A dead token that was dropped on a public page is no reason to cover that page.
+    // Not on a public page, which works on after dropping a dead token.
     else if (sessionRejected || !canStaySignedOut()) authError = { type: 'session_ended' }
     this.#set({ ...SIGNED_OUT, authError })
   }
@@ -317,7 +320,7 @@ export class AuthSession {
     addDiagnosticBreadcrumb({ category: 'auth', message: 'signedOut', data: { isLive: isLiveSessionPage() } })
   }
 
-  /** Who was shown until now must not be seen while the other sign-in is checked. */
+  /** Hides the user shown until now while the browser's other sign-in is checked. */
   readonly #onTabOverride = (event: Event): void => {
     if ((event as CustomEvent<TabOverride>).detail.reason !== 'expired_tab_override') return
     this.#dropPendingWork()
@@ -327,7 +330,7 @@ export class AuthSession {
   }
 
   readonly #onLiveSessionChange = (): void => {
-    // What happened to the session meanwhile was left alone for the sake of those live.
+    // Changes of the session were ignored while somebody was live. Now they count.
     const isChanged = this.#snapshot.isAuthenticated && getAuthToken() !== this.#checkedToken
     if (isChanged && !isLiveSessionPage()) void this.#checkChangedToken()
   }

@@ -5,7 +5,7 @@ import { appParams } from '@/lib/settings/appParams'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { isRestoreSuppressed, suppressRestore } from './tokenStore'
 
-/** Requests about the session itself go where the durable cookie works, which is not always the API base. */
+/** Requests about the session go where the durable cookie works: not always to `API_BASE_URL`. */
 export interface AuthSessionOptions {
   readonly fallbackApiUrl?: string
   readonly deploymentEnvironment?: string
@@ -45,7 +45,8 @@ export function resolveAuthSessionApiBase(options: AuthSessionOptions = {}): str
     HALVO_HOSTING_ENV: options.deploymentEnvironment ?? appParams.deploymentEnvironment,
   }
   const chosen = chooseApiBase(base, settings, { hostname: page.hostname, isNativeShell: false })
-  // On a customer's own domain our cookie would be a stranger's, so the page's own server passes the request on.
+  // On a customer's own domain, the browser would treat our cookie as a third party's. So the
+  // page's own server passes the request on.
   return chosen !== base || isFirstParty(base, page) ? chosen : '/api'
 }
 

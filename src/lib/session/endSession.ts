@@ -9,13 +9,13 @@ import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './tabs/authNotices'
 import { clearTokenCookie } from './authSessionRequests'
 import { clearAuthStore, getAuthToken, getTokenUserId, markSignedOut } from './tokenStore'
 
-/** Window event: the user signed out. Whoever holds media of the session lets go of it. */
+/** Window event: the user signed out. Code that holds camera or microphone releases them. */
 export const SIGNED_OUT_EVENT = 'halvo:signed-out'
 
 /** Window event: the session of this page ended without a sign-out. Its detail is a `SessionEnd`. */
 export const SESSION_ENDED_EVENT = 'halvo:session-ended'
 
-/** Window event: the sign-in that only this tab had is over, and the browser's own holds again. */
+/** Window event: a sign-in of this tab alone is over, and the browser's shared one counts again. */
 export const TAB_OVERRIDE_EVENT = 'halvo:tab-override'
 
 export interface TabOverride {
@@ -34,7 +34,7 @@ export function canStaySignedOut(): boolean {
   return isPublicPath(pathname) || (pathname === '/' && isCustomDomainHost())
 }
 
-/** Whether a refused session is none of this page's business: the recorder works on until the server ends it. */
+/** Whether this page ignores a refused session: the recorder goes on until the server ends it. */
 export async function shouldIgnoreSessionRejection(): Promise<boolean> {
   return isRecorderMode()
 }
@@ -45,8 +45,8 @@ export function mayRedirectAfterSessionEnd(): boolean {
 }
 
 /**
- * Whether the page keeps what somebody is writing until they have signed in again: a session may run out overnight. They
- * do it in a tab beside this one, which an application's only window lacks.
+ * Whether the page keeps unsaved work until the user has signed in again, as a session may run out
+ * overnight. They sign in in another tab, so this can't work in an app with a single window.
  */
 export const keepsUnsavedWork = ({ sessionRejected }: SessionEnd): boolean =>
   sessionRejected === true && unsavedWork.size > 0 && !isNativeShellHost()
@@ -55,8 +55,8 @@ export const keepsUnsavedWork = ({ sessionRejected }: SessionEnd): boolean =>
 const isStillSignedOut = (): boolean => getAuthToken() === ''
 
 /**
- * Forgets a session that the server no longer accepts, or that it has to end with the others (`signOut`), and tells
- * the page. Resolves to true when the page may leave for the sign-in page.
+ * Forgets a session that the server no longer accepts, and tells the page. With `signOut`, the
+ * server also has to end it. Resolves to true when the page may leave for the sign-in page.
  */
 export async function endLocalSession(end: SessionEnd = {}, signOut = false): Promise<boolean> {
   const token = getAuthToken()
@@ -91,7 +91,8 @@ export async function signOutCurrentUser(): Promise<boolean> {
 export async function followSignOut(endedToken: string): Promise<boolean> {
   const token = getAuthToken()
   if (!token || token === endedToken) clearAuthStore()
-  // Only a sign-in that this tab keeps to itself is still there; the server has not heard of its end.
+  // The ended token is still stored here, so only this tab had it, and the server doesn't know that
+  // it has ended.
   if (token && token === endedToken) void clearTokenCookie({ authToken: token, signOut: true })
   showSignedOut()
   return isStillSignedOut()

@@ -1,8 +1,8 @@
 import { buildSignInLink } from '@/lib/links/returnPath'
 
 /**
- * Leaves this page for the sign-in page with a full page load, so that nothing of the old session stays behind. Whoever
- * has not asked to leave comes back: they may have opened a link in a mail.
+ * Opens the sign-in page with a full page load, so that nothing of the old session stays behind.
+ * With `comesBack`, the user returns to this page afterwards, for example to a link from a mail.
  */
 export function leaveForSignIn({ comesBack = false } = {}): void {
   const { pathname, search, hash } = window.location

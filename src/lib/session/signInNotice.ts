@@ -4,7 +4,7 @@ import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/plat
 const NOTICE_KEY = 'halvo.session.signInNotice'
 const SESSION_REJECTED_TEXT = text('Your session has ended. Please sign in again.')
 
-/** Leaves word for the sign-in page, which this tab opens next, why the user has to sign in again. */
+/** Lets the sign-in page, which this tab opens next, say why the user has to sign in again. */
 export function noteSessionRejectedForSignIn(): void {
   writeStorageItem('sessionStorage', NOTICE_KEY, '1')
 }

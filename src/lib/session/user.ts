@@ -25,7 +25,7 @@ export interface User {
   readonly mfaGraceUntil?: number
   /** What waits until this user has shown that the email address is theirs. */
   readonly awaitsProof?: 'invitation' | 'contract' | 'guests' | 'follow-up' | 'second-factor' | null
-  /** Whether a code that shows it is in their mail. */
+  /** Whether a code to prove it is in their mail. */
   readonly hasAddressCode?: boolean
   readonly deletionPending?: boolean
   readonly deletionStatus?: AccountDeletionStatus

@@ -14,7 +14,7 @@ function currentPage(): PageHost | null {
   return { hostname: window.location.hostname, isNativeShell: isNativeShellHost() }
 }
 
-/** The API base to use for an address of one's own: staging, feature and loopback pages have theirs. */
+/** The API base for an address. Pages on staging, under test or on this machine have their own. */
 function resolveApiBase(base = '/api'): string {
   return chooseApiBase(base || '/api', BUILD_ENV, currentPage())
 }

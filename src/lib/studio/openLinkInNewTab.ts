@@ -6,7 +6,7 @@ interface LinkToOpen {
   openWindow?: (url: string, target: string, features: string) => unknown
 }
 
-/** Opens a link beside a live page. A phone would put the meeting to sleep for that, so there the caller decides. */
+/** Opens a link beside a live page. On phones that suspends the meeting, so the caller decides. */
 export function openLinkInNewTab({
   url,
   isMobile,

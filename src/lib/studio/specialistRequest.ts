@@ -19,7 +19,10 @@ export const SPECIALIST_REOPENED_NOTICE = text(
 
 type Observed = { id: string; count: number } | null
 
-/** Notices that a request was opened again. The notice is shown once for each `alertKey`; the first sight raises none. */
+/**
+ * Notices when a request is opened again. The caller shows one notice for each `alertKey`. A
+ * request that is seen for the first time gets none.
+ */
 export function observeSpecialistReopen(
   observed: Observed,
   handoff: { handoffId?: string; reopenCount?: number } | null,

@@ -1,20 +1,20 @@
 import { afterAll } from 'vitest'
 import { builtinEnvironments } from 'vitest/runtime'
 
-/*
- * Starting a process costs far more than the tests of most screens, so their files share processes, and each gets a
- * page of its own: address, storage, listeners and marks of an earlier file are not on it.
- */
+/* Starting a process costs far more than the tests of most screens, so test files share
+   processes. Each file gets a new page here, without the address, storage and listeners of an
+   earlier one. */
 const globalsBefore = new Set(Object.getOwnPropertyNames(globalThis))
 const page = await builtinEnvironments['happy-dom'].setup(globalThis, {})
 
-// React looks for a page as it loads, and the queries keep to the page that they saw first.
+// Import this after the page exists: React looks for one while it loads, and `screen` keeps the
+// first page that it sees.
 const { cleanup, configure, getQueriesForElement, screen } = await import('@testing-library/react')
 Object.assign(screen, getQueriesForElement(document.body))
-// A busy machine is no fault of the code.
+// Tests must not fail because the machine is busy.
 configure({ asyncUtilTimeout: 10_000 })
 
-/** All pages share their classes: what a test, or a guard that it tries, puts in there has to go again. */
+/** All pages share the classes in `globalThis`, so a test's changes to them have to be undone. */
 const classes = Object.getOwnPropertyNames(globalThis)
   .filter((name) => /^[A-Z]/.test(name))
   .map((name) => (Reflect.get(globalThis, name) as { prototype?: object } | undefined)?.prototype)

@@ -5,12 +5,12 @@ interface ModuleStore {
   invalidateModule: (module: object) => void
 }
 
-/** A busy machine is no fault of the code: what is waited for may take its time, here as on a screen. */
+/** Tests must not fail because the machine is busy, so `waitFor` waits long. */
 const PATIENCE_MS = 10_000
 const { waitFor } = vi
 vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options)
 
-/** Test files of one process follow each other: a file's stand-ins and the state of its modules end with it. */
+/** Test files of one process run after each other: mocks and modules must not stay for the next. */
 afterAll(async () => {
   vi.waitFor = waitFor
   vi.useRealTimers()

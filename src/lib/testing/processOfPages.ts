@@ -1,6 +1,6 @@
 import type { Environment } from 'vitest/runtime'
 
-/** The process that screen tests share brings no page along: `freshPage` opens one for each file. */
+/** The process that screen tests share starts without a page: `freshPage` opens one per file. */
 export default {
   name: 'process-of-pages',
   viteEnvironment: 'client',

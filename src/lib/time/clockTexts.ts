@@ -25,14 +25,14 @@ export function parseDateText(text: string | null | undefined): Date | undefined
 export const toDateText = (date: Date): string =>
   `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 
-/** The moment that a value names; null for none. A 0 stands for a time that was never set. */
+/** The moment that a value names; null if it names none. 0 means a time that was never set. */
 export function readMoment(value: unknown): Date | null {
   const isDateLike = typeof value === 'string' || typeof value === 'number' || value instanceof Date
   const date = new Date(isDateLike && value ? value : NaN)
   return Number.isNaN(date.getTime()) ? null : date
 }
 
-/** "YYYY-MM-DDTHH:MM" on the local clocks, as a date-and-time field holds it; empty for what is no time. */
+/** "YYYY-MM-DDTHH:MM" on the local clocks, as a date-and-time field holds it; empty if invalid. */
 export function toLocalTimeText(instant: unknown): string {
   const moment = readMoment(instant)
   return moment ? `${toDateText(moment)}T${toTimeText(moment.getHours() * 60 + moment.getMinutes())}` : ''

@@ -17,7 +17,7 @@ const LOCALES: Record<string, Locale | undefined> = { es, 'pt-BR': brazilian }
 /** The words and habits of dates in an interface language; none for English, which patterns speak by themselves. */
 export const getDateFormatLocale = (locale: string): Locale | undefined => LOCALES[locale]
 
-/** A date written by a pattern ("MMMM d, yyyy", "p"). Throws for what is no date. */
+/** A date written by a pattern ("MMMM d, yyyy", "p"). Throws if the value is not a date. */
 export function formatDateWithPattern(
   date: Date | string | number,
   pattern: string,

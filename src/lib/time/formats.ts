@@ -1,7 +1,7 @@
 /**
- * How screens write a day, a time of day or a length: one name for each form. The functions take what records hold, a
- * text, a number or a date, and answer an empty text for what is no time. "5 minutes ago" is `formatTimeAgo`, apart
- * from these because its words come with a library.
+ * How screens write a day, a time of day or a length: one name for each form. The functions take
+ * texts, numbers and dates, and answer an empty text if the value is not a time. `formatTimeAgo`
+ * ("5 minutes ago") has a file of its own, because it needs a library for its words.
  */
 import { numberOf } from '@protocol/fields'
 import { dateFormatOf, FULL_DAY_TIME, WEEKDAY, WEEKDAY_MOMENT } from '@protocol/timeForms'
@@ -11,11 +11,11 @@ import { readMoment, twoDigits } from './clockTexts'
 export type Instant = Date | string | number
 
 interface Reader {
-  /** On whose clocks it is read; the device's own unless given. A zone that doesn't exist gives an empty text. */
+  /** The zone whose time is shown; the device's own unless given. An unknown one gives no text. */
   timeZone?: string
-  /** Which English it has while the interface speaks English; the device's own unless given. */
+  /** The kind of English while the interface speaks English; the device's own unless given. */
   english?: 'en-US'
-  /** Whose words and order it has, whatever the interface speaks. */
+  /** Formats by this locale, whatever language the interface has. */
   locale?: string
 }
 

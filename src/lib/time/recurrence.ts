@@ -14,7 +14,7 @@ export type RecurrenceFrequency = keyof typeof RECURRENCE_FREQUENCIES
 export const isRecurrenceFrequency = (value: unknown): value is RecurrenceFrequency =>
   typeof value === 'string' && Object.hasOwn(RECURRENCE_FREQUENCIES, value)
 
-/** So many events are planned for a host who names neither a last day nor a number. */
+/** The number of events that are planned if the host names neither a last day nor a number. */
 export const USUAL_OCCURRENCES = 12
 
 export interface RecurrenceRule {
@@ -29,7 +29,7 @@ export interface RecurrenceRule {
   excludedDays?: readonly string[]
 }
 
-/** The occurrences of a series, as instants; null when there is none on that side. */
+/** The occurrences of a series, as instants; null if there is none before or after. */
 export interface Recurrence {
   atOrAfter: (instant: number) => number | null
   atOrBefore: (instant: number) => number | null
@@ -40,7 +40,7 @@ const dayNumberOf = (wallTime: WallTime): number => Math.floor(wallTime / DAY_MS
 interface Steps {
   /** The time of the n-th step, null when its month has no such day. */
   at: (index: number) => WallTime | null
-  /** The step that is under way at a time, give or take one. */
+  /** The index of the step at a time, which may be off by one. */
   near: (wallTime: WallTime) => number
 }
 
@@ -52,7 +52,7 @@ function stepsOf(start: WallTime, frequency: RecurrenceFrequency): Steps {
   }
   const first = new Date(start)
   const timeOfDay = start - dayNumberOf(start) * DAY_MS
-  // `Date.UTC` takes the first hundred years for those after 1900.
+  // `Date.UTC` would read the years 0 to 99 as 1900 to 1999.
   const dayIn = (month: number, day: number) => new Date(0).setUTCFullYear(first.getUTCFullYear(), month, day)
   const monthOf = (date: Date) => date.getUTCFullYear() * 12 + date.getUTCMonth()
   return {
@@ -66,7 +66,7 @@ function stepsOf(start: WallTime, frequency: RecurrenceFrequency): Steps {
   }
 }
 
-/** The occurrences of a repeating session. A rule whose start is no time has none. */
+/** The occurrences of a repeating session; none if the rule's start is not a valid time. */
 export function createRecurrence(rule: RecurrenceRule): Recurrence {
   const { timeZone, frequency, lastDay, excludedDays = [] } = rule
   const start = Math.floor(toWallTime(rule.start, timeZone) / 1000) * 1000
@@ -81,7 +81,8 @@ export function createRecurrence(rule: RecurrenceRule): Recurrence {
     atOrAfter(instant) {
       for (let index = Math.max(0, steps.near(toWallTime(instant, timeZone)) - 1); ; index += 1) {
         const time = steps.at(index)
-        // Written so that a time beyond all calendars ends the search, too.
+        // Not `time > end`: `time` is NaN beyond the last possible date, and the search must end
+        // there, too.
         if (time !== null && !(time <= end)) return null
         if (!takesPlace(time)) continue
         const occurrence = wallTimeToInstant(time, timeZone)

@@ -1,4 +1,4 @@
-/** Answers name whole seconds, and caches may keep one for a while: a smaller difference says nothing. */
+/** Smaller differences say nothing: a cache may have kept the answer and its time for a while. */
 const NOTICEABLE_MS = 10 * 60_000
 
 /** How far this device's clock is ahead of the server's; 0 for one that is about right. */
@@ -10,5 +10,5 @@ export function noteServerTime({ headers }: Response): void {
   if (Number.isFinite(ahead)) aheadMs = Math.abs(ahead) > NOTICEABLE_MS ? ahead : 0
 }
 
-/** The time by which events begin, also on a device whose clock is hours off. */
+/** The server's time, by which events begin, also on a device whose clock is hours off. */
 export const serverNow = (): number => Date.now() - aheadMs

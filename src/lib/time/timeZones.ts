@@ -1,10 +1,10 @@
 const knownZones = new Map<string, string>()
 
-/** The browser's zone by a name that every reader knows: devices may report a bare offset, or "Etc/Unknown". */
+/** The browser's zone by a name known everywhere: it may report a bare offset or "Etc/Unknown". */
 export function getBrowserTimeZone(): string {
   const reported = new Intl.DateTimeFormat().resolvedOptions().timeZone
   const [, sign, hours] = /^([+-])0?(\d+):00$/.exec(reported) ?? []
-  // The names of offsets count westwards.
+  // In these names the sign is reversed: "Etc/GMT-2" is two hours ahead of GMT.
   return resolveTimeZoneName(sign ? `Etc/GMT${sign === '+' ? '-' : '+'}${hours}` : reported) ?? 'UTC'
 }
 

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
 
-/** A double click is over by then, and so is a press that was on its way. */
+/** Long enough for a double click to end, and for a press that had already begun. */
 const ARRIVAL_MS = 500
 
 /**
- * Whether a list's row has just come to another place, or something else into one place: whoever presses there still means
- * what stood there before.
+ * Whether a row of a list has just moved, or another row has taken its place. Somebody who presses
+ * there now still means the row that was there before.
  */
 export function useHasJustMoved(place: number | string): boolean {
   const [knownPlace, setKnownPlace] = useState(place)

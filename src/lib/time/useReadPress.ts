@@ -1,16 +1,17 @@
 import { useLayoutEffect, useRef } from 'react'
 
-/** Nobody reads what has come up under their finger, and presses it, sooner. */
+/** Nobody can read a changed button and press it on purpose within this time. */
 const READING_MS = 1_000
-/** For so long, what a button turns into is the work of the own press. */
+/** A change of the button within this time after a press counts as the result of that press. */
 const ANSWER_MS = 10_000
 
 const NO_PRESS = { deed: '', at: -Infinity }
 
 /**
- * For a button that turns into its opposite by what others do. Two hosts who press "Pause" at once both mean the pause, and
- * the second would resume. `deed` names what a press does now, "wait" while an own one is under way. The answer carries a
- * press out, unless the button has just become another one by itself; one that `alwaysCounts` it carries out in any case.
+ * For a button that others can turn into its opposite. If two hosts press "Pause" at once, the
+ * second press must not resume. `deed` names what a press does now; it is "wait" while an own press
+ * is under way. The returned function runs a press, unless somebody else has just changed the
+ * button. With `alwaysCounts` it runs in any case.
  */
 export function useReadPress(deed: string): (run: () => unknown, alwaysCounts?: boolean) => void {
   const shown = useRef({ deed, changedAt: -Infinity })
@@ -21,7 +22,7 @@ export function useReadPress(deed: string): (run: () => unknown, alwaysCounts?: 
     const { deed: pressed, at } = press.current
     const isOwn = before === 'wait' || (before === pressed && Date.now() - at < ANSWER_MS)
     shown.current = { deed, changedAt: isOwn ? -Infinity : Date.now() }
-    // The room may tell of the change only after it has answered the press.
+    // The room may answer the press before it tells of the change. So the press is kept until then.
     if (deed !== 'wait' && deed !== pressed) press.current = NO_PRESS
   }, [deed])
   return (run, alwaysCounts = false) => {

@@ -5,8 +5,8 @@ import { normalizeTimezoneName } from './zonePreference'
 export const DAY_MS = 86_400_000
 
 /**
- * What the clocks of a zone show, as the UTC time with the same digits. Days can be added to it and the time of day
- * stays, whatever the clocks do in between.
+ * The time that clocks in a zone show, stored as the UTC time with the same digits. Adding days
+ * keeps the time of day, even over a clock change.
  */
 export type WallTime = number
 
@@ -31,8 +31,8 @@ export const toWallTime = (instantMs: number, zone: string): WallTime =>
   instantMs + zoneOffsetAt(instantMs, zone)
 
 /**
- * The instant at which clocks show a time. One that a clock change skips has no instant, and each pass crosses the gap:
- * 02:30 in New York becomes 01:30 with two passes and 03:30 with three.
+ * The instant at which clocks show a time. A clock change skips some times: for those, each pass
+ * changes the side of the gap. 02:30 in New York becomes 01:30 with two passes, 03:30 with three.
  */
 export function wallTimeToInstant(wallTime: WallTime, zone: string, passes: 2 | 3 = 2): number {
   let instant = wallTime
@@ -72,31 +72,29 @@ function localToIso({ year, month, day, hour, minute }: LocalParts, zone: string
   return toIso(wallTimeToInstant(Date.UTC(year, month - 1, day, hour || 0, minute || 0), zone))
 }
 
-/** The instant of a form's time ("2025-03-04T09:30", or a day alone) in a zone; null for a time that is none. */
+/** The instant of a form's time ("2025-03-04T09:30", or a day alone) in a zone; null if invalid. */
 export function zonedLocalToIso(text: string | null | undefined, zone: string): string | null {
   const parts = readLocal(text)
   return parts && isRealTime(parts) ? localToIso(parts, zone) : null
 }
 
-/** The same for texts whose time may be missing or half typed: it then counts as 0. */
+/** As `zonedLocalToIso`, but a missing or half typed time counts as 0. */
 export function zonedLocalToIsoLenient(text: string | null | undefined, zone: string): string | null {
   const parts = readLocal(text)
   return parts && localToIso(parts, zone)
 }
 
-/** An instant as a form's time in a zone ("2025-03-04T09:30"); empty for what is no time. */
+/** An instant as a form's time in a zone ("2025-03-04T09:30"); empty if invalid. */
 export function isoToZonedLocal(instant: Instant | null | undefined, zone: string): string {
   if (!instant) return ''
   return toIso(toWallTime(new Date(instant).getTime(), zone))?.slice(0, 16) ?? ''
 }
 
-/** "2025-03-04": the calendar day of an instant in a zone; empty for what is no time. */
+/** "2025-03-04": the calendar day of an instant in a zone; empty if invalid. */
 export const zonedDayOf = (instant: Instant | null | undefined, zone: string): string =>
   isoToZonedLocal(instant, zone).slice(0, 10)
 
-/**
- * An instant read in a zone: a text that names no offset is what clocks there show. NaN for what is no time.
- */
+/** Reads an instant. A text without an offset is the time on clocks in the zone. NaN if invalid. */
 export function readZonedInstant(value: unknown, zone: string): number {
   if (typeof value === 'number') return value
   if (typeof value !== 'string') return NaN
@@ -105,10 +103,11 @@ export function readZonedInstant(value: unknown, zone: string): number {
   return wallTimeToInstant(Date.parse(text.includes('T') ? `${text}Z` : text), zone)
 }
 
-/** The same time of day some calendar days later (or earlier) in a zone; null for what is no time. */
+/** The same time of day some calendar days later (or earlier) in a zone; null if invalid. */
 export function shiftDaysInZone(instant: Instant, days: number, zone: string): string | null {
   const target = toWallTime(new Date(instant).getTime(), zone) + days * DAY_MS
-  // Around a clock change the target may exist twice or not at all: the offsets of the days beside it are tried.
+  // Around a clock change the target may exist twice or not at all, so the offsets of the day
+  // before and the day after are tried.
   const candidates = [-DAY_MS, DAY_MS].map((aside) => target - zoneOffsetAt(target + aside, zone))
   const fitting = candidates.filter((candidate) => toWallTime(candidate, zone) === target)
   return toIso(fitting.length > 0 ? Math.min(...fitting) : wallTimeToInstant(target, zone))

@@ -4,12 +4,15 @@ import { COMMON_TIME_ZONES } from './zoneNames'
 
 const HALF_HOUR_MS = 1_800_000
 
-/** Offsets only change on the half hour: lists and descriptions made within one are the same. */
+/** Offsets change only at a full or half hour: until the next one, lists stay valid. */
 export const getHalfHour = (date: Date): number => Math.floor(date.getTime() / HALF_HOUR_MS)
 
 export const toHalfHourStart = (halfHour: number): Date => new Date(halfHour * HALF_HOUR_MS)
 
-/** What was described within the latest half hour, in the interface's language; describing all of some 400 zones takes a moment. */
+/**
+ * Descriptions made since the last half hour, in the interface's language. They are kept, because
+ * describing all of some 400 zones takes a moment.
+ */
 const latest = {
   halfHour: NaN,
   locale: '',

@@ -27,7 +27,7 @@ export interface StoredToastOptions extends ToastOptions {
 
 type Lane = 'main' | 'answers' | 'held'
 
-/** The toaster of toasts that ask something, and one that no page mounts: what it holds is out of sight. */
+/** Toasts that ask something have their own toaster. The "held" one is on no page, to hide them. */
 export const ANSWER_TOASTER_ID = 'hv-answers'
 const TOASTER_IDS: Record<Lane, string | undefined> = {
   main: undefined,
@@ -39,7 +39,7 @@ const DEFAULT_DURATION_MS = 4_000
 const SHORTEST_RETURN_MS = 3_000
 const REPEAT_WINDOW_MS = 2_000
 
-/** The view merges a toast into an earlier one of its id: whatever the new one lacks has to be taken away. */
+/** The view merges a toast into an earlier one of its id: these values clear what that one had. */
 const NOTHING_LEFT_OVER = {
   description: undefined,
   action: undefined,
@@ -66,11 +66,11 @@ interface ToastEntry extends ToastContent {
   id: ToastId
   lane?: Lane
   shownAt: number
-  /** Milliseconds on screen before it was last held back. */
+  /** Milliseconds on screen, up to the last change of lane. */
   usedMs: number
   /** Its content has not been shown yet. */
   isFresh: boolean
-  /** What the view still shows while a replacement is handed over. */
+  /** What the view still shows while the new content is handed to it. */
   previous?: ToastContent
 }
 
@@ -102,7 +102,7 @@ function layOut(): void {
   }
 }
 
-/** One question at a time: the others wait out of sight, as all toasts do while their lane has no room. */
+/** Only one question shows at a time. Other toasts wait, too, while their lane has no room. */
 function chooseLane(entry: ToastEntry, placement: ToastPlacement | undefined, isAnswerShown: boolean): Lane {
   if (!placement) return 'main'
   if (!entry.isAnswer) return hasLaneRoom(placement.notes) ? 'main' : 'held'
@@ -152,7 +152,7 @@ function handToView(shownBy: ToastView, entry: ToastEntry, lane: Lane, usedMs: n
   })
 }
 
-/** The view refused: what it showed before stands again; what it never showed is gone. */
+/** The view refused the new content: the earlier one counts again, or the toast is removed. */
 function takeBack(entry: ToastEntry): void {
   if (!entry.lane) {
     entries.delete(entry.id)
@@ -170,7 +170,7 @@ function removeEntry(id: ToastId): ToastEntry | undefined {
   return entry
 }
 
-/** What stays from the old options when a toast is replaced: a finished wait does not leave its endless duration. */
+/** A replaced toast keeps its old options, but not the endless duration of a finished "loading". */
 function mergeOptions(old: ToastOptions | undefined, options: ToastOptions, id: ToastId): ToastOptions {
   const isWaitOver = old?.type === 'loading' && options.type !== 'loading'
   return { ...old, ...(isWaitOver && { duration: undefined }), ...options, id }
@@ -201,7 +201,7 @@ function put(message: ReactNode, { dedupKey, ...options }: StoredToastOptions = 
   return id
 }
 
-/** What a caller's `onDismiss` gets for a toast that the view does not show. */
+/** The argument for a caller's `onDismiss`, for a toast that the view doesn't show. */
 const describeUnseen = (entry: ToastEntry): ToastT =>
   ({ ...entry.data, id: entry.id, title: entry.message }) as ToastT
 
@@ -269,7 +269,7 @@ const putAs =
 
 subscribeToastPlacement(scheduleLayout)
 
-/** Called by what draws the toasts, once it does: those that came before it are shown now. */
+/** Hands over the view that draws the toasts. Toasts that came before it are shown now. */
 export function showToastsWith(drawnBy: ToastView): void {
   view = drawnBy
   scheduleLayout()

@@ -18,7 +18,7 @@ export const leadsClient: EntityOperations = {
     )
   },
   get: async <T>(id: string) => unwrapRecord<T>(await apiRequest('GET', `/leads/${encodeURIComponent(id)}`)),
-  // Answers of visitors are data: they travel with the keys of the form, without a second spelling.
+  // A visitor's answers go out under the form's own keys. `apiRequest` would add a second spelling.
   create: async <T>(data: object) =>
     unwrapRecord<T>(
       await requestJson<AnyRecord>('/leads/submit', {

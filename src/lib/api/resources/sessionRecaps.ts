@@ -12,7 +12,10 @@ export interface SessionRecap {
   liveStateUnknown?: boolean
   retryAfterMs?: number
   endedByYou?: boolean
-  /** The room ran empty, as when its host was cut off for long, or the next event took its place. */
+  /**
+   * The room ended by itself: it was empty, for example after its host lost the connection for
+   * long, or the next event took its place.
+   */
   endedByNobody?: boolean
   liveElapsedMs?: number
   liveMinutes?: number
@@ -41,8 +44,8 @@ async function ask(path: string, query: object, options: RequestOptions): Promis
 }
 
 /**
- * The numbers of a run that ended, or how far it is. Whether a guest ended it is told to their admission grant, in the
- * headers. A refusal carries its `status`.
+ * The numbers of a run that has ended, or how far its recap is. With an admission grant in the
+ * headers, a guest also learns whether they ended it themselves. A refusal carries its `status`.
  */
 export async function fetchSessionRecap(
   run: { roomKey: string; sessionId?: string | null; runStartMs?: number | null },

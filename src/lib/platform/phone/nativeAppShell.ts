@@ -34,7 +34,7 @@ const SplashScreenPlugin = registerNativePlugin<{
   methods: { hide: (fade: { fadeOutDuration: number }) => void }
 }>('SplashScreen')
 
-/** Waits for nobody: a phone without the plugin only lacks what it does. */
+/** Ignores a failed call: without the plugin, the phone only lacks this one thing. */
 const attempt = (call: Promise<unknown>): void => void call.catch(() => {})
 
 function dressPhone(): void {
@@ -56,8 +56,8 @@ const setCaptureState = (isActive: boolean) =>
   announceState('data-native-capture-state', CAPTURE_STATE_EVENT, isActive)
 
 /**
- * iOS calls the app inactive as soon as a system dialog covers it, while camera and microphone go on; only its pause
- * stops them.
+ * On iOS, a system dialog over the app makes it inactive, but camera and microphone go on. They
+ * stop only when the app is paused.
  */
 function followAppState(): void {
   if (!canListenToNativeAppEvents()) return

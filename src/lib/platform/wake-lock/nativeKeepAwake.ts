@@ -31,7 +31,7 @@ interface KeepAwakePort {
 declare global {
   interface Window {
     halvoKeepAwake?: KeepAwakePort
-    /** Read by the phone app: requests of another document no longer count. */
+    /** The phone app reads this, and ignores requests with another token. */
     __halvoKeepAwakeToken?: string
   }
 }
@@ -107,8 +107,8 @@ export interface KeepAwakeOwner {
 }
 
 /**
- * The phone app's own way to keep the screen on. Every request wants an answer; a silent or refusing phone is asked
- * again a few times, and a phone that never learned it is left alone.
+ * Keeps the screen on by the phone app. If the phone refuses a request or doesn't answer, it is
+ * asked again a few times. If the app is too old to know the request, it isn't asked again.
  */
 export function createNativeKeepAwake({ isActive, onUnconfirmed, onConfirmed }: KeepAwakeOwner) {
   const channel = createPortChannel()
@@ -209,7 +209,7 @@ export function createNativeKeepAwake({ isActive, onUnconfirmed, onConfirmed }: 
       disableRetries.reset()
     },
     resetEnableRetries: () => enableRetries.reset(),
-    /** The page came back from the browser's store: whatever was asked before belongs to another document. */
+    /** For a page that the browser had stored: earlier requests belong to another document. */
     renewDocument() {
       token = newDocumentToken()
       seq = 0

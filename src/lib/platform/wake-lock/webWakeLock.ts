@@ -25,7 +25,8 @@ export function createWebWakeLock({ isNeeded }: WebWakeLockOptions) {
   }
 
   function retryAtGesture(): void {
-    // Browsers with this record say which touches count; the others take each of these events.
+    // Where the browser has `userActivation`, it says whether this event counts as a touch.
+    // Elsewhere each of these events does.
     if ((navigator.userActivation as UserActivation | undefined)?.isActive === false) return
     stopWaitingForGesture()
     void requestWebWakeLock({ fromUserGesture: true })
@@ -49,12 +50,13 @@ export function createWebWakeLock({ isNeeded }: WebWakeLockOptions) {
     sentinel.addEventListener('release', () => {
       if (lock !== sentinel) return
       lock = null
-      // A covered page asks again when it comes back; a weak battery may only need a while.
+      // A hidden page asks again when it returns. Here the battery may be low, so another try later
+      // can help.
       if (isNeeded() && isVisible()) retryLater()
     })
   }
 
-  /** Asks the browser to keep the screen on. A refusal after a touch is not tried at every further touch. */
+  /** Asks the browser to keep the screen on. After a refused touch, further touches don't ask. */
   async function requestWebWakeLock({ fromUserGesture = false } = {}): Promise<void> {
     const wakeLock = navigator.wakeLock as WakeLock | undefined
     if (!wakeLock || lock || isRequesting || !isNeeded() || !isVisible()) return

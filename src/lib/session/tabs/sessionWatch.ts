@@ -39,7 +39,7 @@ export interface WatchedSession {
 /** Notices when the session of this page ends somewhere else, in another tab or while the page slept. */
 export class SessionWatch {
   readonly #session: WatchedSession
-  /** A token that is gone from the store although its session was not signed out. */
+  /** A token that is missing in the store, but that the server still accepts. */
   #confirmedToken = ''
   #isConfirming = false
 
@@ -107,7 +107,7 @@ export class SessionWatch {
     this.#session.onSessionSeen()
   }
 
-  /** Somebody is live and their token vanished from the store: a sign-out ends the session here too. */
+  /** If a live page's token is gone from the store, asks the server whether it was signed out. */
   async #confirmLostToken(): Promise<void> {
     const token = this.#session.getCheckedToken()
     const isLost = token !== '' && token !== this.#confirmedToken && token !== getAuthToken()

@@ -59,7 +59,7 @@ function collectGrants(channel: BroadcastChannel): Promise<SessionGrant[]> {
   })
 }
 
-/** Several sessions at once say nothing about which of them this tab should have. */
+/** Different sessions don't tell which one this tab should have, so all have to be the same. */
 function isUsable(grants: readonly SessionGrant[]): boolean {
   const [first] = grants
   if (!first?.token || grants.some(({ token }) => token !== first.token)) return false
