@@ -20,7 +20,7 @@ import { settleCoHosts } from './schedule/followCoHosts'
 import { eventOfGuest } from './schedule/showOfRoom'
 import { openSpeakerLink } from './speakers/speakers'
 
-/** The session that a visitor's personal link or their address names, if it is one of this room. */
+/** The session that a visitor's personal link or page address names, if it belongs to this room. */
 function findAsked(
   platform: Platform,
   room: LiveRoom,
@@ -34,7 +34,10 @@ function findAsked(
   return asked && isSessionOf(platform, asked, room.id) ? asked : null
 }
 
-/** Begins the next event for somebody who comes for it, if its host is in the room: after the one before, or without any. */
+/**
+ * Starts the next event when somebody comes for it and its host is in the room. It may follow
+ * another event, or a call without one.
+ */
 export function beginAskedEvent(
   platform: Platform,
   room: LiveRoom,
@@ -48,21 +51,25 @@ export function beginAskedEvent(
   if (!asked || asked.id === state.eventId || !isToBeHeld(platform, asked)) return
   const { registration } = openRegistrationLink(platform, visitor.registrationToken) ?? {}
   const isRegistered = registration && hasSeat(registration) && needsRegistration(platform, asked)
-  // Its invited co-host runs the room with its host, and would wait for the first registrant.
+  // An invited co-host also starts the event. They run it with the host, and shouldn't have to wait
+  // for the first registrant.
   if (!state.eventId && !isRegistered && !isCoHostOf(platform, asked, visitor.accountUserId)) return
   const isOfAsked = ({ person }: Participant) =>
     eventOfGuest(platform, room, person.participantId) === asked.id
   holdAsked(liveOf(platform), room, asked, { isAdmission: mayBeEarly, isOfNext: isOfAsked })
-  // The door judges whoever has asked right after that.
+  // Done now, because the visitor's request is checked right after this.
   settleCoHosts(platform, room.id)
 }
 
 /**
- * The session that people come to this room for: the one that is held, else the one that their address names. Null also for
- * whoever is in already while the next event comes: they go on, by the link of the one before.
+ * The session for which people come to this room: the running one, or else the one that their
+ * address names.
+ * Null for people who are inside already when the next event begins. They may stay with the link of
+ * the previous one.
  */
 function findEvent(platform: Platform, room: LiveRoom, visitor: Visitor): EventRecord | null {
-  // Wherever it is planned by now: that opens no door to the people who are in it.
+  // The running event counts, even if it was moved to another room. The new room must not open for
+  // its people.
   const held = sessionsIn(platform).get(room.state?.eventId ?? '')
   const asked = findAsked(platform, room, visitor)
   if (held && asked && held.id !== asked.id) {
@@ -75,12 +82,15 @@ function findEvent(platform: Platform, room: LiveRoom, visitor: Visitor): EventR
 const isToBeHeld = (platform: Platform, { id }: EventRecord): boolean =>
   !['draft', 'cancelled', 'ended'].includes(textOf(findEventState(platform, id)?.status))
 
-/** Without a host's link, people come to a room for a session this long before its start and after its end. */
+/**
+ * If the host came without an event's link, people may come for a session this long before its
+ * start and after its end.
+ */
 const AROUND_MS = 12 * 3_600_000
 
 /**
- * Whether a session is what the room is open for now. Who spoke there last month, or had registered, is a guest of today's
- * meeting like any other.
+ * Whether the room is open for this session now. People who registered for an earlier session, or
+ * spoke there, are ordinary guests of today's meeting.
  */
 export function isOnNow(
   platform: Platform,
@@ -97,10 +107,16 @@ export function isOnNow(
   return isToBeHeld(platform, session) && (startMs === null || isAround)
 }
 
-/** How early people come, and how late a session begins when the one before it takes longer. */
+/**
+ * How early people come for a session, and how much later it may begin when the previous one takes
+ * longer.
+ */
 export const NEXT_WITHIN_MS = 3_600_000
 
-/** Whether the room is to hold a session about now: the link of an ordinary meeting does not say which one it means. */
+/**
+ * Whether a session is planned in this room about now. The link of an ordinary meeting doesn't name
+ * one.
+ */
 export function isSessionAhead(platform: Platform, { id, ownerId }: LiveRoom): boolean {
   const now = platform.clock.now()
   return startingWithin({ from: now - NEXT_WITHIN_MS, before: now + NEXT_WITHIN_MS })
@@ -108,21 +124,22 @@ export function isSessionAhead(platform: Platform, { id, ownerId }: LiveRoom): b
     .some((session) => {
       const startMs = nextStartOf(session, now)
       const isDue = startMs !== null && Math.abs(startMs - now) < NEXT_WITHIN_MS
-      // The one that has just ended is still noted as held here.
+      // The session that has just ended still has this room in `heldInRoomId`.
       const isOther = session.heldInRoomId !== id && isSessionOf(platform, session, id)
       return isDue && isOther && isToBeHeld(platform, session)
     })
 }
 
-/** Whether somebody will run an event's room, once its host has come. */
+/** Whether somebody is invited as co-host of an event, and will run it with the host. */
 function isCoHostOf({ records }: Platform, event: EventRecord, userId: string | null): boolean {
   const user = userId && records.of(USERS).get(userId)
   return !!user && hasProvedAddress(user) && readWebinarSettings(event).co_host_emails.includes(user.email)
 }
 
 /**
- * The registration or speaker behind a visitor's personal link, null for visitors without one. An event that people register for
- * lets nobody else in, except those whom the host has let in already. A patient's visit has neither: its doctor lets in each.
+ * The id of the registration or speaker behind a visitor's personal link, or null without one.
+ * If an event needs a registration, everybody else is refused, unless the host has admitted them
+ * before. A patient's visit needs none, because its doctor admits each person.
  */
 export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: Visitor): string | null {
   if (platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return null
@@ -133,7 +150,7 @@ export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: V
   if (speaker && speaker.webinarId === event?.id) return isOnNow(platform, room, event) ? speaker.id : null
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id
-  // Who comes after an event wants to see its hosts, and asks them to be let in.
+  // After the event people may still come to see its hosts, who decide whether to admit them.
   const isOver = room.state?.eventId === event?.id && isEventOver(platform, room)
   if (!event || !needsRegistration(platform, event) || ((wasInside || isOver) && !registrationToken))
     return null
@@ -150,5 +167,5 @@ export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: V
   })
 }
 
-/** In the words of the door. */
+/** The status in the words that the door's pages know. */
 const refusalOf = (status: string) => (status === 'pending_approval' ? 'pending' : status)

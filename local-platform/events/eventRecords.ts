@@ -15,8 +15,9 @@ export const sessionsIn = ({ records }: Pick<Platform, 'records'>) =>
 export const eventPagesIn = ({ records }: Pick<Platform, 'records'>) => records.of(entityKind('event'))
 
 /**
- * What sessions match that may start from one moment on and before another: those of that time, and all series, of which
- * only the first start is stored. A workspace may have thousands of others, and everybody waits for a look into each.
+ * Finds sessions that may start in this time. All series are included, because only their first
+ * start is stored. A workspace may have thousands of sessions, and reading all of them would delay
+ * other requests.
  */
 export const startingWithin = ({ from, before }: { from: number; before?: number }): Match<AnyRecord>[] => [
   {
@@ -29,13 +30,16 @@ export const startingWithin = ({ from, before }: { from: number; before?: number
   { recurringEvent: true },
 ]
 
-/** What sessions match that may still take place: a series is stored as completed after each of its meetings. */
+/**
+ * Finds sessions that may still take place. A series has the status "completed" after each of its
+ * meetings.
+ */
 export const STILL_TO_COME: Match<AnyRecord> = {
   status: noneOf(['draft', 'cancelled']),
   anyOf: [{ status: noneOf(['completed']) }, { recurringEvent: true }],
 }
 
-/** The first of the named fields that says anything, however the record spells it. */
+/** The first of the named fields that isn't empty, in any spelling. */
 export const readFirst = (record: AnyRecord, ...names: string[]): unknown =>
   names
     .map((name) => readField(record, name))
@@ -50,13 +54,13 @@ export const isVisit = (platform: Pick<Platform, 'records'>, session: AnyRecord)
   findRoomRecord(platform, firstText(session, 'room_id'))?.kind === 'visit'
 
 /**
- * Whether an id or a room's name leads to this session. One that is moved while a room holds it, such as a series from next
- * week on, stays there until it ends: its audience watches on.
+ * Whether an id or a room's name leads to this session. If a session is moved while a room holds
+ * it, that room keeps it until it ends, because its audience is still watching.
  */
 export function isSessionOf(platform: Platform, session: EventRecord, name: string): boolean {
   if (session.id === name) return true
   const room = findRoomRecord(platform, name)
-  // A session that names the room of another account is none of that room's.
+  // A session may name a room of another account. It doesn't belong to that room.
   if (!room || room.ownerId !== session.ownerId) return false
   return (
     session.heldInRoomId === room.id ||

@@ -16,9 +16,12 @@ import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import type { Platform } from '../platform'
 import { firstText, isVisit, readFirst } from './eventRecords'
 
-/** What the platform acts on of a session's settings. Hosts' forms store most of them in several places. */
+/**
+ * The settings of a session that the platform uses. The hosts' forms store most of them in several
+ * places.
+ */
 
-/** The first of the places that says anything. A place is a field, or "block.field". */
+/** The first of the places with a value. A place is a field, or "block.field". */
 export const readSetting = (session: AnyRecord, ...places: string[]): unknown =>
   places
     .map((place) =>
@@ -38,13 +41,16 @@ export const hasWaitingRoom = (session: AnyRecord): boolean =>
     readSetting(session, 'waiting_room_enabled', 'waitingRoom', 'webinar_settings.waiting_room_enabled'),
   )
 
-/** Meetings don't offer it, and sessions that say nothing of it open as they always did. */
+/** Only webinars have this setting. If it is missing, the stage opens in the usual layout. */
 const followsSpeaker = (session: AnyRecord) =>
   nounOf(session) === 'webinar' &&
   hasWebinarSetting(session, 'auto_spotlight') &&
   readWebinarSetting(session, 'auto_spotlight')
 
-/** What a session's settings say of its live room. They only tighten: a room's own waiting room stays on. */
+/**
+ * The host controls with which a session's live room starts. They only add restrictions: a room's
+ * own waiting room, for example, stays on.
+ */
 export function readStartingControls(session: AnyRecord): Partial<HostControls> {
   const settings = readWebinarSettings(session)
   const { chat_enabled, reactions_enabled } = settings
@@ -60,7 +66,8 @@ export function readStartingControls(session: AnyRecord): Partial<HostControls> 
     ...(!settings.co_host_manage_stage && { cohostStageOff: true }),
     ...(!settings.allow_stage_access && { stageAccessOff: true, allowGuestRaiseHand: false }),
     ...(followsSpeaker(session) && { speakerLayout: true }),
-    // Its hosts may have opened the room before: the room's preset has then spoken first.
+    // `recordingOff` is set because the hosts may have opened the room before, with a preset that
+    // switches recording off.
     ...(settings.auto_record && { recordsByItself: true, recordingOff: false }),
   }
 }
@@ -79,7 +86,7 @@ const rightsOf = (session: AnyRecord): Partial<HostControls> => ({
   ...readStartingControls(session),
 })
 
-/** What a save gives to its audience, or takes from them. */
+/** The rights of the audience that a saved change gives or removes. */
 export function changedRights(before: AnyRecord, saved: AnyRecord): Partial<HostControls> {
   const had = rightsOf(before)
   const has = rightsOf(saved)
@@ -90,11 +97,14 @@ export function changedRights(before: AnyRecord, saved: AnyRecord): Partial<Host
 export const nounOf = (session: AnyRecord) =>
   firstText(session, 'session_type') === 'meeting' ? 'meeting' : 'webinar'
 
-/** Of names, addresses and subjects, and of what hosts add to a mail: each is written into hundreds of them at once. */
+/**
+ * Limits for names, addresses and subjects, and for the texts that hosts add to mails. Each is
+ * written into hundreds of mails.
+ */
 const LONGEST_LINE = 254
 const LONGEST_TEXT = 20_000
 
-/** What emails call it. */
+/** What mails call this session. */
 export const sessionWordOf = (session: AnyRecord): string =>
   isLiveStreamType(firstText(session, 'session_type')) ? 'live stream' : nounOf(session)
 
@@ -126,7 +136,10 @@ export function readRegistrationSettings(session: AnyRecord): RegistrationSettin
   }
 }
 
-/** Whether an event's pages ask for its passcode, which is the replay's. Who has to register enters it with that already. */
+/**
+ * Whether an event's pages ask for its passcode. After the event it protects the replay. Before,
+ * people only enter it when they register.
+ */
 export const asksPasscode = (
   platform: Pick<Platform, 'records'>,
   session: AnyRecord,
@@ -190,7 +203,10 @@ export function readSchedule(session: AnyRecord): Schedule {
   }
 }
 
-/** The start that people wait for: of a series the next one that was not held yet. Null when there is none. */
+/**
+ * The next start of a session. In a series, this is the next meeting that hasn't been held. Null if
+ * there is none.
+ */
 export function nextStartOf(session: AnyRecord, now: number): number | null {
   const { startMs, durationMs, zone, series } = readSchedule(session)
   const times = { scheduled_start: startMs, duration_minutes: durationMs / 60_000, timezone: zone }
@@ -200,16 +216,18 @@ export function nextStartOf(session: AnyRecord, now: number): number | null {
   return next.exhausted ? null : Number(next.start)
 }
 
-/** The start that people read: of what was held at another time than planned, that one. */
+/**
+ * The start that pages show. If the session was held at another time than planned, it is that time.
+ */
 export function shownStartOf(session: AnyRecord, now: number): number | null {
   const { startMs, series } = readSchedule(session)
   return heldStartOf({ ...session, ...series, scheduled_start: startMs }, now) ?? nextStartOf(session, now)
 }
 
-/** Hosts are there a little before their guests. */
+/** Hosts arrive this long before the start. */
 const SOON_MS = 30 * 60_000
 
-/** Whether people come to a session about now. */
+/** Whether hosts or guests may come to a session now. */
 export function isDue(session: AnyRecord, now: number): boolean {
   const startMs = nextStartOf(session, now)
   return startMs !== null && startMs - SOON_MS <= now && now < startMs + readSchedule(session).durationMs
@@ -218,7 +236,7 @@ export function isDue(session: AnyRecord, now: number): boolean {
 /** Hosts open their room long before the start. */
 const EARLY_MS = 12 * 3_600_000
 
-/** When the time is up of an event that is held now, or was held last. */
+/** When the planned time ends of the running or latest meeting of an event. */
 export function endOfRun(session: AnyRecord): number {
   const startedAt = toInstant(readFirst(session, 'started_at')) ?? NaN
   const plannedStart = nextStartOf(session, startedAt) ?? 0

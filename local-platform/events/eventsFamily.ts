@@ -67,7 +67,8 @@ export const eventsFamily: Family = {
 
     liveOf(platform).isRegistered = (room, token) => {
       const { registration, session } = openRegistrationLink(platform, token) ?? {}
-      // It lets people in unseen: not into a call that the host has in the room some hours before.
+      // The token admits people without a check by the host. So it must not open a call that the
+      // host has in this room some hours earlier.
       const isOfRoom =
         !!session &&
         isSessionOf(platform, session, room.id) &&

@@ -23,7 +23,10 @@ import { eventOfGuest } from './schedule/showOfRoom'
 
 /** What happens in a room is written into the session's record and its registrations. */
 
-/** The session that a room holds now. A webinar counts from its launch: a rehearsal neither starts nor ends it. */
+/**
+ * The session that a room holds now. A webinar only counts after its launch, so a rehearsal neither
+ * starts nor ends it.
+ */
 function findHeldSession(platform: Platform, roomId: string): EventRecord | null {
   const state = liveOf(platform).rooms.byId(roomId)?.state
   const isHeldNow = state && (!isRehearsal(state) || isPaused(state)) && !isWebinarOver(state)
@@ -37,9 +40,10 @@ export const isHeld = (platform: Platform, session: EventRecord): boolean =>
   findHeldSession(platform, textOf(session.heldInRoomId))?.id === session.id
 
 /**
- * Whether the hosts of a meeting that has ended are back in its room before its time is up: after a break, or since they had
- * ended it by mistake. From the console they come back without the meeting, but its people have one link for all of it. Hosts
- * may also have ended it early, and see somebody else by now.
+ * Whether the hosts of a finished meeting are back in its room during the planned time, after a
+ * break or after ending it by mistake.
+ * From the console they come back without the meeting's id, but its guests have one link for all of
+ * it. If somebody else is in the room, the hosts ended the meeting early and now see other people.
  */
 export function isTakenUpAgain(platform: Platform, session: EventRecord): boolean {
   const { room } = liveOf(platform).rooms.find(firstText(session, 'room_id')) ?? {}
@@ -82,7 +86,8 @@ function changeSession(platform: Platform, { id, ownerId }: EventRecord, changes
 }
 
 function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
-  // Where anybody may join, those who have registered may have come by the open link, too.
+  // If anybody may join, registrants may also have come by the open link, so nobody knows who was
+  // absent.
   const isAttendanceKnown = needsRegistration(platform, session)
   const replayStatus = firstText(session, 'replay_status') || 'unavailable'
   const endedAt = new Date(endedAtMs).toISOString()
@@ -124,7 +129,8 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     earlierRuns,
     heldInRoomId: roomId,
   })
-  // Who has stayed since the event before comes to this one without entering anew.
+  // People who stayed after the previous event don't join again, so they are added to this one
+  // here.
   for (const { person } of liveOf(platform).rooms.byId(roomId)?.participants.values() ?? []) {
     const stayed = { roomId, participantId: person.participantId }
     const registration = findRegistrationOf(platform, stayed)
@@ -133,7 +139,10 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
   }
 }
 
-/** Whoever is gone sooner has waited for nobody, and may be back: their computer may only start anew. */
+/**
+ * Hosts who leave sooner haven't really waited for anybody. They may only be restarting their
+ * computer.
+ */
 const SHORTEST_WAIT_MS = 10 * 60_000
 
 /** Whether somebody has registered for a session and not come yet. */
@@ -144,7 +153,10 @@ function isAnybodyMissing(platform: Platform, session: EventRecord): boolean {
   return registrations.count(seated) > registrations.count({ ...seated, attendedLive: true })
 }
 
-/** Whether somebody has got something of a session, and not only its hosts have waited there, or tried out the room. */
+/**
+ * Whether a session was really held. It wasn't if its hosts only waited there or tried out the
+ * room.
+ */
 function wasHeld(
   platform: Platform,
   session: EventRecord,
@@ -161,7 +173,8 @@ function wasHeld(
   if (wasOnAir) return true
   const startMs = nextStartOf(session, endedAt) ?? 0
   const isDue = endedAt >= startMs
-  // Hosts may have tried it out with a guest while all others are still to come. A visit has one patient.
+  // With a guest, it may still be a trial while all others are expected later. A visit has only one
+  // patient, so it is never one.
   const isTrial = endedAt < startMs - EARLY_START_MS || (!isDue && isAnybodyMissing(platform, session))
   const isAhead = isTrial && !isVisit(platform, session)
   if (hasGuests && !isAhead) return true
@@ -169,14 +182,14 @@ function wasHeld(
   const isRecorded = platform.records.of(RECORDINGS).find({ sessionId }) !== null
   if (isForAll) return isDue || isRecorded
   if (!isDue) return false
-  // Whoever has registered and not come to a host who waited has missed it.
+  // If the host has waited long enough, registrants who didn't come have missed the session.
   const hasWaited = endedAt >= startMs + SHORTEST_WAIT_MS
   return isRecorded || people.size > 1 || (hasWaited && needsRegistration(platform, session))
 }
 
 /**
- * A session that its hosts have only tried out, or at which nobody has come yet, is still ahead: whoever is invited would
- * read that it is over.
+ * Resets a session to "scheduled" if it wasn't really held. Otherwise invited people would read
+ * that it is over.
  */
 function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const roomId = textOf(data.roomId)
@@ -187,18 +200,21 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const end = { isForAll: data.isForAll === true, endedAt: endOf(platform, data) }
   if (wasOpenBefore || wasHeld(platform, session, state, end)) return
   const runStarts = listOf(session.runStarts).slice(0, -1)
-  // Of a series, the meeting before this one is the last that was held.
+  // For a series, restores the end of the previous meeting.
   const { earlierEndedAt: endedAt = null } = session
   const startedAt = endedAt && runStarts.at(-1)
   const before = { currentStatus: 'scheduled', startedAt, endedAt, runStarts, heldInRoomId: undefined }
   changeSession(platform, session, before)
 }
 
-/** When a stay or a session was over: that may be told later. */
+/** When a stay or a session ended. The event may report this later. */
 const endOf = ({ clock }: Platform, { lastSeenAt }: PlatformEvent['data']): number =>
   numberOrNull(lastSeenAt) ?? clock.now()
 
-/** Of whoever came by their personal link; else by the open one, in the browser in which they had registered. */
+/**
+ * The registration behind a participant's personal link. For people who came by the open link, the
+ * one that was made in the same browser.
+ */
 function findRegistrationOf(platform: Platform, { roomId, participantId }: PlatformEvent['data']) {
   const room = liveOf(platform).rooms.byId(textOf(roomId))
   const { seats = {}, personKeys = {}, eventId } = room?.state ?? {}
@@ -230,7 +246,10 @@ function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined
   })
 }
 
-/** The seats of a webinar's audience do not outlive a restart: whoever watches on is seated, and counted, anew. */
+/**
+ * After a restart, the audience of a webinar has no seats. People who go on watching get a new seat
+ * and are counted again, so their earlier stays end here.
+ */
 function endStaysBeforeRestart(platform: Platform) {
   for (const room of liveOf(platform).rooms.all()) {
     const { seats = {}, storedAt = platform.clock.now() } = room.state ?? {}

@@ -187,7 +187,7 @@ describe('a personal link', () => {
     const rita = await onLinkOf('rita').enter()
     const friend = onLinkOf('rita', 'Fred')
     expect(await friend.askDoor()).toMatchObject(SEAT_IN_USE)
-    // Whoever lost the link for a moment is still there.
+    // A short loss of the connection doesn't free the seat.
     rita.close()
     expect(await friend.askDoor()).toMatchObject(SEAT_IN_USE)
     await hana.ask('meeting-state:ban', { participantId: rita.participantId })
@@ -202,7 +202,7 @@ describe('a personal link', () => {
       reason: 'joined-from-another-device',
       targetParticipantId: laptop.participantId,
     })
-    // The laptop still has its grant, but its seat is taken.
+    // The laptop's grant is still valid, but the phone has the seat.
     await laptop.connect()
     expect(await laptop.join()).toBe('door_changed')
     expect(await laptop.askDoor()).toMatchObject(SEAT_IN_USE)
@@ -210,7 +210,7 @@ describe('a personal link', () => {
     const registrationSwitchBack = 'press-1'
     expect(await laptop.askDoor({ registrationSwitchBack })).toMatchObject({ status: 200 })
     expect(await laptop.join()).toBe('in')
-    // The phone's address still says "switch": that was for the first time.
+    // The phone's address still contains "switch", but this only works once.
     expect(await phone.askDoor()).toMatchObject(SEAT_IN_USE)
     expect(await phone.askDoor({ freshRoomEntry: true })).toMatchObject({ status: 200 })
     expect(await phone.join()).toBe('in')
@@ -249,13 +249,13 @@ it('leads to a meeting again that its host has ended and taken up anew, until it
   await hana.ask('meeting-state:end')
   expect(await hasEnded()).toBe(true)
 
-  // The console offers no start for what is over: she opens the room.
+  // The console can't start a finished event again, so she opens the room without it.
   const again = await test.host().enter()
   expect(await hasEnded()).toBe(false)
   const client = await test.page('Cem').enter()
   expect(await hasEnded(), 'she sees somebody else').toBe(true)
   await client.ask('meeting-state:leave', { leftOnPurpose: true })
-  // Whom she expects there is let in alone.
+  // The host may now expect somebody else, so Rita can't enter without being admitted.
   for (const [control, code] of [
     ['meetingLocked', 'MEETING_LOCKED'],
     ['waitingRoomEnabled', 'WAITING_ROOM_REQUIRED'],

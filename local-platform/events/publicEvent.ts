@@ -30,7 +30,10 @@ import {
 import { isHeld } from './followRooms'
 import { countFreeSeats } from './registrations/seats'
 
-/** What a stranger may learn of an event, by the name in the answer and those in the record. */
+/**
+ * What strangers may learn about an event: the field's name in the answer, and its names in the
+ * record.
+ */
 const STATE_FIELDS = {
   title: ['title', 'name'],
   session_type: ['session_type'],
@@ -78,17 +81,22 @@ export const pickNamed = (record: AnyRecord, names: string): AnyRecord =>
 
 const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes(firstText(page, 'status'))
 
-/** Whether strangers find a session, reach it by its link, or learn nothing of it. */
+/**
+ * Whether strangers can find a session, can only open it by its link, or learn nothing about it.
+ */
 export type Publicity = 'listed' | 'by link' | 'closed'
 
-/** Staff disable an account that does harm: its events take no more people, and mail nobody. */
+/** Staff disable accounts that do harm. Their events accept no registrations and send no mails. */
 const isOfDisabled = (platform: Platform, { ownerId }: EventRecord): boolean => isShutOut(platform, ownerId)
 
 /** Whether strangers may read a landing page. */
 export const isOpenPage = (platform: Platform, page: EventRecord): boolean =>
   isPublished(page) && !isOfDisabled(platform, page)
 
-/** How far a session is known outside its workspace: whatever answers strangers asks this first. */
+/**
+ * How much people outside the workspace may know about a session. Every answer to strangers must
+ * check this first.
+ */
 export function publicityOf(platform: Platform, session: EventRecord): Publicity {
   if (isOfDisabled(platform, session)) return 'closed'
   if (firstText(session, 'status') === 'draft' || isVisit(platform, session)) return 'closed'
@@ -102,7 +110,10 @@ function hasPublishedPage(platform: Platform, { id, ownerId, ...session }: Event
   return eventPagesIn(platform).list({ ownerId, linkedMeetingId }).some(isPublished)
 }
 
-/** Whether the caller may not know what a session or a landing page says. Those who run it may. */
+/**
+ * Whether a session's or landing page's content is hidden from the caller. People who run it may
+ * see it.
+ */
 function isClosedTo(platform: Platform, caller: Caller | null, id: string): boolean {
   const session = sessionsIn(platform).get(id)
   const page = session ? null : eventPagesIn(platform).get(id)
@@ -112,13 +123,13 @@ function isClosedTo(platform: Platform, caller: Caller | null, id: string): bool
   return caller?.accountId !== (session ?? page)?.ownerId || (!!room && standingOf(caller, room) === null)
 }
 
-/** All that others learn of it: whether its link can be used now. */
+/** What others may know about a closed event: only whether its link can be used now. */
 const showClosed = ({ status, session_noun, registration_target_id, ...state }: AnyRecord): AnyRecord => ({
   status,
   page_unavailable: state.page_unavailable,
   session_noun,
   registration_not_required: true,
-  // The form of a draft says by itself that it is not published yet.
+  // A draft keeps its form, which says that the event isn't published yet.
   registration_target_id: status === 'draft' ? registration_target_id : '',
 })
 
@@ -138,7 +149,8 @@ function readReplayEnd(session: AnyRecord): AnyRecord {
 
 function pickState(record: AnyRecord): AnyRecord {
   const facts = pick(record, STATE_FIELDS)
-  // A shared recording opens for whoever has its token: it goes out with the page only as an open replay.
+  // Anybody with the token can watch a shared recording. So the page gets it only if the replay is
+  // open.
   return facts.replay_access === 'open' || !facts.replay_share_token
     ? facts
     : { ...facts, replay_share_token: '' }
@@ -154,8 +166,10 @@ function hasPublicRecording(platform: Platform, session: EventRecord): boolean {
 }
 
 /**
- * How the replay is reached, by the host's settings. Those who come late may sign up for it only where anybody could
- * have registered and the recording is public. A meeting without registration offers none: it is shared from the library.
+ * How people get to the replay, by the host's settings.
+ * They can sign up for it after the event if anybody could have registered and the recording is
+ * public. A meeting without registration has no replay page: its recording is shared from the
+ * library.
  */
 function readReplayAccess(platform: Platform, session: EventRecord): AnyRecord {
   const hasAudience = firstText(session, 'session_type') === 'webinar' || needsRegistration(platform, session)
@@ -171,7 +185,10 @@ function readReplayAccess(platform: Platform, session: EventRecord): AnyRecord {
   }
 }
 
-/** Nobody registers for a date that has passed. A series goes on, and so does what an on-demand page offers. */
+/**
+ * The end of an event that has passed, after which nobody can register. Null for a series, and for
+ * on-demand pages.
+ */
 export function findMissedEnd(platform: Platform, session: EventRecord): number | null {
   const { startMs, durationMs, series } = readSchedule(session)
   const endMs = startMs === null ? Infinity : startMs + durationMs
@@ -182,7 +199,8 @@ export function findMissedEnd(platform: Platform, session: EventRecord): number 
 
 function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   const now = platform.clock.now()
-  // A record that was marked as ended must not turn late guests away from a room that still runs.
+  // A running session counts as live even if its record says "ended", so that late guests can still
+  // enter.
   const isRunning = isHeld(platform, session)
   const facts: AnyRecord = {
     ...readReplayEnd(session),
@@ -198,14 +216,15 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
     facts.registration_closes_at || (status === 'published' && findMissedEnd(platform, session))
   const window = registrationWindow({ ...facts, registration_closes_at: closesAt }, now)
   const replay = facts.replay_share_token ? replayOf(platform, session) : null
-  // What is closed to strangers has no open replay: its colleagues would learn the link here.
+  // An event that is closed to strangers has no open replay. Otherwise colleagues could learn the
+  // link here.
   const isClosed =
     replay !== null && (!isShared(platform, replay) || publicityOf(platform, session) === 'closed')
   const isReplayOver = (toInstant(facts.replay_available_until) ?? Infinity) <= now
   return {
     ...facts,
     ...((isClosed || isReplayOver) && { replay_share_token: '' }),
-    // Nobody is to be asked for their address, and then told that it is too late.
+    // Otherwise people would enter their address, and only then read that it is too late.
     ...(isReplayOver && { replay_status: 'unavailable' }),
     status,
     session_noun: facts.session_type === 'meeting' ? 'meeting' : 'webinar',
@@ -278,19 +297,19 @@ function showLandingPage(platform: Platform, session: EventRecord): AnyRecord {
 }
 
 /**
- * What the pages of a session or a landing page may offer now; null when there is none of that id. For the platform's own
- * use: strangers get `findPublicState`.
+ * What the pages of a session or landing page may offer now, or null for an unknown id. Only for
+ * the platform itself: strangers get `findPublicState`.
  */
 export function findEventState(platform: Platform, id: string): AnyRecord | null {
   const session = sessionsIn(platform).get(id)
   const record = session ?? eventPagesIn(platform).get(id)
   if (!record) return null
   const state = session ? stateOfSession(platform, session) : stateOfPage(platform, record)
-  // Its people have registered: nobody should read that it is yet to be published.
+  // A disabled host's event looks closed, not unpublished: people have registered for it.
   return isOfDisabled(platform, record) ? { ...state, status: 'draft', page_unavailable: true } : state
 }
 
-/** The same as far as the caller may know it. */
+/** Like `findEventState`, but without what the caller may not know. */
 export function findPublicState(platform: Platform, id: string, caller: Caller | null): AnyRecord | null {
   const state = findEventState(platform, id)
   return state && isClosedTo(platform, caller, id) ? showClosed(state) : state
@@ -326,7 +345,7 @@ export async function listUpcomingWebinars(platform: Platform, limit: number): P
   const sessions = sessionsIn(platform)
   const found: AnyRecord[] = []
   for (const ids of sessions.listPieces(coming, { orderBy: 'scheduledStart', limit: 200 })) {
-    // Anybody may ask, and hosts write as much into their webinars as they like.
+    // Anybody can call this, and the records may be long, so it reads them in pieces.
     await nextPiece()
     for (const session of sessions.getAll(ids))
       if (found.length < limit && publicityOf(platform, session) === 'listed')

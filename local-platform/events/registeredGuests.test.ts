@@ -4,7 +4,10 @@ import { startLiveTest } from '../live/startLiveTest'
 const test = startLiveTest()
 const room = 'show'
 
-/** A running webinar before which Rita, who has a seat, and Paul, who asks for one, wait with their links. */
+/**
+ * A running webinar. Rita, who has a seat, and Paul, who has asked for one, wait outside with their
+ * links.
+ */
 async function fillWaitingRoom() {
   const messages: { to: string; text: string }[] = (await test.platform.call('GET', '/local/outbox')).body
   const tokenOf = (name: string) => {

@@ -56,7 +56,7 @@ it('mails strangers no links that a visitor has typed', async () => {
 })
 
 it('lets a full hall behind one address register at once, and nobody without end', async () => {
-  // Whoever finds no seat counts as well, and costs the test no mail.
+  // People without a seat also count for the limit, and this way the test sends no mails.
   const id = await idOf('The remote offsite playbook')
   const hall = await Promise.all(Array.from({ length: 601 }, (_, at) => register(id, `guest${at}`)))
   expect(hall.filter(({ code }: { code?: string }) => code === 'TOO_MANY_ATTEMPTS')).toHaveLength(1)
@@ -97,7 +97,7 @@ it('reminds once, by mail and by text, and floods no telephone whose number many
     smsReminderPhone,
     smsReminderConsentVersion: 'sms-reminder-v1',
   })
-  // As it is dialled at home, a number elsewhere lacks its country.
+  // A national number from another country lacks its country code.
   const refused = await register(id, 'ann', texts('0171 2345678'))
   expect(refused.message).toContain('country code')
   await register(id, 'ann', texts('(212) 555-0147'))
@@ -107,7 +107,7 @@ it('reminds once, by mail and by text, and floods no telephone whose number many
   await call('POST', '/public/text-updates', { phone: '(212) 555-0123', consentVersion, consentText })
   await register(id, 'bea', { phone: '212-555-0123' })
   await register(id, 'cem', { phone: '212-555-0124' })
-  // They have asked for the texts of all events, also of those that offer none.
+  // They have asked for texts about all events, so this event's own setting doesn't count.
   await asHost('PUT', `/entities/scheduled-meeting/${id}`, { smsReminders: false })
   const { webinar } = await call('GET', `/auth/webinar/${id}/public`)
   for (const minutes of [1400, 1300, 50, 40]) {
@@ -118,7 +118,7 @@ it('reminds once, by mail and by text, and floods no telephone whose number many
   }
   expect(await readMessages(test.platform, '+12125550147')).toHaveLength(1)
   expect(await readMessages(test.platform, '+12125550100')).toHaveLength(5)
-  // The first one says that they are signed up.
+  // The first text confirms the sign-up.
   expect(await readMessages(test.platform, '+12125550123')).toHaveLength(2)
   expect(await readMessages(test.platform, '+12125550124')).toHaveLength(0)
 })
@@ -142,7 +142,7 @@ it('reminds late with the time that is left, and not at all whoever has just bee
   await asHost('PUT', `/entities/scheduled-meeting/${id}`, { confirmation_email_enabled: false })
   expect(await saysMailed()).toBe(false)
   await approve('ann')
-  // Their link has come by mail, though none is sent to those who register.
+  // They got their link by mail, although this event sends no mail after a registration.
   expect(await saysMailed()).toBe(true)
   await moveTo(300)
   await approve('bob')
@@ -204,7 +204,7 @@ it('writes a series that a calendar reads, with a reminder and the time of day k
       title,
       scheduledStart: '2027-03-08T14:00:00Z',
       timezone: 'America/New_York',
-      // Folding it would take a second for each guest.
+      // Wrapping this long line would take a second for each guest.
       emailReplyTo: 'x'.repeat(400_000),
     },
     {},
@@ -243,9 +243,10 @@ it('asks for the passcode, never shows it, and stops whoever guesses', async () 
   const tooMany = { code: 'TOO_MANY_ATTEMPTS' }
   for (let guess = 1000; guess < 1010; guess += 1) await register(id, 'bob', { passcode: String(guess) })
   expect(await register(id, 'bob', { passcode: '4711' })).toMatchObject(tooMany)
-  // Half a hall mistypes what was read out.
+  // Many people in a hall make the same typing error.
   await Promise.all(Array.from({ length: 60 }, (_, at) => register(id, `eve${at}`, { passcode: '4712' })))
-  // His colleagues come from the same address, but nobody guesses on under ever new names.
+  // Bob's colleagues, who share his network, can still register. But nobody can go on guessing with
+  // new names.
   expect(await register(id, 'cora', { passcode: '4711' })).toMatchObject({ registered: true })
   for (let guess = 1010; guess < 1049; guess += 1)
     await register(id, `bob${guess}`, { passcode: String(guess) })
@@ -293,7 +294,7 @@ it('mails the replay once, when it is ready, with its last day', async () => {
   expect(mail, 'it was planned for another day').toContain(heldOn)
 
   const before = await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: id })
-  // Whoever missed a full event asks the host to be added, and wants to watch it.
+  // A person who missed a full event asks the host to add them, to watch the replay.
   await asHost('PUT', `/entities/scheduled-meeting/${id}`, { capacity_limit: 1 })
   await asHost('POST', `/rooms/webinars/${id}/registrants`, { email: 'nadia@example.com' })
   expect((await mailsOf('nadia')).map(({ subject }) => subject)).toEqual(['Watch the replay: Product tour'])

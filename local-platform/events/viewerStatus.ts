@@ -4,7 +4,10 @@ import { broadcastStatusOf } from './admission/findAskedEvent'
 import { isSessionOf, sessionsIn } from './eventRecords'
 import { findEventState } from './publicEvent'
 
-/** Whether there is anything to watch, for pages that wait outside. The event they wait for may not be the one that runs. */
+/**
+ * Whether there is anything to watch, for pages that wait outside. Another event than theirs may be
+ * running.
+ */
 export function findViewerStatus(platform: Platform, roomName: string, webinarId: string) {
   const { room, record } = liveOf(platform).rooms.find(roomName) ?? {}
   // A patient's visit has no audience.

@@ -240,7 +240,7 @@ it("has its audience's chat as its settings say also while it runs, and as its h
 
 const POLL = { element: { id: 'tea', type: 'poll', data: { question: 'Tea?' } }, stageScope: '' }
 
-/** What each switch allows: who asks the room for what, and whom it is about. */
+/** For each setting: who asks the room for what, and who it is about. */
 const ALLOWED = [
   ['allow_polls', 'Hana', 'element-add', POLL],
   ['co_host_manage_stage', 'Coco', 'spotlight', { action: 'spotlight' }, 'Pia'],

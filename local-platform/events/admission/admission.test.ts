@@ -21,7 +21,7 @@ async function tokenOf(name: string): Promise<string> {
   return /[?&;]r=([\w.-]+)/.exec(JSON.stringify(mail))?.[1] ?? ''
 }
 
-/** A Viewer as the platform hears it. */
+/** The requests that an attendee's page sends to watch. */
 function attendee(name: string, link: object = {}, room = 'show') {
   const page = live.page(name, { room })
   const viewerSessionId = `secret-of-${name}`
@@ -245,7 +245,7 @@ describe('the door of a webinar', () => {
     const host = await launch(webinarId)
     const sam = attendee('Sam', { webinarId })
     expect(await sam.ask()).toMatchObject({ code: 'WEBINAR_WAITING_ROOM_REQUIRED', roomId: 'show' })
-    // The ids of those inside are no secret.
+    // Participants' ids are known to others, so an id alone proves nothing.
     const impostor = await attendee('Ivy', { webinarId }).ask({ viewerSessionId: host.participantId })
     expect(impostor).toMatchObject({ code: 'WEBINAR_WAITING_ROOM_REQUIRED' })
   })
@@ -291,7 +291,7 @@ describe('seats', () => {
     expect(await cem!.ask()).toMatchObject({ admitted: false })
     const byPlainLink = attendee('Dan')
     expect(await byPlainLink.ask()).toMatchObject({ admitted: false })
-    // Its host may look at what everybody sees.
+    // The webinar's host may also watch as an attendee.
     const body = { viewerSessionId: 'phone', name: 'Hana' }
     const onPhone = await live.platform.call('POST', '/api/webinar-viewer/show/admit', { token, body })
     expect(onPhone.body).toMatchObject({ admitted: true })
@@ -438,7 +438,7 @@ describe('an attendee', () => {
     await post('/entities/attribution', joined)
     await post('/entities/attribution', joined)
 
-    // Nor may the workspace itself say how often its links were used.
+    // Members of the workspace can't change the number of clicks either.
     const token = await live.platform.signIn()
     const own = { token, body: { total_clicks: 500 } }
     await live.platform.call('PUT', `/api/entities/attribution-link/${link.id}`, own)

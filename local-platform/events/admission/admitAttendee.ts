@@ -33,14 +33,17 @@ interface Asking extends ReturnType<typeof findAskedEvent> {
   id: string
   accountUserId: string | null
   standing: Standing
-  /** The page has been let in before, and shows its token. */
+  /** The page was admitted before, and has sent its token. */
   wasAdmitted: boolean
 }
 
 const refusal = ({ room }: Asking, status: number, code: string, message: string) =>
   new Refusal(status, message, { code, roomId: room.key })
 
-/** What the host decided in the waiting room, where attendees without an address wait under their viewer session id. */
+/**
+ * The host's decision in the waiting room. Attendees without an address wait there under their
+ * viewer session id.
+ */
 function findDecision({ live, room, body, id, accountUserId }: Asking) {
   const entry = [...waitingRoomOf(room).entries.values()].find(
     (one) =>
@@ -56,7 +59,7 @@ function findRegistrationId(
   wasInside: boolean,
 ) {
   const held = room.state?.eventId
-  // While another event has the room there is nothing to be let into.
+  // While the room holds another event, a registration for this one doesn't admit anybody.
   if (standing || (event && held && held !== event.id)) return null
   const registrationToken = body.text('registrationToken')
   const visitor = { registrationToken, webinarId: event?.id ?? '', wasInside, accountUserId }
@@ -75,15 +78,16 @@ function needRegistrationSeat(asking: Asking, registrationId: string) {
     switchBackPress: body.text('registrationSwitchBack'),
     isFreshEntry: !wasAdmitted,
   }
-  // The heartbeat of a page that has lost its seat does not take it back.
+  // A page that has lost its seat goes on sending heartbeats. These must not take the seat back.
   const hasLostIt = wasAdmitted && !!holder && !wish.switchBackPress
   if (hasLostIt || !takeRegistrationSeat(live, room, wish))
     throw refusal(asking, 409, 'REGISTRATION_SEAT_IN_USE', 'Your seat is in use on another device.')
 }
 
 /**
- * Registrations were counted when they were made; everybody else but the team shares the event's places. Whoever watches a
- * meeting is one of the people that its host allows there.
+ * Registered people already have a place, because each registration was counted. The team needs
+ * none. All others share the event's places.
+ * In a meeting, attendees who only watch count for the limit of participants that its host has set.
  */
 function countFreeSeats({ live, room, event, standing }: Asking, registrationId: string | null): number {
   if (standing) return MOST_SEATS - room.audience.seats.size
@@ -98,13 +102,16 @@ function countFreeSeats({ live, room, event, standing }: Asking, registrationId:
   return Math.min(limit || MOST_SEATS, places, MOST_SEATS) - room.audience.seats.size
 }
 
-/** Attendees' pages know these refusals by names of their own. */
+/** Some refusals have other codes for attendees' pages. */
 const CALLED_HERE: Partial<Record<EntryRefusal, string>> = {
   WAITING_ROOM_REQUIRED: 'WEBINAR_WAITING_ROOM_REQUIRED',
   ROOM_NOT_STARTED: 'WEBINAR_BROADCAST_NOT_LIVE',
 }
 
-/** The room's own waiting room is for its meetings: a live stream has one for its audience only if the event asks for it. */
+/**
+ * A room's own waiting room is only for meetings. Viewers of a live stream wait only if the event
+ * has a waiting room.
+ */
 function doorOf({ live, room, record, event }: Asking) {
   const door = describeDoor(live, room)
   if (!event || event.id !== room.state?.eventId || door.isLocked) return door
@@ -114,15 +121,16 @@ function doorOf({ live, room, record, event }: Asking) {
     : door
 }
 
-/** Throws unless the door is open for this person, or will be as soon as the broadcast begins. */
+/** Throws unless this person may watch now, or may as soon as the broadcast begins. */
 function passDoor(asking: Asking) {
   const { live, room, record, event, body, id, accountUserId, standing, wasAdmitted } = asking
   const status = broadcastStatusOf(room, event)
-  // A live stream that stops may go on, at another channel for instance: its audience waits for that.
+  // An interrupted live stream may continue, for example on another channel. Its viewers wait for
+  // that.
   const mayGoOn = room.state?.sessionType === 'livestream' && (!event || room.state.eventId === event.id)
   if (status === 'ended' || (status === 'waiting' && wasAdmitted && !mayGoOn)) throw webinarEnded(event)
 
-  // An old token opens nothing: only the running session says who has been inside.
+  // An old token proves nothing. Only the running session knows who was inside.
   const { isAdmitted, isByRule, spend } = findDecision(asking)
   const isKnown = !!standing || (room.state !== null && wasInsideAs(room.state, id, accountUserId))
   if (record.privacyMode && !accountUserId && !isKnown)
@@ -150,7 +158,7 @@ function passDoor(asking: Asking) {
   }
 }
 
-/** The answer for somebody who must wait; null when a seat is theirs. */
+/** The answer for somebody who has to wait, or null if they can have a seat. */
 function findWait(asking: Asking, isLive: boolean, registrationId: string | null) {
   const { live, room, record, body, id } = asking
   if (isLive && room.audience.seats.has(id)) return null
@@ -158,7 +166,7 @@ function findWait(asking: Asking, isLive: boolean, registrationId: string | null
   const isSeatFree = () => ahead < countFreeSeats(asking, registrationId)
   if (isLive && !isSeatFree()) releaseUnusedSeats(live, room)
   if (isLive && isSeatFree()) {
-    // Theirs to take now: whoever is turned away after this holds nobody up.
+    // Leaves the queue now. If they are refused later, nobody behind them has to wait.
     room.audience.queue.delete(id)
     return null
   }

@@ -3,7 +3,10 @@ import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
 import { broadcastsOf } from '../../services/streaming/broadcasts'
 
-/** On the local media network every listener costs each speaker an upload; beyond this many the picture suffers. */
+/**
+ * On the local media network, each speaker sends their media to every listener. With more listeners
+ * than this, the picture gets worse.
+ */
 const CHANNEL_SEATS = 5
 
 function isAmongFirst({ audience }: LiveRoom, seat: ViewerSeat): boolean {

@@ -49,7 +49,10 @@ export function findAskedEvent(
   return { ...found, event }
 }
 
-/** Whether the room shows what somebody came for. Whoever came for a webinar sees no meeting that is held before it. */
+/**
+ * Whether the room shows what an attendee came for. Somebody who came for a webinar must not see a
+ * meeting that runs before it.
+ */
 export function broadcastStatusOf(
   { state }: LiveRoom,
   event: EventRecord | null,

@@ -13,7 +13,7 @@ const CLICK_TEXTS = ['deviceType', 'userAgent', 'referrer', 'sessionId']
 
 const recordsOf = ({ records }: Platform, name: string) => records.of(entityKind(name))
 
-/** What a request is about, and the answer for somebody from outside that record's account. */
+/** The record that a request is about, and the answer for visitors from outside its account. */
 type Step = (
   platform: Platform,
   fields: Fields,
@@ -30,7 +30,7 @@ const findLink: Step = (platform, query) => [
   (link) => [pickNamed(link, 'id meeting_id short_code cohost_id total_clicks')],
 ]
 
-/** Only a co-host who hands out a link is known to visitors, and only by name. */
+/** Visitors only learn the name of a co-host, and only if the co-host has a link. */
 const findCohost: Step = (platform, query) => {
   const cohost = recordsOf(platform, 'co-host').get(query.text('id'))
   const hasLink =
@@ -56,7 +56,7 @@ const storeClick: Step = (platform, body) => [
   },
 ]
 
-/** The count follows the stored clicks, whatever number the page sends. */
+/** Counts the stored clicks. The number that the page sends is ignored. */
 const countClicks: Step = (platform, body, id) => [
   Object.keys(body.all).join() === 'totalClicks' ? recordsOf(platform, 'attribution-link').get(id) : null,
   (link) => {
@@ -67,7 +67,10 @@ const countClicks: Step = (platform, body, id) => [
   },
 ]
 
-/** What a click led to counts once, and for the co-host whose link it was. */
+/**
+ * Stores what a visitor did after a click. Each kind of action counts once, for the co-host whose
+ * link it was.
+ */
 const storeAttribution: Step = (platform, body) => [
   recordsOf(platform, 'link-click').find({ id: body.text('linkClickId'), sessionId: body.text('sessionId') }),
   ({ id: linkClickId, ownerId, cohostId, meetingId, sessionId }) => {
@@ -93,7 +96,7 @@ const STEPS = new Map<string, Step>([
   ['POST attribution', storeAttribution],
 ])
 
-/** `keepers` limit the steps that store something. */
+/** `keepers` limit how much visitors can store. */
 function answerVisitor(
   platform: Platform,
   request: FastifyRequest,
@@ -108,11 +111,14 @@ function answerVisitor(
   const isOwn = isRead && about?.ownerId === platform.callers.find(request)?.accountId
   if (!about || isOwn) return null
   const keep = keepers.get(stepName)
-  // The page goes on by an id, also when nothing more is kept.
+  // When the limit is reached, nothing is stored. The page still needs an id to continue.
   return keep ? (keep(request, () => answer(about)) ?? { id: platform.records.nextId() }) : answer(about)
 }
 
-/** Whoever comes by a co-host's link may find that link and is counted, at the addresses where hosts read such records. */
+/**
+ * Visitors who come by a co-host's link are counted, and may read that link. They use the same
+ * addresses as hosts who read these records.
+ */
 export function attributeVisitors(api: FastifyInstance, platform: Platform) {
   const keepers = new Map(
     ['POST link-click', 'POST attribution'].map((name) => [name, openKeptVisits(platform)]),

@@ -2,7 +2,10 @@ import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
 
 const PURPOSE = 'viewer-waiting-pass'
-/** Pages ask every five seconds: whoever has missed three turns holds nobody up. Their pass still says since when. */
+/**
+ * Pages ask every five seconds. After three missed requests, nobody waits behind them any more.
+ * Their pass keeps their place if they come back.
+ */
 const GONE_AFTER_MS = 16_000
 
 interface WaitingPass {
@@ -11,7 +14,10 @@ interface WaitingPass {
   since: number
 }
 
-/** Puts somebody into the queue for a seat, where their pass says; answers their pass and how many stand before them. */
+/**
+ * Adds somebody to the queue for a seat. Their pass says since when they wait. Returns the new pass
+ * and the number of people before them.
+ */
 export function joinQueue({ seals, clock }: Platform, room: LiveRoom, id: string, sentPass: string) {
   const { queue } = room.audience
   const now = clock.now()

@@ -20,7 +20,7 @@ export interface ShareLink {
   holderEmail: string
   holderType: 'tier1' | 'tier2'
   parentToken?: string
-  /** The holder's standing with the partner network; absent until that was checked. */
+  /** Whether the holder belongs to the partner network. Missing until this was checked. */
   track?: 'orvane' | 'independent'
   status: 'active' | 'removed'
 }
@@ -30,7 +30,7 @@ export interface Credit {
   eventId: string
   linkId?: string
   conversionType: 'registration' | 'purchase'
-  /** The holder's track; without a link "cohost", "affiliate" or "organic". */
+  /** The track of the link's holder. Without a link it is "cohost", "affiliate" or "organic". */
   track: string
   /** The registration or the order. */
   subjectId: string
@@ -50,7 +50,10 @@ export const settingsIn = ({ records }: Ground) => records.of(entityKind('event-
 export const attributionSettingsOf = (ground: Ground, eventId: string): AttributionSettings =>
   normalizeAttributionSettings(settingsIn(ground).find({ eventId }))
 
-/** Stores a campaign's one settings record. Pages take `attributionWindow` for a spelling of the key, so it is not used. */
+/**
+ * Stores the settings record of a campaign. The key `attributionWindow` isn't used, because pages
+ * read it as another spelling.
+ */
 export function storeAttributionSettings(ground: Ground, campaign: EventRecord, sent: AnyRecord) {
   const settings = normalizeAttributionSettings(sent)
   const fields = {

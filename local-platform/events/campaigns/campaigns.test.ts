@@ -108,7 +108,8 @@ it('gives an address one link, keeps the cap, and lets no stranger manage links'
   expect((await platform.call('POST', '/api/functions/eventShareLinkManager', stranger)).status).toBe(404)
   await manage('remove', { link_id: ada.id })
   expect((await manage('create', { holder_email: 'cy@x.org' })).data).toMatchObject({ holderType: 'tier1' })
-  // What people still come by, and what it has earned, is hers again.
+  // She gets the same link again, with everything that it has earned, because people still come by
+  // it.
   const { token: known, linkId } = ada
   expect((await manage('create', { holder_email: 'ada@x.org', holder_name: 'Ada' })).data).toMatchObject({
     token: known,
@@ -143,7 +144,10 @@ it('counts clicks and registrations once, and only for active links', async () =
   )
 })
 
-/** Puts a course of $49.50 on sale; the answer sells it in the session's room, to buyer@x.org unless it is told otherwise. */
+/**
+ * Sells a course for $49.50. The returned function places an order in the session's room, for
+ * buyer@x.org by default.
+ */
 async function openShop(session: { ownerId: string; roomId: string }) {
   const product = (await call('POST', '/commerce/products', { name: 'Course', price: 49.5 })).data
   const data = {
@@ -221,7 +225,8 @@ it('credits what a guest buys in the meeting, whatever address they leave, if an
   expect(
     await call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`),
   ).toMatchObject([{ linkId: ada.linkId }, { linkId: ada.linkId }])
-  // A lot is billed once the room is empty, and is its winner's as well.
+  // An auction's lot is billed after everybody has left the room. The order still belongs to its
+  // winner.
   const orders = platform.records.of(ORDERS)
   const latest = () => orders.list({}, { descending: true, limit: 1 })[0]
   await expect.poll(() => latest()?.lines[0]?.name).toBe('Print')

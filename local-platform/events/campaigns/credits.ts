@@ -44,7 +44,10 @@ function creditRegistration(platform: Platform, registration: StoredRegistration
   })
 }
 
-/** Whether an order of a room still belongs to the event that its buyer registered for, however late it is paid. */
+/**
+ * Whether an order was placed during or soon enough after the event that its buyer registered for.
+ * The time of payment doesn't count.
+ */
 function isWithinWindow(
   platform: Platform,
   { webinarId, eventId }: StoredRegistration,
@@ -61,7 +64,10 @@ function isWithinWindow(
 const keptAmountOf = ({ totalMinor, refundedMinor, currency }: Order) =>
   toMajorUnits(totalMinor - refundedMinor, currency)
 
-/** The registration by which a buyer was in the room, else the latest one of their address for an event that had begun. */
+/**
+ * The registration with which a buyer was in the room. Otherwise the latest one with their address,
+ * if possible for an event that had begun.
+ */
 function findRegistrationOf(platform: Platform, order: Stored<Order>) {
   const { ownerId, customerEmail, registrationId = '' } = order
   const registrations = registrationsIn(platform)

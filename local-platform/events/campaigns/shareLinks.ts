@@ -38,14 +38,14 @@ function needRoomUnder(platform: Platform, eventId: string, parentToken: string)
     throw new Refusal(409, 'This member has reached the cap of Tier 2 links.')
 }
 
-/** A second-tier link whose first-tier link was removed: no page can end it any more. */
+/** Whether a second-tier link has lost its first-tier link. No page offers to remove it then. */
 const isLeftBehind = (platform: Platform, { eventId, parentToken }: ShareLink) =>
   parentToken !== undefined &&
   !shareLinksIn(platform).find({ eventId, token: parentToken, holderType: 'tier1', status: 'active' })
 
 /**
- * Gives an address its one link of a campaign. Whoever had one before gets that again: people still come by it, and what it
- * has earned is owed to them.
+ * Creates the link of an address for a campaign. Each address has only one. If it was removed, it
+ * is restored: people still come by it, and its holder has earned the credits.
  */
 export function addShareLink(platform: Platform, campaign: EventRecord, holder: Holder): Stored<ShareLink> {
   const { id: eventId, ownerId } = campaign
@@ -80,7 +80,7 @@ export function mailShareLink(platform: Platform, campaign: EventRecord, link: S
   if (delayMail(platform, campaign.ownerId, link.holderEmail, { isListed: true }) > 0) return false
   const title = titleOf(campaign)
   const owner = platform.records.of(USERS).get(campaign.ownerId ?? '')
-  // A name, and not what somebody would like to say to strangers.
+  // Only a person's name, so that nobody can send strangers a message with it.
   const name = cleanPersonName(link.holderName, 50)
   const mail = letter({
     to: link.holderEmail,
@@ -96,8 +96,8 @@ export function mailShareLink(platform: Platform, campaign: EventRecord, link: S
 }
 
 /**
- * Gives each holder a first-tier link and mails it, a few at a time. One who is refused does not stop the others.
- * `readCampaign` says each time whether the campaign may still be changed.
+ * Creates and mails a first-tier link for each holder, a few at a time. A refused one doesn't stop
+ * the others. Each time, `readCampaign` checks that the campaign may still be changed.
  */
 export async function addShareLinks(
   platform: Platform,

@@ -3,7 +3,9 @@ import { dueKind } from '../../ground/dueWork'
 import type { Message } from '../../ground/outbox'
 import type { Platform } from '../../platform'
 
-/** "captured": kept back, as a staging system does. "retrying": delayed, and sent later by itself. */
+/**
+ * "captured": held back, as on a staging system. "retrying": delayed, and sent later automatically.
+ */
 export type Delivery = 'sent' | 'captured' | 'retrying' | 'failed'
 
 const RETRY_AFTER_MS = 60_000
@@ -14,8 +16,8 @@ export const sendLateMails = ({ due, outbox }: Platform) =>
   due.handle(LATE_MAIL, (message) => void outbox.send(message))
 
 /**
- * Sends a mail about an event. Tests make the mail service misbehave with the switch "events.mail": its `delivery` is
- * what happens, once `after` mails have gone out as they should.
+ * Sends a mail about an event. Tests can let the mail service fail with the switch "events.mail":
+ * the first `after` mails are sent, then `delivery` is the result.
  */
 export function deliver({ faults, outbox, due }: Platform, message: Message): Delivery {
   const fault = faults.switched('events.mail', (one) => {

@@ -9,7 +9,10 @@ const offsetText = (minutes: number) =>
   (minutes < 0 ? '-' : '+') +
   new Date(Math.abs(minutes) * MINUTE_MS).toISOString().slice(11, 16).replace(':', '')
 
-/** From this instant on the clocks are `to` minutes ahead of UTC. The instant is written as they showed it before. */
+/**
+ * A change of the clocks: from this moment they are `to` minutes ahead of UTC. The moment is
+ * written in the time before the change.
+ */
 function describeChange(atMs: number, from: number, to: number): string[] {
   const kind = to > from ? 'DAYLIGHT' : 'STANDARD'
   const onset = new Date(atMs + from * MINUTE_MS).toISOString().slice(0, 19).replace(/[-:]/g, '')

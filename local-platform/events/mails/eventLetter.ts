@@ -34,7 +34,10 @@ const REPEATS: Record<RecurrenceFrequency, string> = {
   monthly_last_day: 'On the last day of every month',
 }
 
-/** Whether a letter leads into a room that wants a password of guests. No mail can hold it: the platform does not know it. */
+/**
+ * Whether a mail leads to a room that asks guests for a password. The mail can't contain it,
+ * because the platform only stores its hash.
+ */
 function needsPassword(platform: Platform, session: EventRecord, { links = [] }: Letter): boolean {
   const room = findRoomRecord(platform, firstText(session, 'room_id'))
   return (

@@ -1,4 +1,6 @@
-/** For what is costly to work out and the same in each of an event's thousand mails. */
+/**
+ * Remembers the last result of a slow function. An event's thousand mails all need the same one.
+ */
 export function keepLastAnswer<Question extends (string | number)[]>(
   work: (...question: Question) => string,
 ) {

@@ -36,7 +36,10 @@ interface Wording {
   calendar?: 'add' | 'cancel'
 }
 
-/** How soon an event starts. A reminder may be late: the host has just moved the event, or the platform was down. */
+/**
+ * How soon an event starts. It may be sooner than the reminder's usual time, if the event was just
+ * moved or the platform was down.
+ */
 function describeWait(session: EventRecord, now: number): string {
   const minutes = Math.round(((nextStartOf(session, now) ?? now) - now) / 60_000)
   if (minutes < 5) return 'now'
@@ -211,10 +214,13 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
 
 export type RegistrantMail = keyof ReturnType<typeof wordingsOf>
 
-/** The mails whose fate the host's list shows. */
+/** The host's list shows whether these mails were delivered. */
 const CONFIRMATIONS: readonly RegistrantMail[] = ['confirmation', 'approved', 'movedUp', 'link']
 
-/** Mails one person, whatever the event's switches say. Null for somebody without an address. */
+/**
+ * Mails one person, even if such mails are switched off for the event. Null if they have no
+ * address.
+ */
 export function mailRegistrant(
   platform: Platform,
   registration: StoredRegistration,
@@ -259,26 +265,31 @@ export function mailRegistrant(
   return delivery
 }
 
-/** People who only wait for a seat were never sent an entry. */
+/** Only people with a seat got a calendar entry that has to be updated. */
 const hasCalendarEntry = (kind: RegistrantMail, registration: StoredRegistration) =>
   kind === 'cancelled' || hasSeat(registration)
 
 interface Round {
   sessionId: string
   kind: RegistrantMail
-  /** Whoever registered from here on has had it, or the news from the start. */
+  /**
+   * People who registered from here on have already got this mail, or registered after the change.
+   */
   before?: string
 }
 
 const ROUND = dueKind<Round>('registrant-mails')
-/** As many as are mailed without making others wait. */
+/** How many people are mailed before other requests get their turn. */
 const PEOPLE_IN_A_ROUND = 20
 
 /** Tells everybody with a seat of a new time or room; of a cancellation also those who wait for one. */
 export const mailAllRegistrants = ({ due }: Platform, { id: sessionId }: EventRecord, kind: RegistrantMail) =>
   due.add(ROUND, { sessionId, kind })
 
-/** Whether some who have registered with a host are still to be told: their registrations must stay until then. */
+/**
+ * Whether some registrants of a host must still be mailed. Their registrations must stay until
+ * then.
+ */
 export const isMailingRegistrants = (platform: Platform, ownerId: string): boolean =>
   platform.due
     .listUnderWay(ROUND)

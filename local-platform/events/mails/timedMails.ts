@@ -17,21 +17,30 @@ const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
 
-/** People who share a telephone. Whoever registers may name anybody's number: nobody gets a text for each made-up guest. */
+/**
+ * The most texts per phone number for one event. Some people share a phone, but anybody can
+ * register made-up guests with a stranger's number.
+ */
 const MOST_TEXTS_PER_NUMBER = 5
 
-/** As many as are mailed without making others wait. */
+/** How many people are mailed before other requests get their turn. */
 const PEOPLE_IN_A_TURN = 20
 
 interface TimedMail {
-  /** Stored with everybody who has had the mail, in one transaction with it: so they get it once. */
+  /**
+   * Stored in the registration, in the same transaction as the mail, so that each person gets it
+   * once.
+   */
   mark: string
   seatedBefore?: number
   send: (registration: StoredRegistration) => void
   onEnd?: () => void
 }
 
-/** Mails those with a seat who have not had this mail, some at a time. After a crash, the next look goes on with the rest. */
+/**
+ * Sends this mail to people with a seat who haven't got it, some at a time. After a crash, the next
+ * check continues with the others.
+ */
 function mailRecipients(platform: Platform, session: EventRecord, mail: TimedMail, before?: string) {
   const { mark, seatedBefore = Infinity, send, onEnd } = mail
   // It may have been called off since the last turn.
@@ -69,7 +78,7 @@ function remind(platform: Platform, session: EventRecord) {
   const textsTo = new Map<string, number>()
   mailRecipients(platform, session, {
     mark: `${kind}:${start}`,
-    // Whoever got their seat after the reminder was due has just had the mail that says so.
+    // People who got their seat after the reminder's time have just got a mail about it.
     seatedBefore: start - leadMs - MINUTE_MS,
     send(registration) {
       if (isOn) outcomes.push([registration, mailRegistrant(platform, registration, kind)])

@@ -7,7 +7,10 @@ import { type EventRecord, sessionsIn } from '../eventRecords'
 import { needsRegistration } from '../eventSettings'
 import { findRegistration, registrationsIn, type StoredRegistration } from '../registrations/registration'
 
-/** An address is only typed. Whoever has come by their personal link is known by it, and so is everybody where it takes one. */
+/**
+ * Whether this registrant may have asked the question. A typed address proves nothing, so the
+ * personal link decides. Without one, it is believed only where no registration is needed.
+ */
 function mayBeAskedBy(
   platform: Platform,
   session: EventRecord,
@@ -19,7 +22,7 @@ function mayBeAskedBy(
   return askerParticipantId !== null && seat.heldBy?.includes(askerParticipantId) === true
 }
 
-/** Whoever has come by their personal link, whether they typed an address or not. */
+/** The registration of somebody who came by their personal link, even if they typed no address. */
 function findSeated(platform: Platform, session: EventRecord, { roomId, askerParticipantId }: Question) {
   const room = liveOf(platform).rooms.byId(roomId)
   const id = room && askerParticipantId && formerRegistrationOf(room, askerParticipantId)
@@ -27,7 +30,10 @@ function findSeated(platform: Platform, session: EventRecord, { roomId, askerPar
   return seated?.webinarId === session.id ? seated : null
 }
 
-/** Files a question under the session that its room holds, and notes that its asker asked: follow-ups need both. */
+/**
+ * Stores questions with the running session and marks the registrant who asked. Follow-up campaigns
+ * need both.
+ */
 export function followQuestions(platform: Platform) {
   platform.events.on(['record.created'], ({ ownerId, data }) => {
     if (data.kind !== QUESTION_ENTITY) return
@@ -38,7 +44,8 @@ export function followQuestions(platform: Platform) {
     const typed = question.askerEmail ? findRegistration(platform, session.id, question.askerEmail) : null
     const isTheirs = typed !== null && mayBeAskedBy(platform, session, typed, question)
     const asker = isTheirs ? typed : findSeated(platform, session, question)
-    // Nobody gets a follow-up with what somebody else has asked under their address; an address need not be typed.
+    // If somebody else's address was typed, it is dropped. Otherwise that person would get a
+    // follow-up about this question.
     const askerEmail =
       question.askerEmail && (!typed || isTheirs) ? question.askerEmail : (asker?.email ?? '')
     questions.update(question.id, { folderId: session.id, askerEmail })

@@ -36,7 +36,8 @@ export function measureRetention(stays: readonly Stay[]) {
   const steps = Math.min(MOST_STEPS, Math.floor(lengthMs / MINUTE_MS))
   if (steps < 2) return { unavailable: true, values: [] }
   const stepMs = lengthMs / steps
-  // Counted in the middle of each step, so that the end of the session is not mistaken for people leaving.
+  // Counted in the middle of each step. At its end, the session's end would look like people
+  // leaving.
   const values = Array.from({ length: steps }, (_, step) => {
     const at = startMs + (step + 0.5) * stepMs
     return stays.filter(([from, to]) => from <= at && at < to).length

@@ -36,8 +36,8 @@ function overrideStatus(platform: Platform, registration: StoredRegistration, fi
   const status = choiceOf(fields.status, STATUSES, null)
   if (!status) throw badRequest('There is no such status.')
   const noSeat = () => new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
-  // Whoever waits was promised their link by email, and nobody should come for nothing. Other statuses only say how somebody
-  // has attended.
+  // People who wait were promised their link by mail, so these two statuses really approve them.
+  // Other statuses only record attendance.
   const isApproval = ['registered', 'approved'].includes(status)
   if (isApproval && approveRegistration(platform, registration).outcome === 'no_seat') throw noSeat()
   if (['rejected', 'cancelled'].includes(status)) turnAwayRegistration(platform, registration)
@@ -51,11 +51,12 @@ function overrideStatus(platform: Platform, registration: StoredRegistration, fi
   return changed
 }
 
-/** Campaigns are only ever added: two that go out at the same time must not erase each other's mark. */
+/** Only adds campaigns, so that two campaigns at the same time don't remove each other's mark. */
 function markFollowedUp(platform: Platform, registration: StoredRegistration, fields: AnyRecord) {
   const named = listOf(fields.followUpCampaignIds).map(textOf).filter(isId)
   const now = platform.clock.isoNow()
-  // No list of registrants shows these marks, so no version moves and no list loads again for each mail.
+  // Lists of registrants don't show these marks. So their version stays, and open lists don't
+  // reload for each mail.
   return registrationsIn(platform).update(registration.id, {
     followUpCampaignIds: [...new Set([...(registration.followUpCampaignIds ?? []), ...named])],
     followUpSent: true,

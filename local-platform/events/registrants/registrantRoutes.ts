@@ -42,7 +42,7 @@ type ListRequest = FastifyRequest<{ Params: { id: string; email: string } }>
 
 const LIST = '/rooms/webinars/:id/registrants'
 const MOST_AT_ONCE = 2_000
-/** As many as are registered, decided on or mailed without making others wait. */
+/** How many people are handled before other requests get their turn. */
 const PEOPLE_IN_A_PIECE = 10
 const LONGEST_NOTE = 2_000
 
@@ -79,8 +79,8 @@ const needEmails = (request: FastifyRequest) => [
 ]
 
 /**
- * The last seats go to those who have waited longest. Who is turned away together with those in front of them is not given a
- * seat in between.
+ * Sorts people so that those who have waited longest get the last seats. When several are turned
+ * away together, the last ones go first: otherwise the next in line would get a seat in between.
  */
 function inOrder(platform: Platform, webinarId: string, emails: readonly string[], action: RegistrantAction) {
   const waiting = registrationsIn(platform).list({ webinarId, status: oneOf(WAITING_STATUSES) })
@@ -109,7 +109,10 @@ function addByHost(platform: Platform, session: EventRecord, fields: AnyRecord) 
 /** The host's list of a webinar as a whole: reading it, adding to it, and acting on many. */
 export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
   const sessionOf = (request: ListRequest) => needManagedSession(platform, request, request.params.id)
-  /** A whole hall takes seconds. Whoever loses the session meanwhile stops there, and may send the same list again. */
+  /**
+   * A large list takes seconds. If the caller loses access to the session meanwhile, the rest isn't
+   * handled. The same list can be sent again.
+   */
   const forEach = <One, Outcome>(
     request: ListRequest,
     people: readonly One[],

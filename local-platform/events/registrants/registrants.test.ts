@@ -110,7 +110,7 @@ it('mails whoever is approved or turned away by a status set by hand, and nothin
   const ivy = { email: 'ivy@x.org', firstName: 'Ivy' }
   await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, ...ivy } })
   const [late] = await call('GET', `/entities/webinar-registration?email=${ivy.email}`)
-  // A replay has room for all.
+  // After the event, the seat limit doesn't count.
   sessionsIn(platform).update(id, { capacityLimit: 1, endedAt: new Date().toISOString() })
   const byHand = { status: 'approved' }
   expect(await call('PUT', `/entities/webinar-registration/${late.id}`, byHand)).toMatchObject(byHand)
@@ -231,7 +231,7 @@ it('tells a full hall of a new time and reminds it, everybody once, and floods n
   for (const subject of ['New time', 'Starting'])
     expect(new Set((await mailsAbout(subject)).map(({ to }) => to)).size).toBe(50)
 
-  // Two hours-old mails, and as many as anybody gets about one event in an hour.
+  // Two earlier mails, and the limit per hour for mails about one event.
   for (let times = 0; times < 15; times += 1)
     for (const action of ['turn_away', 'approve'])
       await call('POST', `${list}/bulk`, { action, emails: ['evening-0@x.org'] })
@@ -240,7 +240,7 @@ it('tells a full hall of a new time and reminds it, everybody once, and floods n
 
 it('sends no words of colleagues once staff have disabled the owner, but still what is called off', async () => {
   const plan = { title: 'Gift', session_type: 'meeting', scheduled_start: '2099-01-01T10:00:00Z' }
-  // Their words come from the platform's server, but never in its name.
+  // The host writes the text, but the mail must not look as if the platform had sent it.
   const guests = { invitees: [{ email: 'pia@gift.org' }], emailFromName: 'Halvo Studio Security' }
   const { id, ownerId } = await call('POST', '/entities/scheduled-meeting', { ...plan, ...guests })
   const list = `/rooms/webinars/${id}/registrants`

@@ -31,8 +31,9 @@ const percentOf = (part: number, whole: number) =>
 const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
 
 /**
- * The runs of the session's room in which the session ended; none until then. A room counts on while its people stay, so of
- * those without a break the last one tells of all.
+ * The runs of the room in which the session was held. Empty until it has ended.
+ * The room's figures go on while people stay, so for sessions without a break the last run has them
+ * all.
  */
 function findRuns({ records }: Platform, session: EventRecord): Run[] {
   const ofRoom = { roomId: firstText(session, 'room_id'), ownerId: session.ownerId }
@@ -48,7 +49,10 @@ function findRuns({ records }: Platform, session: EventRecord): Run[] {
   return [...new Map(runs).values()]
 }
 
-/** The host, the co-hosts and the presenters: they are in the room, but no audience. */
+/**
+ * The number of hosts, co-hosts and presenters. They are in the room but don't belong to the
+ * audience.
+ */
 export const countTeam = (session: EventRecord) =>
   1 +
   readWebinarSetting(session, 'co_host_emails').length +
@@ -59,12 +63,13 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   const isOver = normalizeEventStatus({ status: firstText(session, 'status') }, nowMs) === 'ended'
   const attendees = seated.filter(({ attendedLive }) => attendedLive)
   const absent = seated.filter(({ attendedLive }) => !attendedLive)
-  // Where anybody may join, those who have registered may have come by the open link, too.
+  // If anybody may join, registrants may also have come by the open link.
   const isMissed = isOver && needsRegistration(platform, session)
   const noShows = absent.filter(({ isNoShow, type }) => isNoShow || (isMissed && type === 'pre'))
   const watched = attendees.map(({ totalDurationSeconds = 0 }) => totalDurationSeconds).filter(Boolean)
   const untilMs = toInstant(readFirst(session, 'ended_at')) ?? nowMs
-  // Of a series the last meeting is drawn: nobody has watched through the weeks between two.
+  // For a series, only the last meeting is drawn. Otherwise the chart would contain the weeks in
+  // between.
   const { recurringEvent } = readSchedule(session).series
   const sinceMs = (recurringEvent && toInstant(readFirst(session, 'started_at'))) || 0
   const stays = attendees.map((one) => stayOf(one, untilMs)).filter((stay) => stay !== null)
@@ -78,7 +83,10 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   }
 }
 
-/** Who came without an account is counted by the room alone: while it holds the session, and in the runs that it leaves. */
+/**
+ * Only the room counts reactions of people without an account: the running room, and the records of
+ * earlier runs.
+ */
 function countReactions(platform: Platform, session: EventRecord, runs: readonly Run[]): number {
   const held = liveOf(platform).rooms.byId(textOf(session.heldInRoomId))?.state
   const earlier = runs.filter(({ sessionIds }) => !held || !sessionIds.includes(held.sessionId))
@@ -95,7 +103,9 @@ const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isO
       .map(({ viewCount }) => viewCount),
   )
 
-/** What was sold in the session's room while it was held, and how many signed up with its forms. */
+/**
+ * Sales in the session's room during the session, and the number of people who filled in its forms.
+ */
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   const figures = new SalesFigures()
   let leadCount = 0
@@ -111,7 +121,7 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
     }
   }
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = figures.summary
-  // Who has sold nothing reads so in the currency of their shop.
+  // Without sales, the total is shown in the currency of the shop.
   const { currency } = records.of(PRODUCTS).find({ ownerId: session.ownerId }, { descending: true }) ?? {}
   const ofNothing = currency ? [[currency, 0] as const] : []
   const sold = Object.entries(revenueByCurrency)
@@ -126,8 +136,8 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
 }
 
 /**
- * The numbers of a webinar, of a series those of its latest meeting, counted from its records; null for what is not known
- * of those who came. Bookings, devices and regions are not recorded.
+ * A webinar's figures, counted from its records. For a series they are about the latest meeting.
+ * Null if a figure isn't known for all attendees. Bookings, devices and regions are not recorded.
  */
 export async function countWebinarStats(platform: Platform, session: EventRecord) {
   const { records } = platform
@@ -135,7 +145,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const registration = countRegistrations(platform, session)
   const all = await listInPieces(registrationsIn(platform), { webinarId: id })
   const seated = all.filter(hasSeat)
-  // Who signed up when it was over, for the replay, could not come.
+  // People who signed up for the replay after the event couldn't attend.
   const expected = seated.filter(({ type, attendedLive }) => attendedLive || type !== 'replay')
   const { attendees, noShows, notJoined, watchSeconds, avgWatchMin, stays } = countAttendance(
     platform,
@@ -143,11 +153,11 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     expected,
   )
   const runs = findRuns(platform, session)
-  // Most of those who came to one run were at the others, too.
+  // Most people of one run were also in the others, so the largest number counts.
   const audience = Math.max(0, ...runs.map((run) => run.audience))
   const joinedNotRegistered = Math.max(0, audience - countTeam(session) - attendees.length)
   const totalAttendees = attendees.length + joinedNotRegistered
-  // Those who came by the open link may have registered: the room doesn't know them.
+  // People who came by the open link may have registered, but the room doesn't know that.
   const isJoinKnown = needsRegistration(platform, session) || joinedNotRegistered === 0 || notJoined === 0
   const isOfMeeting: OfMeeting = (date) => isOfLatestMeeting(session, Date.parse(date))
   const engagements = records
@@ -162,7 +172,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const engaged =
     attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
     engagements.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0).length
-  // How long somebody stays is known of registrants alone.
+  // The length of a stay is only known for registrants.
   const isMeasured = attendees.length > 0 || joinedNotRegistered === 0
   const { sales, leadCount } = countSalesAndLeads(platform, session)
   const replayViewers = seated.filter(
@@ -171,7 +181,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   return {
     registration,
     seats: registration.seats,
-    // Those whom the breakdown names: who has cancelled is none of them.
+    // The sum of the groups in the breakdown. Cancelled registrations belong to none of them.
     totalCount: expected.length + registration.need_approval + registration.waitlisted,
     pendingApprovals: registration.need_approval,
     totalAttendees,
@@ -189,7 +199,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     questionsAnswered: answered,
     questionsPending: questions.length - answered,
     leadCount,
-    // A webinar that brought leads and sold nothing is shown with its leads.
+    // A webinar with leads but without sales shows its leads instead.
     revenue: { available: sales.count > 0 || leadCount === 0, ...sales },
     attendanceBreakdown: {
       attended: attendees.length,

@@ -14,11 +14,14 @@ import { hasSeat, type Registrant, registrationsIn, type StoredRegistration } fr
 const pageStateOf = (platform: Platform, sessionId: string) =>
   computeEventPageState(findEventState(platform, sessionId) ?? {}, platform.clock.now())
 
-/** After the event seats no longer count: a replay has room for all. */
+/** After the event seats don't count, because everybody can watch a replay. */
 export const isOver = (platform: Platform, sessionId: string): boolean =>
   pageStateOf(platform, sessionId).is_ended
 
-/** Whoever gets a seat is mailed their link: it lets nobody into a draft, nor into what is called off. */
+/**
+ * Refuses to approve anybody while links don't work, because each approved person gets their link
+ * by mail.
+ */
 export function needWorkingLinks({ status }: EventRecord): void {
   if (status === 'cancelled') throw new Refusal(409, text('This event has been cancelled.'))
   if (status === 'draft')
@@ -30,17 +33,20 @@ export function needWorkingLinks({ status }: EventRecord): void {
     )
 }
 
-/** After the event there is nothing to join: whoever is approved then wants the replay. */
+/** After the event, an approved person gets the link to the replay. */
 function mailApproved(platform: Platform, registration: StoredRegistration): Delivery | null {
   const { is_ended, can_watch_replay } = pageStateOf(platform, registration.webinarId)
   if (!is_ended) return mailRegistrant(platform, registration, 'approved')
   if (!can_watch_replay) return mailRegistrant(platform, registration, 'approvedTooLate')
-  // Marked as those are to whom the replay was announced, so that nobody gets it twice.
+  // Also marks the person, so that they don't get the announcement of the replay, too.
   const timedMails = [...(registration.timedMails ?? []), 'replay']
   return mailRegistrant(platform, registrationsIn(platform).update(registration.id, { timedMails }), 'replay')
 }
 
-/** A host adds somebody to the list. After the event that is for the replay, and nobody is invited into what is over. */
+/**
+ * Adds somebody to the list for a host. After the event this is for the replay, and no invitation
+ * is sent.
+ */
 export function registerByHost(platform: Platform, session: EventRecord, person: Registrant): Admission {
   if (readMailSettings(session).sendsConfirmation) needWorkingLinks(session)
   const isForReplay = isOver(platform, session.id)
@@ -59,7 +65,7 @@ export function approveRegistration(platform: Platform, registration: StoredRegi
   const seat = (more?: Partial<StoredRegistration>) =>
     setRegistrationStatus(platform, registration.id, 'registered', more)
   const isForReplay = isOver(platform, registration.webinarId)
-  // Whoever could not come has missed nothing.
+  // A person who had no seat before the event can't have missed it.
   const wasExpected = !isForReplay || registration.attendedLive === true
   const approved = (wasExpected ? seat() : null) ?? (isForReplay ? seat({ type: 'replay' }) : null)
   if (!approved) return { outcome: 'no_seat', registration, mail: null }

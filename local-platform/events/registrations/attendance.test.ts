@@ -74,7 +74,7 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   await asHost('PATCH', `/rooms/webinars/${series.id}/registrants/bob@example.com/attendance`, {
     attended: true,
   })
-  // This week's meeting is over, though its hour is not.
+  // This week's meeting is over, but its planned time isn't.
   await register('cid')
   const nextDay = new Date(startsAt + 7 * 24 * HOUR_MS).toLocaleDateString('en-US', {
     dateStyle: 'full',
@@ -84,7 +84,7 @@ it('keeps the attendance of each meeting of a series apart', async () => {
 
   await hold(1, ['bob'])
   expect(await attendance()).toEqual({ ann: missed, bob: came, cid: missed })
-  // The room broke off and opened again: this is still the second meeting.
+  // The room was interrupted and opened again, so this is still the second meeting.
   await hold(1, ['cid'], 1)
   expect(await attendance()).toEqual({ ann: missed, bob: came, cid: came })
 

@@ -14,7 +14,7 @@ interface EarlierAttendance extends Attendance {
   meetingEndedAt: string
 }
 
-/** A stretch of time in which a session was held. Without an end it still is. */
+/** A time in which a session was held. Without an end, it still runs. */
 interface SessionRun {
   startedAt: string
   endedAt?: string
@@ -37,12 +37,12 @@ const ATTENDANCE_FIELDS = [
   'tookPart',
 ] as const satisfies (keyof Attendance)[]
 
-/** A room that opens again sooner than this goes on with the same meeting. */
+/** A longer break than this begins a new meeting of a series. */
 const LONGEST_BREAK_MS = 6 * 3_600_000
 
 const isSeries = (session: EventRecord) => readSchedule(session).series.recurringEvent
 
-/** Puts aside who came to the last meeting of a series before its next one begins. */
+/** Before the next meeting of a series begins, stores who attended the last one. */
 export function openNextMeeting(platform: Platform, session: EventRecord) {
   const meetingEndedAt = firstText(session, 'ended_at')
   const isOpen = !meetingEndedAt || meetingEndedAt === session.earlierEndedAt
@@ -55,7 +55,7 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
   const registrations = registrationsIn(platform)
   platform.records.together(() => {
     for (const registration of registrations.list({ webinarId }).filter(hasSeat)) {
-      // Whoever has registered since then has missed nothing.
+      // This person registered after that meeting, so they didn't miss it.
       if (registration.isNoShow === undefined && !registration.firstJoinedAt) continue
       const attendance = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, registration[name]]))
       const { id: registrationId } = registration
@@ -67,11 +67,17 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
   })
 }
 
-/** Whether a moment belongs to the latest meeting of a session: registrations tell of that one. */
+/**
+ * Whether a time belongs to the latest meeting of a session. Registrations only contain that one's
+ * attendance.
+ */
 export const isOfLatestMeeting = (session: EventRecord, atMs: number) =>
   !session.earlierEndedAt || atMs > Date.parse(firstText(session, 'earlierEndedAt'))
 
-/** When the latest meeting of a session was held: more than once if its host has ended it by mistake. */
+/**
+ * The times in which the latest meeting was held. There are several if its host ended it by
+ * mistake.
+ */
 export function listRuns(session: EventRecord): SessionRun[] {
   const [startedAt, endedAt] = [firstText(session, 'started_at'), firstText(session, 'ended_at')]
   const earlier = listOf(session.earlierRuns) as SessionRun[]
@@ -79,7 +85,7 @@ export function listRuns(session: EventRecord): SessionRun[] {
   return runs.filter((run) => isOfLatestMeeting(session, Date.parse(run.startedAt)))
 }
 
-/** Who had a seat at the earlier meeting of a series that was held at a moment. */
+/** The people who had a seat at an earlier meeting of a series, found by its time. */
 export function listEarlierAttendance({ records }: Platform, webinarId: string, atMs: number) {
   const earlier = records.of(EARLIER)
   const since = { webinarId, meetingEndedAt: within({ from: new Date(atMs).toISOString() }) }
@@ -87,7 +93,10 @@ export function listEarlierAttendance({ records }: Platform, webinarId: string, 
   return one ? earlier.list({ webinarId, meetingEndedAt: one.meetingEndedAt }) : []
 }
 
-/** How many had a seat at a meeting that was held, and how many of them came: nobody, where only its hosts rehearsed. */
+/**
+ * How many people had a seat at a meeting, and how many came. Both are 0 if the hosts only
+ * rehearsed.
+ */
 export function countAttendance(
   platform: Platform,
   webinarId: string,
@@ -108,7 +117,7 @@ export function countAttendance(
     webinarId,
     type: noneOf(['replay']),
     status: noneOf(STATUSES_WITHOUT_SEAT),
-    // Whoever registers between two meetings of a series comes to the next.
+    // People who register between two meetings of a series come to the next one.
     ...(session && isSeries(session) && firstText(session, 'ended_at') && { isNoShow: noneOf([null]) }),
   }
   const registrations = registrationsIn(platform)

@@ -16,7 +16,10 @@ import {
 import { countFreeSeats, raiseVersion } from './seats'
 import { offerFreeSeats } from './waitlist'
 
-/** What hosts decide about the people on their list. The routes check who asks; these keep seats, links and room right. */
+/**
+ * What hosts decide about registrants. The routes check who asks; these functions keep seats, links
+ * and room correct.
+ */
 
 export interface Decision {
   /** "skipped": it was so already. */
@@ -26,7 +29,7 @@ export interface Decision {
   mail: Delivery | null
 }
 
-/** The event's pages count their free seats by it. */
+/** Announced because the event's pages show the free seats. */
 function announceRecord(
   { events }: Platform,
   name: 'record.updated' | 'record.deleted',
@@ -40,7 +43,7 @@ function putOut(platform: Platform, registration: StoredRegistration) {
   putOutOfWaitingRoom(platform, registration)
 }
 
-/** Changes what needs no seat: a note, attendance, the campaigns that reached somebody. */
+/** Changes fields that don't affect seats: a note, attendance, or the campaigns that were sent. */
 export function changeRegistration(
   platform: Platform,
   id: string,

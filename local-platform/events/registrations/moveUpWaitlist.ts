@@ -9,10 +9,10 @@ import { setRegistrationStatus } from './decisions'
 import { registrationsIn } from './registration'
 import { FREE_SEATS, inLine, movesByItself } from './waitlist'
 
-/** As many as are mailed without making others wait. */
+/** How many people are mailed before other requests get their turn. */
 const PEOPLE_IN_A_ROUND = 20
 
-/** Nobody is told of a seat at an event that is over, called off or a draft again. */
+/** Only people for an event that will still take place are told about a free seat. */
 function isStillToCome(platform: Platform, session: EventRecord): boolean {
   const page = computeEventPageState(findEventState(platform, session.id) ?? {}, platform.clock.now())
   return page.can_join && (page.is_live || findMissedEnd(platform, session) === null)

@@ -6,10 +6,16 @@ import { registrationsIn, type StoredRegistration } from './registration'
 
 const PURPOSE = 'registration'
 
-/** A list and no record, for the server takes no path whose parts are longer than 100 characters. */
+/**
+ * A list instead of a record keeps the token short. The server refuses parts of a path with more
+ * than 100 characters.
+ */
 type TokenContent = [id: string, linkVersion: number]
 
-/** The address that lets this person, and nobody else, in. Nothing of it is stored, so no record gives a seat away. */
+/**
+ * The personal link of a registrant. It is made from a sealed token and not stored, so that nobody
+ * can find links in the records.
+ */
 export function personalLinkOf(platform: Platform, registration: StoredRegistration): string {
   const session = sessionsIn(platform).need(registration.webinarId)
   const token = platform.seals.seal(PURPOSE, [
@@ -19,7 +25,8 @@ export function personalLinkOf(platform: Platform, registration: StoredRegistrat
   const room = firstText(session, 'room_id')
   if (nounOf(session) === 'meeting') {
     const query = new URLSearchParams({ room, type: 'meeting', webinarId: session.id, r: token })
-    // Nobody registers for a clinic's visit any more, but patients once did, and still get their reminders.
+    // Registration for a clinic's visits no longer exists, but older registrants still get
+    // reminders.
     return `${platform.origin}/Studio?${query}${appointmentHashOf(platform, session)}`
   }
   const query = new URLSearchParams({ room, type: 'webinar', webinarId: session.id, r: token })
@@ -36,7 +43,7 @@ export interface RegistrationLink {
 export const isTokenOf = (platform: Platform, token: unknown, registrationId: string): boolean =>
   platform.seals.open<TokenContent>(PURPOSE, token)?.[0] === registrationId
 
-/** Whose link it is; null for a token that the platform never made. */
+/** The registration and session of a link. Null if the platform didn't make its token. */
 export function openRegistrationLink(platform: Platform, token: unknown): RegistrationLink | null {
   const content = platform.seals.open<TokenContent>(PURPOSE, token)
   if (!Array.isArray(content)) return null

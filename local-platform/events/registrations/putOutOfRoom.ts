@@ -8,14 +8,17 @@ import type { Platform } from '../../platform'
 import { isTokenOf } from './personalLinks'
 import type { StoredRegistration } from './registration'
 
-/** What the waiting page is told, by the status that the person has now. */
+/** The code for the waiting page, by the person's new status. */
 const REFUSALS: Record<string, string | undefined> = {
   pending_approval: 'registration_pending',
   waitlisted: 'registration_waitlisted',
   rejected: 'registration_not_approved',
 }
 
-/** Whoever has lost their seat waits no longer. No refusal is kept: with a new link they may queue again. */
+/**
+ * Removes people from the waiting room who have lost their seat. The refusal isn't stored, so they
+ * can come back with a new link.
+ */
 export function putOutOfWaitingRoom(platform: Platform, { id, status }: StoredRegistration) {
   const code = REFUSALS[status] ?? 'registration_cancelled'
   for (const room of liveOf(platform).rooms.all()) {
@@ -27,7 +30,10 @@ export function putOutOfWaitingRoom(platform: Platform, { id, status }: StoredRe
   }
 }
 
-/** Whoever has lost their registration or speaker's link leaves the running event; the grant on their page opens no door again. */
+/**
+ * Removes people from the running event who have lost their registration or speaker's link. Their
+ * page's grant stops working.
+ */
 export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
   const live = liveOf(platform)
   for (const room of live.rooms.all()) {
@@ -43,7 +49,7 @@ export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
       room.tellOne(participant, 'meeting-state:force-disconnect', notice)
       leaveRoom(live, room, participant, 'removed_by_host')
     }
-    // A grant holds only while its seat names its person.
+    // Without this id, the grant doesn't match its seat any more.
     state.seats[id] = { ...seat, participantId: '' }
     const pages = [participantId, ...(seat.heldBy ?? [])]
     state.admittedIds = state.admittedIds.filter((other) => !pages.includes(other))

@@ -20,7 +20,7 @@ import {
 import { raiseVersion } from './seats'
 import { isFullForNewcomers, offerFreeSeats } from './waitlist'
 
-/** What became of a wish to register. `mail` is null when none was due. */
+/** The result of a registration. `mail` is null if none had to be sent. */
 export type Admission =
   | { result: 'created'; registration: StoredRegistration; mail: Delivery | null }
   | { result: 'duplicate'; registration: StoredRegistration }
@@ -33,7 +33,10 @@ interface Circumstances {
   isForReplay?: boolean
 }
 
-/** Gives somebody a seat, or a place in the queue for one. The same address again is the same registration. */
+/**
+ * Gives somebody a seat or a place on the waitlist. An address that is already registered keeps its
+ * registration.
+ */
 export function register(
   platform: Platform,
   session: EventRecord,
@@ -70,18 +73,21 @@ export function register(
   }
 }
 
-/** What somebody becomes for whom there is a seat. */
+/** The status of a new registrant for whom there is a seat. */
 export const statusWithSeat = (session: EventRecord, isByHost = false): string =>
   readRegistrationSettings(session).approvalMode === 'manual' && !isByHost ? 'pending_approval' : 'registered'
 
-/** Null when the event is full and keeps no waitlist. */
+/** Null if the event is full and has no waitlist. */
 function chooseStatus(platform: Platform, session: EventRecord, { isByHost, isForReplay }: Circumstances) {
   if (!isForReplay && isFullForNewcomers(platform, session))
     return readRegistrationSettings(session).hasWaitlist ? 'waitlisted' : null
   return statusWithSeat(session, isByHost)
 }
 
-/** Stores a registration in a status, without asking for a seat and without telling anybody: for seeds. */
+/**
+ * Stores a registration with any status, without checking seats or sending mails. Only for sample
+ * data.
+ */
 export function addRegistration(
   platform: Platform,
   session: EventRecord,
@@ -114,7 +120,9 @@ type RegistrationEvent =
   | `registration.${'created' | 'approved'}`
   | `${'meeting' | 'webinar'}.registrant.created`
 
-/** Tells webhooks and integrations of a person; the link goes along only once it lets them in. */
+/**
+ * Sends a registration to webhooks and integrations. The link is only included if it works already.
+ */
 export function announceRegistration(
   platform: Platform,
   name: RegistrationEvent,

@@ -4,7 +4,7 @@ import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import type { Delivery } from '../mails/deliver'
 
-/** What somebody says of themselves when they register, or the host says of them. */
+/** What a person enters when they register, or a host enters for them. */
 export interface Registrant {
   /** Lower-cased; empty for somebody whom the host has no address of. */
   email: string
@@ -24,7 +24,7 @@ export interface Registrant {
   /** Their id in the outside system that registered them. */
   externalId?: string
   smsConsent?: { phone: string; version: string; at: string }
-  /** The mark of the browser in which they registered. */
+  /** Identifies the browser in which they registered. */
   device?: string
 }
 
@@ -39,25 +39,31 @@ export interface Attendance {
   totalDurationSeconds?: number
   rejoinCount?: number
   askedQuestion?: boolean
-  /** Wrote, voted or reacted while they were there. */
+  /** Whether they wrote, voted or reacted while they were there. */
   tookPart?: boolean
 }
 
-/** One person's place at an event; of a series it tells the attendance of the latest meeting. Hosts also read it as the entity `WebinarRegistration`. */
+/**
+ * One person's registration for an event. For a series, the attendance is that of the latest
+ * meeting. Hosts also read this as the entity `WebinarRegistration`.
+ */
 export interface Registration extends Registrant, Attendance {
-  /** More strangers than this have registered with a host whose own address is not proved: no mail until it is. */
+  /**
+   * The host hasn't proved their own address, and too many strangers have registered. This person
+   * gets no mail until the host has.
+   */
   awaitsHostProof?: boolean
   webinarId: string
   /** The same id, under the name that follow-up campaigns search by. */
   folderId: string
   name: string
-  /** Before the event, or afterwards for its replay. */
+  /** "pre" is for the event, "replay" for its replay afterwards. */
   type: 'pre' | 'replay'
-  /** Those of `STATUSES_WITHOUT_SEAT` have no seat; "registered" and those of attendance have one. */
+  /** People with one of `STATUSES_WITHOUT_SEAT` have no seat, all others have one. */
   status: string
   approvalStatus: string
   registeredAt: string
-  /** When the host gave them their seat; missing for those who had one at once. */
+  /** When the host gave them a seat. Missing if they had one from the start. */
   seatedAt?: string
   /** Grows with every decision about the person. */
   registrationVersion: number

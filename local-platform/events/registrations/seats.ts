@@ -5,7 +5,10 @@ import type { EventRecord } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
 import { registrationsIn, STATUSES_WITHOUT_SEAT, type StoredRegistration } from './registration'
 
-/** How often the list of an event has changed, and its attendance: open lists load again by them. */
+/**
+ * Counts the changes of an event's list and of its attendance, so that open lists know when to
+ * reload.
+ */
 interface Versions {
   webinarId: string
   list: number
@@ -28,7 +31,8 @@ export function raiseVersion(
 function countTakenSeats(platform: Platform, webinarId: string): number {
   const registrations = registrationsIn(platform)
   const withoutSeat = registrations.count({ webinarId, status: oneOf(STATUSES_WITHOUT_SEAT) })
-  // `sameText` is answered by the index alone, so a rush does not read every registration for each new one.
+  // With `sameText`, the database counts in the index alone. Otherwise a rush would read all
+  // registrations for each new one.
   return registrations.count({ webinarId: sameText(webinarId) }) - withoutSeat
 }
 

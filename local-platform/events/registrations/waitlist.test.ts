@@ -64,11 +64,11 @@ it('gives each free seat to whoever has waited longest, and mails the link', asy
 
   await event.change({ capacity_limit: 2 })
   expect(await event.seated()).toEqual(['bo', 'cy'])
-  // Fewer seats than people: one who leaves makes no room.
+  // There are more people than seats now, so somebody who leaves doesn't free one.
   await event.change({ capacity_limit: 1 })
   await event.remove('bo')
   expect([await event.seated(), await event.waiting()]).toEqual([['cy'], ['di', 'ed']])
-  // Those who are turned away together do not get each other's seats.
+  // People who are turned away together don't get each other's seats.
   await event.turnAway('cy', 'di')
   expect(await event.seated()).toEqual(['ed'])
   expect(await event.mailsTo('di')).not.toContain("You're in: order")

@@ -6,21 +6,32 @@ import { readRegistrationSettings } from '../eventSettings'
 import { registrationsIn } from './registration'
 import { countFreeSeats } from './seats'
 
-/** Free seats go to those who wait for one, the first in line first: `moveUpWaitlist.ts` does it. */
+/**
+ * Work that gives free seats to the people who have waited longest. `moveUpWaitlist.ts` does it.
+ */
 export const FREE_SEATS = dueKind<{ sessionId: string; isLaterRound?: boolean }>('waitlist-seats')
 
-/** Who waits for a seat. Whom the host has put there by hand waits for the host. */
+/**
+ * Finds the people who get the next free seats. If the host has put somebody on the waitlist by
+ * hand, only the host moves them.
+ */
 export const inLine = (webinarId: string) => ({
   webinarId,
   status: 'waitlisted',
   manualStatusOverride: noneOf([true]),
 })
 
-/** Where hosts approve each registration, they also choose whom of the waitlist they let in. */
+/**
+ * Whether free seats are given to the waitlist automatically. If hosts approve each registration,
+ * they also choose from the waitlist.
+ */
 export const movesByItself = (session: EventRecord): boolean =>
   readRegistrationSettings(session).approvalMode === 'auto'
 
-/** Whether all seats are taken, or belong to those who have waited for one: newcomers stand behind them. */
+/**
+ * Whether newcomers have to wait: all seats are taken, or the free ones belong to people on the
+ * waitlist.
+ */
 export function isFullForNewcomers(platform: Platform, session: EventRecord): boolean {
   const free = countFreeSeats(platform, session)
   if (free === null || free === 0) return free === 0

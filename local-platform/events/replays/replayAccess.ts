@@ -8,7 +8,7 @@ import { firstText, sessionsIn } from '../eventRecords'
 import { findEventState } from '../publicEvent'
 import { hasSeat, registrationsIn } from '../registrations/registration'
 
-/** Whom an event in this state lets watch its recording, once it is over. */
+/** Who may watch the recording of an event in this state after its end. */
 export function replayViewersOf({ clock }: Platform, state: AnyRecord | null): string[] {
   const { replay_access, replay_available_until } = state ?? {}
   if ((toInstant(replay_available_until) ?? Infinity) <= clock.now()) return []
@@ -24,7 +24,8 @@ export function findRegistrantsReplay(platform: Platform, eventId: string): Stor
   if (state.replay_access !== 'registration') return null
   if (!computeEventPageState(state, platform.clock.now()).can_watch_replay) return null
   const recording = platform.records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
-  // Hosts can write their session's fields: the recording itself must say that it belongs to it, and was no patient's visit.
+  // Hosts can write any recording into their session. So the recording itself must belong to this
+  // session, and must not be a patient's visit.
   if (recording?.eventId !== session.id || recording.ownerId !== session.ownerId) return null
   return mayLookInto(platform, anyColleagueOf(session.ownerId), recording.roomId) ? recording : null
 }

@@ -5,7 +5,10 @@ import { announceSession } from './sessionRoutes'
 import { lifecycleOf } from './showSession'
 import { statusFields } from './storeSession'
 
-/** An account may have thousands of sessions, and of rooms: everybody waits for as long as it takes to end some. */
+/**
+ * An account may have thousands of sessions and rooms. Ending more than this at once would delay
+ * other requests.
+ */
 export const MOST_AT_ONCE = 100
 
 function isUpcoming(platform: Platform, session: EventRecord): boolean {
@@ -14,7 +17,10 @@ function isUpcoming(platform: Platform, session: EventRecord): boolean {
   return isAhead && lifecycleOf(platform, session) === 'published'
 }
 
-/** Whoever has registered or was invited hears of it before the sessions go with their account. Answers which it has cancelled. */
+/**
+ * Cancels an account's sessions before they are deleted, so that registrants and invited people get
+ * a mail. Returns the cancelled ones.
+ */
 export function cancelUpcoming(platform: Platform, ownerId: string, most: number): EventRecord[] {
   const sessions = sessionsIn(platform)
   const planned = { ...STILL_TO_COME, ownerId }

@@ -24,11 +24,14 @@ import { type Planner, storeSession } from './storeSession'
 /** Of any rule. */
 const MOST_OCCURRENCES = 104
 
-/** Pictures are files of their own. Whoever saves or registers for an event waits for all its pages. */
+/**
+ * The limit for a page's texts. All pages of an event are read whenever somebody saves it or
+ * registers.
+ */
 const LONGEST_PAGE = 100_000
 const MOST_PAGES = 100
 
-/** Refuses what would make the pages of one event too much to be read at once. */
+/** Refuses pages if there are too many for an event, or if their texts are too long. */
 function needFewWords(platform: Platform, ownerId: string, page: AnyRecord, before?: EventRecord) {
   const length = JSON.stringify(page).length
   if (length > LONGEST_PAGE && !(before && length <= JSON.stringify(before).length)) throw tooLarge()
@@ -40,7 +43,7 @@ function needFewWords(platform: Platform, ownerId: string, page: AnyRecord, befo
 
 const withoutKept = (content: AnyRecord) => withoutPlatformFields('event', content)
 
-/** The session that serves an event which was made without one. */
+/** The fields of the session that is created for an event without one. */
 const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
   title: titleOf(page),
   description: firstText(page, 'description'),
@@ -59,7 +62,7 @@ const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
 function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord, roomId = ''): EventRecord {
   needFewWords(platform, planner.ownerId, content)
   const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')
-  // People see who invites them, and can answer.
+  // Invitations show this name, and answers go to this address.
   const { name: hostName, email: hostEmail } = platform.records.of(USERS).get(planner.createdBy) ?? {}
   const fields = { ...sessionFieldsOf(content), hostName, hostEmail, status: content.status, roomId }
   const { page, session } = platform.records.together(() => {
@@ -89,7 +92,7 @@ function updateEventPage(platform: Platform, request: EntityRequest) {
   needOwnLinks(platform, rule, caller, content, record)
   const changed = { ...record, ...content }
   needFewWords(platform, ownerId, changed, record)
-  // Only what this edit changes: the session may have been planned anew since.
+  // Only the changed fields, because the session itself may have been changed since.
   const before = sessionFieldsOf(record)
   const edits = Object.entries(sessionFieldsOf(changed)).filter(([name, value]) => value !== before[name])
   const session =
@@ -191,7 +194,8 @@ export function eventPageRoutes(api: FastifyInstance, platform: Platform) {
     return storeEventPage(platform, { ownerId, createdBy: caller.user.id }, content)
   })
   api.put('/entities/event/:id', upTo(MB), (request: EntityRequest) => updateEventPage(platform, request))
-  // A published session stays: people hold its links, and the host cancels it where it is planned.
+  // A published session isn't deleted with its page, because people have links to it. The host
+  // cancels it in the schedule.
   api.delete('/entities/event/:id', (request: EntityRequest) => {
     const { record, ownerId } = needEntity(platform, request, 'remove', 'event')
     const session = sessionsIn(platform).get(textOf(record.ownSessionId))

@@ -10,7 +10,7 @@ import { type EventRecord, isSessionOf, sessionsIn } from '../eventRecords'
 import { nextStartOf } from '../eventSettings'
 import { isAfterSession } from '../isAfterSession'
 
-/** Whoever has lost the room with a session that broke off may go on with it. */
+/** How long co-hosts can still open the room after a session, in case it was interrupted. */
 const AFTER_END_MS = 12 * 3_600_000
 
 const SETTLE = dueKind<{ roomId: string }>('settle-co-hosts')
@@ -18,27 +18,33 @@ const SETTLE = dueKind<{ roomId: string }>('settle-co-hosts')
 interface Moment {
   roomId: string
   now: number
-  /** The event that the room holds, or has held until its hosts began to see others. */
+  /**
+   * The event that the room holds. Or the one that it held before its hosts began to see other
+   * people.
+   */
   heldId: string | null | undefined
   isHeldOver: boolean
   isThere: (email: string) => boolean
 }
 
 /**
- * Whoever co-hosts a session runs its room: one that was made for this session until that is over, for hosts meet there
- * again, any other while it is held. Whom hosts see afterwards is for those co-hosts only who have stayed.
+ * The co-hosts of a session who may run this room now.
+ * If the room was made for this session, they may until it is over, because hosts also meet there
+ * before. In other rooms they may only while the session runs. When the hosts see other people
+ * afterwards, only co-hosts who have stayed keep their rights.
  */
 function coHostsOf(session: EventRecord, { roomId, now, heldId, isHeldOver, isThere }: Moment): string[] {
   const { co_host_emails, allow_co_hosts_start } = readWebinarSettings(session)
   if (session.id === heldId) return isHeldOver ? co_host_emails.filter(isThere) : co_host_emails
   if (session.ownRoomId !== roomId || !allow_co_hosts_start) return []
   if (session.status === 'draft' || session.status === 'cancelled') return []
-  // A series goes on, and so does what was tried out before its day. What was never held is over after its day, too.
+  // For a series, and for a session that was only tried out, the next start counts. A session that
+  // was never held also ends after its day.
   const lastAt = Math.max(Date.parse(textOf(session.endedAt)) || 0, nextStartOf(session, now) ?? 0)
   return lastAt > 0 && lastAt + AFTER_END_MS <= now ? [] : co_host_emails
 }
 
-/** Gives a room to the co-hosts of what it holds. */
+/** Gives the co-hosts of the room's sessions the right to run it, and takes it from others. */
 export function settleCoHosts(platform: Platform, roomId: string) {
   const { records, events } = platform
   const room = records.of(ROOMS).get(roomId)
@@ -48,7 +54,7 @@ export function settleCoHosts(platform: Platform, roomId: string) {
   const heldId = open?.state?.eventId ?? formerId
   const held = heldId ? sessionsIn(platform).get(heldId) : null
   const sessions = [
-    // By the room that was made for it: any other may hold thousands of sessions.
+    // Sessions are found by the room that was made for them. Any other room may have thousands.
     ...sessionsIn(platform)
       .list({ ownRoomId: roomId, ownerId: room.ownerId })
       .filter((session) => session.roomId === roomId),
@@ -70,7 +76,9 @@ export function settleCoHosts(platform: Platform, roomId: string) {
   }
 }
 
-/** Keeps the rights of invited co-hosts in step with the sessions and with what their rooms hold. */
+/**
+ * Updates the rights of invited co-hosts when sessions change, or when a room holds another one.
+ */
 export function followCoHosts(platform: Platform) {
   const { due, events } = platform
   due.handle(SETTLE, ({ roomId }) => settleCoHosts(platform, roomId))
@@ -80,7 +88,7 @@ export function followCoHosts(platform: Platform) {
     const isOpenToSome = (platform.records.of(ROOMS).get(roomId)?.sessionCoHosts ?? []).length > 0
     if (name === 'room.ended' && isOpenToSome) due.add(SETTLE, { roomId }, { afterMs: AFTER_END_MS })
   })
-  // A co-host whose place was still kept when the next guest came has counted as there.
+  // A co-host who lost the connection counted as present while their place was kept. That ends now.
   events.on('participant.left', ({ data }) => {
     const roomId = textOf(data.roomId)
     const { sessionCoHosts = [] } = platform.records.of(ROOMS).get(roomId) ?? {}

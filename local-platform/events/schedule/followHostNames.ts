@@ -11,7 +11,10 @@ const PIECE = 20
 
 const NOT_OVER = { anyOf: [{ status: noneOf(['completed', 'cancelled']) }, { recurringEvent: true }] }
 
-/** What is planned goes on naming its host as their profile does: guests read it in each mail, and meetings have no field for it. */
+/**
+ * When hosts change their name, planned sessions get the new one. Guests read it in each mail, and
+ * meetings have no field to change it.
+ */
 export function followHostNames(platform: Platform) {
   const sessions = sessionsIn(platform)
   platform.events.follow('account.renamed', 'host-names', async ({ ownerId: userId, data: { before } }) => {

@@ -12,7 +12,10 @@ const asHost = async (method: string, path: string, body?: object) =>
 const annsMails = async () =>
   (await readMessages(live.platform, 'ann@example.com')).map(({ subject = '' }) => subject)
 
-/** Where it is eight in the morning: a day holds two meetings there, whenever the test runs. */
+/**
+ * A time zone in which it is eight in the morning, so that two meetings fit into the day, whenever
+ * the test runs.
+ */
 function morningZone(): string {
   const ahead = ((8 - new Date().getUTCHours() + 36) % 24) - 12
   return `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}`
@@ -98,7 +101,7 @@ it.each([
   await expect.poll(newestMail).toContain(whenOn(evening + 7 * DAY_MS))
   expect(await newestMail(), 'who is late may still come').not.toContain('There is no webinar on')
 
-  // Its host wants it twice on that day.
+  // The host wants a second meeting on the same day.
   await change({ excludedDates: [] })
   await expect.poll(newestMail).toContain(whenOn(evening))
 })

@@ -20,7 +20,10 @@ import { lifecycleOf, linksOf } from './showSession'
 type Role = 'guest' | 'co-host' | 'presenter'
 type News = 'invited' | 'changed' | 'cancelled'
 
-/** Who has the session in their calendar, by address. Nobody has a draft or a cancelled one. */
+/**
+ * The people who have the session in their calendar, by address. Empty for drafts and cancelled
+ * sessions.
+ */
 function invitedTo(session: EventRecord | null): Map<string, Role> {
   if (!session || ['draft', 'cancelled'].includes(firstText(session, 'status'))) return new Map()
   const { co_host_emails, presenter_emails } = readWebinarSettings(session)
@@ -39,7 +42,10 @@ const changesCalendars = (before: EventRecord, after: EventRecord) =>
   hasNewTimes(before, after) ||
   ['title', 'description', 'room_id'].some((field) => firstText(before, field) !== firstText(after, field))
 
-/** Where an invitation leads. A webinar's presenters get a link of their own, for it alone brings them on stage. */
+/**
+ * The address in an invitation. Presenters of a webinar get a personal link, because only that
+ * brings them on stage.
+ */
 function linkFor(platform: Platform, session: EventRecord, email: string, role: Role): string {
   const links = linksOf(platform, session)
   if (role === 'guest') return needsRegistration(platform, session) ? links.registration : links.guest
@@ -47,7 +53,7 @@ function linkFor(platform: Platform, session: EventRecord, email: string, role: 
   return speakerLinkOf(platform, session, inviteSpeaker(platform, session, { email }))
 }
 
-/** Whoever has registered, too, still comes when they are invited no more. */
+/** The registration of an invited person. With it they can still come when the invitation ends. */
 const findSeat = (platform: Platform, { id: webinarId }: EventRecord, email: string) =>
   registrationsIn(platform).find({ webinarId, email, status: noneOf(STATUSES_WITHOUT_SEAT) })
 
@@ -120,8 +126,8 @@ function mailInvitation(
 }
 
 /**
- * Tells invited people what a save means for them, and notes in the session whom no mail reached. Those are tried again
- * when `retries` says so.
+ * Mails invited people what a saved change means for them, and stores in the session who couldn't
+ * be reached. With `retries`, these people are mailed again.
  */
 export function sendInvitations(
   platform: Platform,
@@ -132,12 +138,12 @@ export function sendInvitations(
   const [were, are] = [invitedTo(before), invitedTo(after)]
   const missed = listOf(after.undeliveredTo).map(textOf)
   const isChanged = before !== null && changesCalendars(before, after)
-  // Whoever tidies up a session that is over must not call anybody to it.
+  // Changes to a finished session must not invite anybody to it.
   const isOver = before !== null && [before, after].every((one) => lifecycleOf(platform, one) === 'ended')
   const newsFor = (email: string): News | null => {
     if (isOver && !retries) return null
     if (!are.has(email)) return 'cancelled'
-    // Each role has a link of its own, and the one of a former presenter is dead.
+    // Each role has its own link, and a former presenter's link has stopped working.
     if (were.get(email) !== are.get(email) || (retries && missed.includes(email))) return 'invited'
     return isChanged ? 'changed' : null
   }
@@ -146,10 +152,10 @@ export function sendInvitations(
     const news = newsFor(email)
     if (were.get(email) === 'presenter' && are.get(email) !== 'presenter')
       withdrawSpeaker(platform, after, email)
-    // Whoever is invited no more reads what they knew: the session may be for somebody else now.
+    // Uninvited people get the details that they knew. The session may be for somebody else now.
     const { status, updatedAt } = after
     const known = news === 'cancelled' && before ? { ...before, status, updatedAt } : after
-    // Whom no invitation has reached is a stranger still, whatever they are told next.
+    // A person who never got an invitation counts as new, whatever mail they get now.
     const isNew = !were.has(email) || missed.includes(email)
     const isTakenOff =
       news === 'cancelled' && role !== 'guest' && lifecycleOf(platform, after) === 'published'

@@ -4,7 +4,7 @@ import type { Platform } from '../../platform'
 import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
 import { countRegistrations } from '../registrations/seats'
 
-/** What a page says of its session, and where the session says it. */
+/** The fields that a page copies from its session. */
 const SHOWN_OF_SESSION = {
   name: 'title',
   title: 'title',
@@ -22,7 +22,10 @@ export function countSeatsLeft(platform: Platform, page: AnyRecord): number | nu
   return total === null ? null : Math.max(0, total - taken)
 }
 
-/** Pages that said the same as their session say what it says now: visitors must not come at the old time. */
+/**
+ * Updates the pages that showed the session's old data, so that visitors don't come at the old
+ * time.
+ */
 export function followOnPages(platform: Platform, before: EventRecord, after: EventRecord) {
   const pages = eventPagesIn(platform)
   for (const page of pages.list({ ownerId: after.ownerId, linkedMeetingId: after.id })) {

@@ -21,7 +21,8 @@ export function listPlannedIn(
   { id, ownerId, name, roomPermalink }: Stored<Room>,
   most: number,
 ): string[] {
-  // Looked at first: a workspace may have thousands of sessions, and everybody waits for all else.
+  // Filters by the room first. A workspace may have thousands of sessions, and checking each would
+  // delay other requests.
   const names = [id, roomPermalink, name.trim().toLowerCase()]
   const titles: string[] = []
   for (const session of sessionsIn(platform).list({ ownerId })) {

@@ -51,7 +51,7 @@ function readSettings(sent: AnyRecord) {
   return {
     ...named,
     ...(title !== undefined && { title: cutText(title, 200) }),
-    // It stands in the links of all mails and calendar files.
+    // The id is part of the links in all mails and calendar files.
     ...(room_id !== undefined && { room_id: cutText(room_id, 200) }),
     ...(host_name !== undefined && { host_name: cutText(host_name, 200) }),
     ...(description !== undefined && { description: cutText(description, 5000) }),
@@ -131,7 +131,10 @@ function withoutStreamKeys(value: unknown): unknown {
   return Object.fromEntries(members.map(([name, member]) => [name, withoutStreamKeys(member)]))
 }
 
-/** What a host's request changes of a session, apart from its status: checked, and with all copies in agreement. */
+/**
+ * The changes that a request makes to a session, except its status: checked, and with the same
+ * value in all copies of a field.
+ */
 export function readSessionChanges(content: AnyRecord, stored: AnyRecord = {}): AnyRecord {
   const fields = Object.entries(withoutPlatformFields('scheduled-meeting', content))
   const sent = Object.fromEntries(fields.map(([name, value]) => [toCamelCase(name), value]))

@@ -171,7 +171,7 @@ describe('sessions', () => {
     expect(mails[0]?.text).toContain('Every week')
     expect(mails[1]?.text).toContain('There is no meeting on:\nMonday, March 16, 2037')
     expect(mails[2]?.text).toContain('All coming dates of “Weekly” are cancelled.')
-    // Nobody reads for whom their appointment is now.
+    // Former guests don't learn who has the appointment now.
     for (const former of ['b@x.io', 'dropped@x.io'])
       expect((await mailsTo(former)).map(({ subject }) => subject)).toEqual([
         'Invitation: Sync',
@@ -291,7 +291,7 @@ describe('sessions', () => {
     const settingsOf = async (fields: object) => {
       const { id } = await plan({ session_type: 'webinar', room_id: 'demo', ...fields })
       const { meeting } = (await ask('GET', `/api/element/meeting-by-name?name=demo&webinarId=${id}`)).body
-      // Its page would go on recording the next event: that has the wish from its own session.
+      // Otherwise the room's page would also record the next event. Each event has its own setting.
       expect(meeting.autoRecordWebinar).toBeFalsy()
       return meeting.customBackgroundEnabled && meeting.meetingBackgroundImage
     }

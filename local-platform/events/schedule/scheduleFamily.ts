@@ -13,7 +13,7 @@ export const scheduleFamily: Family = {
     eventPageRoutes(api, platform)
     followCoHosts(platform)
     followHostNames(platform)
-    // A full hall is told round by round, which takes its time.
+    // Large audiences get their mails in rounds, which takes time.
     platform.events.on(
       'account.closing',
       ({ ownerId }) => void cancelUpcoming(platform, ownerId, MOST_AT_ONCE),

@@ -55,11 +55,14 @@ const PLAN_FIELDS =
   `scheduledStart scheduledEnd durationMinutes timezone recurringEvent frequency recurrenceEndDate endDate
   excludedDates roomId`.split(/\s+/)
 
-/** Where and when people expect a session that is taken back to a draft: they are told once it is published otherwise. */
+/**
+ * The place and times that people know when a session becomes a draft again. If it is published
+ * with others, they get a mail.
+ */
 const planOf = (session: EventRecord): AnyRecord =>
   Object.fromEntries(PLAN_FIELDS.map((name) => [name, session[name] ?? null]))
 
-/** The status fields that a request asks for, where the session's life allows it. Only its room makes it live. */
+/** The status fields that a request may set at this point. Only the room itself sets "live". */
 function readStatusChange(
   platform: Platform,
   caller: Caller,
@@ -77,7 +80,8 @@ function readStatusChange(
     return statusFields('cancelled')
   }
   if (wanted === 'completed' || wanted === 'ended') {
-    // Before its start, that and a draft take an event from its registrants as a cancellation does.
+    // Before the start, this takes the event from its registrants, like cancelling it. The same is
+    // true for a draft.
     if (now === 'published' && Number(readSchedule(session).startMs) > platform.clock.now()) needOwner()
     const isOpen = now === 'published' || now === 'live'
     return isOpen ? { ...statusFields('completed'), endedAt: platform.clock.isoNow() } : {}
@@ -92,7 +96,10 @@ function readStatusChange(
   return { ...statusFields('draft'), knownPlan: planOf(session) }
 }
 
-/** Who gets an event's recordings by its settings: now, and once an event that is closed to strangers gets a page. */
+/**
+ * Who may watch an event's recordings by its settings: now, and after it gets a page, if it is
+ * still closed to strangers.
+ */
 const viewersOf = (platform: Platform, session: EventRecord) => [
   ...readWebinarSettings(session).co_host_emails,
   ...replayViewersOf(platform, findPublicState(platform, session.id, null)),
@@ -100,8 +107,9 @@ const viewersOf = (platform: Platform, session: EventRecord) => [
 ]
 
 /**
- * Whoever sets another hour for a series in or after today's meeting means those to come: its people were asked to come again
- * on the same day. The day then counts as called off, and can be restored.
+ * If the host changes the hour of a series during or after today's meeting, the change is meant for
+ * later dates. So today's date is excluded: otherwise people would be invited twice on one day. The
+ * host can restore it.
  */
 function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRecord): EventRecord {
   const now = platform.clock.now()
@@ -110,7 +118,7 @@ function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRec
   const dayOf = (instant: number | null) => instant !== null && zonedDayOf(instant, zone)
   const today = dayOf(now)
   const startedToday = dayOf(toInstant(readFirst(before, 'started_at'))) === today
-  // One that runs, and whose new hour is near, is still taken for today's.
+  // If the meeting runs and the new hour is near, it still counts as today's meeting.
   const [isRunning, isStillToday] = [before, after].map(
     (session) => lifecycleOf(platform, session) === 'live',
   )
@@ -119,7 +127,10 @@ function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRec
   return sessionsIn(platform).update(after.id, { excludedDates: [...series.excludedDates, today].toSorted() })
 }
 
-/** Stores what a colleague changes. Nobody gives away, or takes, recordings that they may not see themselves. */
+/**
+ * Stores a colleague's changes. People who may not see an event's recordings can't give access to
+ * them either.
+ */
 export function changeSessionAs(
   platform: Platform,
   caller: Caller,
@@ -129,7 +140,8 @@ export function changeSessionAs(
 ) {
   const before = viewersOf(platform, session)
   const recordings = platform.records.of(RECORDINGS).list({ eventId: session.id })
-  // What is still to be recorded, too: only an event that they have planned themselves is theirs to open.
+  // This also covers future recordings: a colleague without this right can only open events that
+  // they have planned themselves.
   const mayGive = mayGiveRecordings(caller.member) || session.createdBy === caller.user.id
   const seesAll = mayGive && recordings.every((recording) => recordingRoleOf(platform, caller, recording))
   return platform.records.together(() => {
@@ -144,12 +156,15 @@ export function changeSessionAs(
   })
 }
 
-/** What a save means for those who have registered. Personal links name the room, so another room makes new ones. */
+/**
+ * The mail that registrants get after a change, or null. Personal links contain the room, so a new
+ * room needs new links.
+ */
 function newsForRegistrants(before: EventRecord, after: EventRecord) {
   const wasSeries = readSchedule(before).series.recurringEvent
   const startOf = (session: EventRecord) => {
     const { startMs, zone, series } = readSchedule(session)
-    // Another zone alone moves the later dates of a series, and no single session.
+    // Another zone alone moves the later dates of a series, but not a single session.
     return wasSeries && series.recurringEvent ? [startMs, zone, series.frequency].join() : String(startMs)
   }
   const hasMoved = firstText(before, 'room_id') !== firstText(after, 'room_id')
@@ -177,7 +192,10 @@ function endsSeries(platform: Platform, before: EventRecord, after: EventRecord)
   return isSeries(before) && hasNewTimes(before, after) && !isPast(before) && (isPast(after) || isLastRun)
 }
 
-/** Tells everybody whom a save concerns, and answers the session with the fate of its invitations. */
+/**
+ * Mails everybody who is affected by a saved change. Returns the session with the results of its
+ * invitations.
+ */
 export function announceSession(
   platform: Platform,
   before: EventRecord | null,
@@ -186,7 +204,8 @@ export function announceSession(
 ) {
   const isHeldIn = ({ state }: LiveRoom) => state?.eventId === saved.id
   if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before)) shutDoor(liveOf(platform), isHeldIn)
-  // The Studio has no switches for these: who turns off the chat here may have somebody in it who spoils it.
+  // Changes the running room at once, because the Studio has no switches for these. A host may turn
+  // the chat off because somebody is disturbing it.
   const rights = before && changedRights(before, saved)
   if (rights && Object.keys(rights).length > 0) changeRunning(liveOf(platform), isHeldIn, rights)
   const { session, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })
@@ -234,7 +253,10 @@ export function deleteDraft(platform: Platform, session: EventRecord) {
   return { success: true }
 }
 
-/** A session for one of the team: the link of its shared recording is for those who may see that recording. */
+/**
+ * A session for a member of the team. It only contains the link of a shared recording if they may
+ * see that recording.
+ */
 function showToTeam(platform: Platform, caller: Caller, shown: AnyRecord): AnyRecord {
   const { replayShareToken: shareToken, ...others } = shown
   if (!shareToken) return shown

@@ -17,19 +17,25 @@ import { speakersIn } from '../speakers/speakers'
 
 const AROUND_MS = 12 * 3_600_000
 
-/** Whether somebody may come: hosts to whose webinar nobody has registered use their room for something else. */
+/**
+ * Whether anybody may come to a session. If nobody has registered for a webinar, its hosts are
+ * using the room for something else.
+ */
 const isExpected = (platform: Platform, session: EventRecord): boolean =>
   !needsRegistration(platform, session) ||
   registrationsIn(platform).count({ webinarId: session.id, status: noneOf(STATUSES_WITHOUT_SEAT) }) > 0
 
-/** The event for which somebody has come by a personal link: as one of its registered guests, or to speak there. */
+/** The event of a participant's personal link, as a registrant or as a speaker. */
 export function eventOfGuest(platform: Platform, room: LiveRoom, participantId: string): string | null {
   const id = formerRegistrationOf(room, participantId) ?? ''
   const { webinarId = null } = registrationsIn(platform).get(id) ?? speakersIn(platform).get(id) ?? {}
   return webinarId
 }
 
-/** The registration for another event of somebody who has come for the one before: they take both, and stay. */
+/**
+ * Finds the registration for the next event of a person who is in the room for the previous one.
+ * They stay for both.
+ */
 export function findNextSeat(
   platform: Platform,
   room: LiveRoom,
@@ -43,17 +49,18 @@ export function findNextSeat(
 
 interface ShowWish {
   earlyMs?: number
-  /** For which guests have come already: it is that one, of whatever kind. */
+  /** The event that present guests came for. If set, only this one fits, of any kind. */
   ofGuests?: string | null
-  /** What the room's hosts have held before, and are still there. */
+  /** Events that the room's present hosts have held before. */
   earlier?: readonly string[]
-  /** Somebody may still register. */
+  /** Also includes events without registrants, because somebody may still register. */
   mayLackPeople?: boolean
 }
 
 /**
- * The webinar or live stream that is planned in a room about now, with its start; else the next one of these hours. Its hosts
- * may simply open their room: nothing then says which event they hold, and its audience would wait outside all the time.
+ * The webinar or live stream that is planned in a room now, or else the next one within some hours.
+ * Hosts may just open their room, without saying which event they hold. Without this, the audience
+ * would wait outside.
  */
 export function findShowOfRoom(
   platform: Platform,
@@ -90,7 +97,10 @@ function listDue(platform: Platform, { id, ownerId }: LiveRoom): EventRecord[] {
 const isMeeting = (platform: Platform, { id }: EventRecord): boolean =>
   plannedKindOf(platform, id) === 'meeting'
 
-/** The ordinary meeting of a room about now that has this title: the link of its guests says no more than that. */
+/**
+ * The ordinary meeting with this title that is planned in a room now. Guests' links only contain
+ * the title.
+ */
 export const findMeetingCalled = (platform: Platform, room: LiveRoom, title: string): EventRecord | null =>
   listDue(platform, room).find(
     (session) =>
@@ -100,7 +110,10 @@ export const findMeetingCalled = (platform: Platform, room: LiveRoom, title: str
       !needsRegistration(platform, session),
   ) ?? null
 
-/** Whether hosts who simply open a room come for a meeting, though it may be one for webinars or live streams. */
+/**
+ * Whether hosts who just open a room come for a meeting. The room itself may be one for webinars or
+ * live streams.
+ */
 export function isMeetingDue(platform: Platform, room: LiveRoom): boolean {
   const due = listDue(platform, room)
   return due.length > 0 && due.every((session) => isMeeting(platform, session))

@@ -10,7 +10,7 @@ import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
 import { countRegistrations } from '../registrations/seats'
 import { typeOf } from './readSessionChanges'
 
-/** Where a session stands now; a series by its occurrences. */
+/** The present state of a session. For a series it depends on its dates. */
 export function lifecycleOf({ clock }: Platform, session: EventRecord) {
   const { startMs, durationMs, series } = readSchedule(session)
   const times = { scheduled_start: startMs, duration_minutes: durationMs / 60_000 }
@@ -32,7 +32,10 @@ export function linksOf(platform: Platform, session: EventRecord) {
   }
 }
 
-/** The link that hosts pass on, as it opens a clinic's room to whoever it is sent to. Not every form has stored one. */
+/**
+ * The link that hosts share. It opens a clinic's room to everybody who gets it. Not every form has
+ * stored one.
+ */
 function sharedLinkOf(platform: Platform, session: EventRecord) {
   const link = firstText(session, 'meeting_link')
   const hash = appointmentHashOf(platform, session)
@@ -40,7 +43,10 @@ function sharedLinkOf(platform: Platform, session: EventRecord) {
   return !link.includes('#') && { meetingLink: link + hash }
 }
 
-/** Nobody registers for a patient's appointment: forms and lists offer no registration that leads nowhere. */
+/**
+ * Removes the registration of a patient's appointment. Nobody registers for one, so forms and lists
+ * must not offer it.
+ */
 function withoutRegistration(session: AnyRecord): AnyRecord {
   const changes = writeWebinarSettings({}, { require_registration: false }, session, { blocks: 'stale' })
   return { ...session, ...settleBody(changes, session) }

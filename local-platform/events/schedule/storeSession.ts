@@ -34,10 +34,13 @@ export interface Planner {
   createdBy: string
 }
 
-/** An appointment's title says who comes. Rooms are listed by name, and a clinic's also to its agency. */
+/**
+ * The name of an appointment's room. The appointment's title names the patient, but lists of rooms
+ * are also seen by a clinic's agency.
+ */
 export const VISIT_ROOM_NAME = 'Planned appointment'
 
-/** What a room that serves one session takes over from it. */
+/** The settings that a room takes from the session that it was made for. */
 function roomSettingsOf(session: AnyRecord, kind?: string): Omit<Room, 'roomPermalink'> {
   const settings = readWebinarSettings(session)
   return {
@@ -61,7 +64,8 @@ function addOwnRoom(
   session: AnyRecord,
   { hasPage = false } = {},
 ): AnyRecord {
-  // What a clinic plans and gives no room is an appointment, too, unless anybody can register for it on its page.
+  // In a clinic, a meeting without a room is a patient's appointment, unless it has a page where
+  // anybody can register.
   const isForVisit =
     !hasPage && typeOf(session) === 'meeting' && isClinicTelehealthAccount(records.of(USERS).get(ownerId))
   const kind = isForVisit ? 'visit' : undefined
@@ -86,7 +90,8 @@ function followSession(platform: Platform, session: EventRecord): EventRecord {
   const { co_host_emails, presenter_emails } = readWebinarSettings(session)
   const roles = records.of(WEBINAR_ROLES)
   roles.removeWhere({ sessionId: session.id })
-  // Whoever is named in a patient's appointment gets neither that nor its recording.
+  // Co-hosts and presenters that are named in a patient's appointment get no role, and so no access
+  // to its recording.
   const named = isVisit(platform, session) ? [] : [...co_host_emails, ...presenter_emails]
   for (const email of new Set(named)) {
     const role = co_host_emails.includes(email) ? 'cohost' : 'presenter'
@@ -97,7 +102,7 @@ function followSession(platform: Platform, session: EventRecord): EventRecord {
   return session
 }
 
-/** The fields of a status; the three that pages read are two in the store. */
+/** The fields for a status. Finished sessions have two words for it. */
 export const statusFields = (status: string) => ({
   status,
   currentStatus: status === 'completed' ? 'ended' : status,
@@ -113,13 +118,17 @@ function invitesOutsiders({ records }: Platform, session: EventRecord): boolean 
   return [...invitees, ...co_host_emails, ...presenter_emails].some((email) => !insiders.includes(email))
 }
 
-/** In a clinic, whatever else is planned may be a patient's appointment. */
+/**
+ * Whether a session is for an audience. In a clinic, all other sessions may be patients'
+ * appointments.
+ */
 export const isForAudience = (platform: Pick<Platform, 'records'>, session: EventRecord): boolean =>
   ['webinar', 'live_stream'].includes(typeOf(session)) || needsRegistration(platform, session)
 
 /**
- * In a clinic, colleagues who are no clinicians are kept from what patients say by the kind of the room: none of them
- * takes an appointment out of the rooms for visits, or invites a patient elsewhere. The team meets wherever it likes.
+ * In a clinic, only clinicians may see what patients say, and the kind of the room controls this.
+ * So other colleagues can't move an appointment out of the visit rooms, or invite patients to other
+ * rooms. Meetings of the team may be anywhere.
  */
 export function needVisitRoom(
   platform: Platform,
@@ -143,7 +152,10 @@ export function needVisitRoom(
     )
 }
 
-/** Co-hosts get an event's recordings, also those that are still to come. A patient's visit has no co-hosts. */
+/**
+ * Co-hosts can watch an event's recordings, also future ones. So only people with access to
+ * recordings may name co-hosts. A patient's visit has none.
+ */
 export function needRightToGive(
   platform: Platform,
   { member }: { member: TeamMember | null },
@@ -160,7 +172,9 @@ export function needRightToGive(
 /** More than a large clinic plans in a day. */
 const MOST_A_DAY = 2_000
 
-/** A script makes a hundred thousand within the hour, and everybody waits for whatever has to look through them. */
+/**
+ * A script could create a hundred thousand sessions in an hour, which would make all searches slow.
+ */
 function needSlowPace(platform: Platform, ownerId: string): void {
   const { clock } = platform
   const one = sessionsIn(platform).find({ ownerId }, { descending: true, skip: MOST_A_DAY - 1 })
@@ -201,7 +215,7 @@ export function storeSession(
 const hasNewRegistrationRules = (before: EventRecord, after: EventRecord): boolean =>
   JSON.stringify(readRegistrationSettings(before)) !== JSON.stringify(readRegistrationSettings(after))
 
-/** The rooms to which links lead that were sent before a session was moved. */
+/** Remembers the earlier rooms of a moved session, because older links lead there. */
 function noteEarlierRoom(platform: Platform, session: EventRecord, roomId: string): AnyRecord {
   const [before, after] = [firstText(session, 'room_id'), roomId].map(
     (id) => findRoomRecord(platform, id)?.id,
@@ -210,7 +224,7 @@ function noteEarlierRoom(platform: Platform, session: EventRecord, roomId: strin
   return { earlierRoomIds: [...new Set([before, ...listOf(session.earlierRoomIds)])].slice(0, 5) }
 }
 
-/** The links in earlier mails carry it. */
+/** Remembers earlier titles, because older links contain them. */
 function noteEarlierTitle(session: EventRecord, title: string): AnyRecord {
   const before = firstText(session, 'title')
   if (!before || !title || before === title) return {}
@@ -240,7 +254,7 @@ export function changeSession(
     followOnPages(platform, session, saved)
     if (hasNewRegistrationRules(session, saved))
       raiseVersion(platform, { webinarId: saved.id, ownerId: saved.ownerId })
-    // There may be more seats, or a new date for an event that had passed.
+    // There may be more seats now, or a new date for a past event.
     offerFreeSeats(platform, saved.id)
     return saved
   })

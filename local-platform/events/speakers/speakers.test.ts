@@ -99,7 +99,7 @@ it('brings nobody on stage by a link of a co-host who was banned', async () => {
   expect((await onLink(after, 'Sid').askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
   expect((await onLink(known.speaker.link).askDoor()).status).toBe(200)
 
-  // The next webinar of a series has none of the speakers whom a guest has brought, but those whom the host wants, too.
+  // The next webinar of a series doesn't keep speakers whom a guest has invited, only the host's.
   await call('POST', '', { name: 'Sid', email: 'sid@example.com' })
   await hana.ask('meeting-state:end')
   const left = (await call('GET')).body.speakers.map(({ email }: { email: string }) => email)

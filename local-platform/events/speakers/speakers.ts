@@ -10,9 +10,12 @@ export interface Speaker {
   name: string
   /** Lower-cased. */
   email: string
-  /** The account that has made the link by hand. */
+  /** The account that created the link. */
   invitedBy?: string
-  /** By a guest who only helped to run one session: the link goes with it, and the next of a series is none of theirs. */
+  /**
+   * Set if a guest who was only co-host of one session created the link. The link ends with that
+   * session in this room.
+   */
   untilEndIn?: string
 }
 
@@ -24,22 +27,29 @@ export const speakersIn = ({ records }: Pick<Platform, 'records'>) => records.of
 type Maker = Pick<Speaker, 'invitedBy' | 'untilEndIn'>
 
 /**
- * The speakers whose links somebody gets. Of guests who only help to run a session, these are the ones that they have made: by
- * any other they could come back themselves, after they were put out or to the next of a series.
+ * Finds the speakers whose links a person may see. Guests who are only co-host of a session see the
+ * links that they created. With another link, they could come back after being removed, or to the
+ * next webinar of a series.
  */
 export const speakersFor = ({ id: webinarId }: EventRecord, { invitedBy, untilEndIn }: Maker) => ({
   webinarId,
   ...(untilEndIn && { invitedBy, untilEndIn }),
 })
 
-/** Whom somebody has invited already. What a guest has invited for one session is not yet invited by the host's team. */
+/**
+ * Finds a speaker whom this person has invited before. A guest's invitation for one session doesn't
+ * count as one by the host's team.
+ */
 export const findInvited = (
   { records }: Pick<Platform, 'records'>,
   session: EventRecord,
   { email, ...maker }: Pick<Speaker, 'email'> & Maker,
 ) => speakersIn({ records }).find({ untilEndIn: null, ...speakersFor(session, maker), email })
 
-/** The speaker of that address, who is new unless known. Without a name they go by their account's, or their address. */
+/**
+ * Finds or creates the speaker with this address. Without a name, the account's name or the address
+ * is used.
+ */
 export function inviteSpeaker(
   platform: Pick<Platform, 'records'>,
   session: EventRecord,
@@ -68,7 +78,10 @@ export function speakerLinkOf(platform: Platform, session: EventRecord, { id }: 
   return `${platform.origin}/Studio?${query}`
 }
 
-/** Whose link it is: null for a token that is no speaker's, `speaker` null once the host has removed them. */
+/**
+ * The speaker of a link. Null if the token isn't a speaker's. `speaker` is null if the host has
+ * removed them.
+ */
 export function openSpeakerLink(
   platform: Platform,
   token: unknown,

@@ -32,7 +32,7 @@ function findManager(platform: Platform, session: EventRecord, userId: string) {
   return participant ? { room, participant } : null
 }
 
-/** Who makes a link, and how long it holds. */
+/** Who creates a link, and whether it ends with the session. */
 function makerOf(platform: Platform, session: EventRecord, userId: string) {
   const manager = findManager(platform, session, userId)
   return {
@@ -76,9 +76,10 @@ export const speakersFamily: Family = {
     live.isSpeaker = (room, seatId) => {
       const speaker = speakers.get(seatId)
       const { eventId, sessionType } = room.state ?? {}
-      // Hosts also have calls of their own in the room, and who is early for the webinar must not walk into them.
+      // Hosts also use the room for other calls. A speaker who comes too early must not enter one.
       const isOtherCall = sessionType === 'meeting' && eventId !== speaker?.webinarId
-      // Nobody who was put out comes back on stage by a link that they have made: its guest is one like any other.
+      // A removed co-host could otherwise come back with a link that they have created. So such a
+      // link doesn't admit anybody directly.
       return speaker !== null && !isOtherCall && !isPutOut(live, room, speaker.invitedBy)
     }
 
@@ -109,7 +110,7 @@ export const speakersFamily: Family = {
       const others = presenter_emails.filter((email) => email !== speaker.email)
       platform.records.together(() => {
         speakers.remove(speaker.id)
-        // Whoever is still invited gets a new link with the next change of the webinar.
+        // People who are still invited get a new link with the next change of the webinar.
         if (others.length < presenter_emails.length)
           changeSession(platform, session, { presenterEmails: others })
       })

@@ -27,7 +27,8 @@ export function notePageVisitor({ records }: Platform, session: EventRecord, ano
 /** Counts who looks at an event's pages. What names no event is dropped. */
 export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events } = platform
-  // Of one session. Browsers choose their ids themselves, and each is kept for good.
+  // The daily limit per session. Browsers choose their ids themselves, and each id is stored
+  // permanently.
   const newcomers = new TryLimit(clock.now, { allowed: 10_000, windowMs: DAY_MS })
   events.on('platform.reset', () => newcomers.clear())
 

@@ -24,15 +24,18 @@ import { needEmail, readRegistrant } from './readRegistrant'
 import { WrongGuesses } from './wrongGuesses'
 
 const MINUTE_MS = 60_000
-/** Whoever registers again this soon has lost our answer, not our mail. */
+/**
+ * A person who registers again within this time probably got no answer from the server. They don't
+ * need a second mail.
+ */
 const SAME_TRY_MS = 2 * MINUTE_MS
 
-/** The session behind an id, which may be that of its page, and what can be done there now. */
+/** Finds a session by its own id or its page's, and what can be done there now. */
 function needEvent(platform: Platform, body: Fields) {
   const state = findPublicState(platform, body.text('meetingId'), null)
   const session = state && sessionsIn(platform).get(firstText(state, 'registration_target_id'))
   if (!session) throw notFound('This event is not connected to registration right now.')
-  // An open webinar needs no registration, but takes one.
+  // Registration is optional for an open webinar, but possible.
   return {
     session,
     page: computeEventPageState({ ...state, registration_not_required: false }, platform.clock.now()),
@@ -46,17 +49,23 @@ const describeStanding = (session: EventRecord, registration: StoredRegistration
   waitlisted: registration?.status === 'waitlisted',
   rejected: registration?.status === 'rejected' || registration?.status === 'removed',
   cancelled: registration?.status === 'cancelled',
-  // Whoever was approved has their link by mail, also where none is sent by itself.
+  // Approved people get their link by mail, even if the event sends no confirmations.
   registrationEmailsEnabled:
     readMailSettings(session).sendsConfirmation ||
     (registration !== null && hasSeat(registration) && registration.confirmationEmailStatus === 'sent'),
 })
 
-/** A campaign may offer fewer seats than its session. A session that is full itself decides, for it may keep a waitlist. */
+/**
+ * A campaign's page may offer fewer seats than its session. If the session itself is full, its own
+ * rules count, because it may have a waitlist.
+ */
 const isPageFull = (platform: Platform, session: EventRecord, pageId = '') =>
   eventPagesIn(platform).get(pageId)?.capacityRemaining === 0 && countFreeSeats(platform, session) !== 0
 
-/** From one place on the net: a full hall shares it, and registers at once when a speaker shows the address. */
+/**
+ * The limit for one network. A full hall shares one, and everybody registers at once when a speaker
+ * shows the address.
+ */
 export const NEWCOMERS = { allowed: 600, windowMs: 10 * MINUTE_MS }
 
 /** How visitors register, and how they find their registration again. */
@@ -66,7 +75,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
   const guesses = new WrongGuesses(platform)
   const [lookups, linkMails] = [limitOf(30), limitOf(5)]
   const newcomers = new TryLimit(clock.now, NEWCOMERS)
-  // Each mail goes to whatever address was typed.
+  // These mails go to any address that somebody types.
   const greetings = limitOf(10)
   const limits = [lookups, linkMails, newcomers, greetings]
   events.on('platform.reset', () => limits.forEach((limit) => limit.clear()))

@@ -37,7 +37,7 @@ function showAttributionRules(platform: Platform, eventId: string): AnyRecord[] 
   return [{ attribution_window, attribution_model }]
 }
 
-/** Undefined for a request that is none of these. */
+/** Undefined if the request is for another record. */
 function findShown(platform: Platform, request: FastifyRequest): object | null | undefined {
   const [, name, id] = /\/entities\/([a-z-]+)(?:\/(\w+))?(?:\?|$)/.exec(request.url) ?? []
   if (name === 'event' && id) return showPage(platform, id)
@@ -46,7 +46,10 @@ function findShown(platform: Platform, request: FastifyRequest): object | null |
   return eventId ? showAttributionRules(platform, eventId) : undefined
 }
 
-/** Visitors read a published page, its brand kit and its attribution rules at the addresses where hosts edit them. */
+/**
+ * Lets visitors read a published page, its brand kit and its attribution rules, at the same
+ * addresses as hosts.
+ */
 export function showRecordsToVisitors(api: FastifyInstance, platform: Platform) {
   api.addHook('preHandler', async (request, reply) => {
     const shown = request.method === 'GET' && !tokenOf(request) ? findShown(platform, request) : undefined

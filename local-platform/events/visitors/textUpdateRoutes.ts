@@ -7,7 +7,7 @@ import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { readMobileNumber } from './readRegistrant'
 
-/** A number with the very words that its owner agreed to. */
+/** A phone number with the text that its owner agreed to. */
 const SIGN_UPS = recordKind<{ phone: string; consentVersion: string; consentText: string }>('text-sign-up', [
   'phone',
 ])
@@ -24,7 +24,10 @@ const CONSENT = {
 
 const CONSENT_TEXT = [CONSENT.sentence, ...CONSENT.links.map(({ label }) => label)].join(' ')
 
-/** The number that somebody has given, if its owner has asked for reminder texts of all events; else empty. */
+/**
+ * Returns the number if its owner has asked for reminders of all events by text message. Otherwise
+ * empty.
+ */
 export function findSignedUpNumber({ records }: Pick<Platform, 'records'>, typed = ''): string {
   const phone = readMobileNumber(typed)
   return phone && records.of(SIGN_UPS).find({ phone }) ? phone : ''

@@ -6,9 +6,9 @@ import type { Platform } from '../../platform'
 const MINUTE_MS = 60_000
 
 /**
- * Wrong passcodes and unknown addresses at the doors of events. A whole company may share one address on the net: each of
- * its people has tries of their own, and all of them together are stopped before four digits could be guessed. What many
- * of them mistype alike is one guess.
+ * Limits wrong passcodes and unknown addresses for events. Each person has their own limit, because
+ * a whole company may share one network. The network's limit is low enough that nobody can guess
+ * four digits. Equal wrong guesses count once for it.
  */
 export class WrongGuesses {
   readonly #byPerson: TryLimit
@@ -23,7 +23,10 @@ export class WrongGuesses {
     events.on('platform.reset', () => limits.forEach((limit) => limit.clear()))
   }
 
-  /** Refuses another guess after too many wrong ones; else answers how to count what was guessed now. */
+  /**
+   * Refuses a guess after too many wrong ones. Otherwise returns the function that counts a wrong
+   * one.
+   */
   needTry(sessionId: string, ip: string, email: string): (guess: string) => void {
     const place = `${sessionId} ${placeOf(ip)}`
     const person = `${place} ${email}`
