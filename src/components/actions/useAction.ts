@@ -26,7 +26,7 @@ export interface Action<Args extends unknown[]> {
   clearError: () => void
 }
 
-/** A failure in words for people: its own message where that is one, else the fallback. */
+/** A failure in words for people: its own message if people can read it, else the fallback. */
 export const describeFailure = (t: Translate, failure: unknown, fallback?: string): string =>
   translateErrorMessage(t, failure instanceof Error ? failure.message : '') ||
   (fallback ?? t('Something went wrong. Please try again.'))
@@ -53,7 +53,8 @@ export function useAction<Args extends unknown[], Result>(
     return () => void (isShown.current = false)
   }, [])
 
-  // The browser takes the focus from a button that is disabled meanwhile, and whoever uses the keyboard would start over.
+  // The browser takes the focus from the pressed button, because it is disabled meanwhile. People
+  // who use the keyboard would have to start at the top of the page.
   const pressed = useRef<Element>(null)
   useEffect(() => {
     if (busyWith !== null) return
@@ -65,7 +66,8 @@ export function useAction<Args extends unknown[], Result>(
   async function run(...args: Args): Promise<boolean> {
     if (isRunning.current) return false
     isRunning.current = true
-    // Who presses with the mouse or a finger goes on elsewhere, and a space typed later must not press it again.
+    // Only for the keyboard: after a press by mouse or finger, a space typed later must not press
+    // the button again.
     pressed.current = document.querySelector(':focus-visible')
     setBusyWith(args)
     setError('')
@@ -77,11 +79,11 @@ export function useAction<Args extends unknown[], Result>(
       if (isShown.current) onDone?.(result)
       return true
     } catch (failure) {
-      // Its own words may be hidden from the person, who is told what to do instead.
+      // The person may see other words than the failure's own, so those are logged.
       logFailure('[Action] Failed:', failure)
       const message = describeFailure(t, failure, failed)
       setError(message)
-      // A failure must not go unseen because its dialog has closed.
+      // If the dialog that would show the failure has closed, a toast does.
       if (!showsErrorInPlace || !isShown.current) failureNotice.current = toast.error(message)
       return false
     } finally {

@@ -6,8 +6,8 @@ import { createRequestKeys } from '@/lib/api/requestKeys'
 export type KeyHeader = { 'Idempotency-Key': string }
 
 /**
- * For a press that must not act twice. While its outcome is unknown, the same input goes out under the same key;
- * after a failure `readAgain` lets the screen show how things stand.
+ * For a press that must not act twice. If its outcome is unknown, the next press with the same
+ * input carries the same key. After a failure, `readAgain` reloads what the screen shows.
  */
 export function useSendOnce<Input, Result>(
   kind: string,

@@ -31,12 +31,12 @@ function describeFailure(job: Job, error: unknown): string {
 
 interface OwnBackgroundsProps {
   roomId: string
-  /** Counts the selections: a failure is shown until the next one. */
+  /** Rises with each selection, which hides an earlier failure. */
   revision: number
   onAdd: (record: unknown) => void
 }
 
-/** The two ways to a picture of one's own: a file, or a description. */
+/** The two ways to add a picture of one's own: uploading a file, or describing one. */
 export function OwnBackgrounds({ roomId, revision, onAdd }: OwnBackgroundsProps) {
   const t = useTranslation()
   const chooser = useRef<HTMLInputElement>(null)

@@ -26,14 +26,14 @@ export interface RoomBackgroundPickerProps {
   canUpload?: boolean | undefined
   /** The camera is applying a choice. */
   pending?: boolean | undefined
-  /** Why the camera failed to, as a sentence to translate. */
+  /** Why the camera could not apply the choice, as a sentence to translate. */
   error?: string | undefined
   animated?: boolean
   /** The caller says itself that graphics acceleration is missing. */
   explained?: boolean
 }
 
-/** What makes a button the one for a choice. */
+/** The properties of a button that selects `choice`. */
 const chooses = (background: RoomBackground, choice: BackgroundChoice | null) => ({
   type: 'button' as const,
   'aria-pressed': backgroundKey(choice) === backgroundKey(background.choice),
@@ -173,7 +173,7 @@ export function RoomBackgroundPicker(props: RoomBackgroundPickerProps) {
     { id: ROOM_IMAGES, label: text('Room images') },
     ...BACKGROUND_COLLECTIONS.filter(({ id }) => animated || id !== 'animated'),
   ]
-  // A guest would otherwise open on an empty shelf that they cannot fill.
+  // Guests can't add room images, so an empty collection of those would be no use to them.
   const collectionId = opened ?? (canAdd || background.backgrounds.length > 0 ? ROOM_IMAGES : 'office')
   const add = (record: unknown) => {
     background.add(record)

@@ -39,7 +39,10 @@ export function getRoomOfferedBackground(room: unknown): BackgroundChoice | null
   return url ? readChoice({ url, name: text('Room background') }) : null
 }
 
-/** An upload counts only in a room whose library holds it, so it has to be looked up there. */
+/**
+ * An account's saved background. An upload has to be looked up in the room's library, because it
+ * counts only in rooms that have it.
+ */
 export type AccountBackground = { choice: BackgroundChoice | null } | { upload: { id: string; url: string } }
 
 export function readAccountBackground(user: unknown): AccountBackground {
@@ -51,7 +54,7 @@ export function readAccountBackground(user: unknown): AccountBackground {
   return upload.id || upload.url ? { upload } : { choice: null }
 }
 
-/** The fields of an account's studio settings that hold a choice. */
+/** A choice as fields of an account's studio settings. */
 export const toAccountBackground = (choice: BackgroundChoice | null) => ({
   greenScreen: choice !== null,
   virtualBackground: choice,

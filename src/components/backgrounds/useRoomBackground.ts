@@ -31,7 +31,7 @@ export interface CameraSupport {
   known: () => boolean | null
   check: () => Promise<boolean | null>
   isGraphicsMissing: () => boolean
-  /** The phone app's engine draws it, which may do touch-up without backgrounds. */
+  /** True in the phone app, whose engine may offer touch-up even if it can't draw backgrounds. */
   isPhone?: boolean
 }
 
@@ -43,9 +43,9 @@ export interface RoomBackgroundOptions {
   enabled?: boolean
   /** Keeps the choice on this device, for this user and room. */
   remember?: boolean
-  /** Starts with the choice of the screen before. */
+  /** Starts with the choice that the screen before has made. */
   adoptHandoff?: boolean
-  /** Without it the choice is a setting only, as in the room editor. */
+  /** Without a camera the choice is only a setting, as in the room editor. */
   camera?: CameraSupport
 }
 
@@ -71,7 +71,7 @@ function clearBackgroundHandoff(): void {
   handoff = null
 }
 
-/** The account's background in this room; pending while an upload is looked up. */
+/** The account's background in this room; pending while its upload is looked up in the library. */
 function resolveAccountBackground(user: unknown, library: BackgroundLibrary) {
   const saved = readAccountBackground(user)
   if ('choice' in saved) return saved
@@ -83,7 +83,7 @@ function resolveAccountBackground(user: unknown, library: BackgroundLibrary) {
     : { choice, isPending: true }
 }
 
-/** The person's own word on the background: chosen here, handed over, or remembered. */
+/** The person's own choice: made here, handed over by the screen before, or remembered. */
 function useSelection(
   userKey: string,
   roomId: string,
@@ -135,7 +135,8 @@ export function useRoomBackground(options: RoomBackgroundOptions) {
   const isWanted = enabled && (wish.choice !== null || !!wish.isPending)
   const mustProbe = enabled && (isWanted || probe.isAsked) && camera?.known() === null
   useEffect(() => {
-    // A probe that tells nothing ends the wait as well: applying the background then fails dark, with a way to retry.
+    // A check without a result ends the wait, too. Applying the background then fails, which leaves
+    // the picture dark and offers a retry.
     if (mustProbe) void camera.check().then(() => setProbe({ isAsked: true, isAnswered: true }))
   }, [mustProbe, camera])
 
@@ -154,13 +155,13 @@ export function useRoomBackground(options: RoomBackgroundOptions) {
     supported,
     unavailable,
     needsGraphics,
-    /** Whether touch-up can be offered beside it. */
+    /** Whether touch-up can be offered together with backgrounds. */
     touchUp: !!camera && (supported || (enabled && !!camera.isPhone)),
     choice: supported ? wish.choice : null,
-    /** Until then the camera must not be shown. */
+    /** While this is false, the camera must not be shown. */
     ready: !supported || !camera || (!wish.isPending && !isProbing),
     explicit,
-    /** Counts selections and retries: the same choice with a new revision is to be tried again. */
+    /** Rises with each selection and each retry, so that the same choice is applied again. */
     revision,
     skipped,
     notice,

@@ -18,7 +18,7 @@ export interface ChartSeries {
 }
 
 export interface MultiSeriesChartProps {
-  /** The first decides the number of points. */
+  /** The length of the first one decides the number of points. */
   series?: readonly ChartSeries[]
   height?: number
   /** One for each point; without them the points are the months up to this one. */
@@ -30,7 +30,7 @@ export interface MultiSeriesChartProps {
 const formatCount = (value = 0) => Math.round(value).toLocaleString(getIntlLocale())
 const isOnRight = ({ axis }: ChartSeries) => axis === 'right'
 
-/** The end of a scale for these: each of its lines stands at a whole number. */
+/** The end of a scale for these series. It lets each grid line stand at a whole number. */
 function scaleEndOf(series: readonly ChartSeries[]) {
   const steps = GRID.length - 1
   return Math.ceil(Math.max(...series.flatMap(({ values }) => values), 1) / steps) * steps

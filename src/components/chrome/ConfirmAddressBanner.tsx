@@ -27,14 +27,14 @@ const REASONS = {
   ),
 }
 
-/** The field comes with the press that asked for the code. */
+/** The field appears after a press that asked for the code, so it may take the focus. */
 const focusField = (field: HTMLInputElement | null) => field?.focus()
 
 export interface ConfirmAddressBannerProps {
   hidden?: boolean
 }
 
-/** Tells a new account what waits for a proof of its address, and takes that: a mailed code. */
+/** Tells new users what they get once their address is proved, and takes the mailed code. */
 export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerProps) {
   const t = useTranslation()
   const { user, reloadUser } = useAuth()
@@ -46,7 +46,7 @@ export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerPro
     done: t('Your email address is confirmed.'),
     onDone: () => {
       void reloadUser()
-      // What waited for the proof, such as a co-host's rooms, is theirs now.
+      // The user now has what waited for the proof, such as the rooms of a co-host.
       void cache.invalidateQueries()
     },
   })

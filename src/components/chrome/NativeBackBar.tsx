@@ -10,7 +10,7 @@ function routerHistoryIndex(): number {
   return Number.isFinite(index) ? index : 0
 }
 
-/** Not every browser says whether there is a way back; the others at least count their entries. */
+/** Some browsers don't say whether there is a page to go back to, but all count their entries. */
 const canBrowserGoBack = (): boolean => {
   const { navigation } = window as { navigation?: { canGoBack: boolean } }
   return navigation?.canGoBack ?? window.history.length > 1

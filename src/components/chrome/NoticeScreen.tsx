@@ -10,7 +10,7 @@ interface NoticeScreenProps {
   role?: 'status' | 'alert'
   /** Above the words; the brand's logo where nothing else is given. */
   picture?: ReactNode
-  /** The ways on; the first one is the main one. */
+  /** Buttons and links that lead on; the first one is the main one. */
   children?: ReactNode
 }
 

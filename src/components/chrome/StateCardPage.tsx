@@ -14,7 +14,7 @@ export interface StateCardPageProps {
   children?: ReactNode
 }
 
-/** A whole page that says one thing to a visitor, under nobody's brand. */
+/** A whole page with one message for a visitor. It shows no brand. */
 export function StateCardPage({ Icon, subject, title, body, children }: StateCardPageProps) {
   const t = useTranslation()
   const hasActions = Children.toArray(children).length > 0

@@ -10,7 +10,10 @@ export interface SmsConsent {
 
 const ADDRESSES = new Map<string, string>(Object.entries(LEGAL_LINKS))
 
-/** What a press on a sign-up button for text messages agrees to. A wording of the server is shown as it stands. */
+/**
+ * What somebody agrees to by pressing a button that signs them up for text messages. A text from
+ * the server is shown unchanged.
+ */
 export function SmsConsentLine({
   buttonText,
   consent,
@@ -34,7 +37,7 @@ export function SmsConsentLine({
         {links
           .filter(({ id }) => ADDRESSES.has(id))
           .flatMap(({ id, label }) => [
-            // The whole line is also stored as text.
+            // The line's text is stored as well, and needs blanks between the links there.
             ' ',
             <a
               key={id}

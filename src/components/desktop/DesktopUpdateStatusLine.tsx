@@ -69,7 +69,7 @@ function describeStatus(status: DesktopUpdateStatus, t: Translate): StatusView {
 }
 
 interface DesktopUpdateStatusLineProps {
-  /** Shells of the first versions send none. */
+  /** Missing in the first versions of the desktop shell. */
   status: DesktopUpdateStatus | undefined
   inRoom: boolean
   armed: ArmedButton

@@ -29,7 +29,7 @@ const DEFAULTS = {
 
 const BUTTON_CLASSES = 'h-auto min-h-11 py-2 whitespace-normal sm:flex-1'
 
-/** What was shown last while open, so that a closing dialog neither empties nor shows the next question. */
+/** A closing dialog keeps its last content: it must not turn empty, or show the next question. */
 function useContentWhileClosing(content: ConfirmDialogConfig, isOpen: boolean): ConfirmDialogConfig {
   const [kept, setKept] = useState(content)
   const names = Object.keys({ ...kept, ...content }) as (keyof ConfirmDialogConfig)[]

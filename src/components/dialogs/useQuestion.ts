@@ -8,8 +8,8 @@ interface ShownQuestion<Config, Answer> {
 }
 
 /**
- * The question of a queue to show now. No question survives a step in the history: the page it was asked on is gone,
- * so all of them get the answer `whenLeft`.
+ * The first question of a queue. A step in the browser's history leaves the page that asked, so all
+ * open questions then get the answer `whenLeft`.
  */
 export function useQuestion<Config, Answer>(
   queue: QuestionQueue<Config, Answer>,

@@ -3,7 +3,7 @@ import { cn } from '@/lib/look/classNames'
 import { Alert } from '@/components/ui/Alert'
 import type { FormState } from './useForm'
 
-/** Somebody who pressed a button at the end of a long form would not see what appears above it. */
+/** The message appears above the form, which may be out of sight from the button at its end. */
 const bringIntoView = (message: HTMLElement | null) => message?.scrollIntoView({ block: 'nearest' })
 
 export interface FormProps {

@@ -7,12 +7,12 @@ const isTextField = (element: HTMLElement): boolean =>
   element.isContentEditable ||
   (element instanceof HTMLInputElement && TYPED_INTO.includes(element.type))
 
-/** Lets something hold the focus that cannot by itself, for as long as it has it. */
+/** Focuses an element that can't normally have the focus, and undoes that when the focus leaves. */
 function focusContainer(container: HTMLElement): boolean {
   const isBorrowed = !container.hasAttribute('tabindex')
   if (isBorrowed) {
     container.tabIndex = -1
-    // Nothing can be done with the container itself: a mark around it would only puzzle.
+    // The focus has no use here, so a visible ring would only confuse.
     container.style.outline = 'none'
   }
   container.focus({ preventScroll: true })

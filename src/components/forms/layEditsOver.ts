@@ -13,8 +13,8 @@ function lay(newest: unknown, edited: unknown, initial: unknown): unknown {
 }
 
 /**
- * A record's newest values under the edits: what a colleague has saved while the form was open stays, also within a
- * group of fields such as a brand's colours. A list is one value.
+ * A record's newest values, with the edits over them. So the form keeps what a colleague saved
+ * while it was open, also within a group of fields such as a brand's colours. A list is one value.
  */
 export const layEditsOver = <Values extends object>(
   newest: Values,

@@ -20,8 +20,9 @@ function differing<Values extends object>(edits: Partial<Values>, from: Partial<
 }
 
 /**
- * Edits over a record that may change at any time: only untouched fields follow it. Values are compared with `===`.
- * While something that was typed or chosen is unsaved, every way out asks first; a switch is set again with one press.
+ * Edits of a record that may change at any time: only untouched fields follow it. Values are
+ * compared with `===`. While there are unsaved edits, every way out asks first, except for
+ * switches, which are quickly set again.
  */
 export function useDraft<Values extends object>(saved: Values): Draft<Values> {
   const [edits, setEdits] = useState<Partial<Values>>({})

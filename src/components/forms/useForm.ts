@@ -13,11 +13,11 @@ export interface FormFault {
 const GENERAL_FAULT = text('Something went wrong. Please try again.')
 
 export interface FormOptions {
-  /** What the form says before anything was sent. */
+  /** The error that the form shows from the start. */
   readonly firstMessage?: RawErrorMessage
   /** The name of the field that has the focus when the form appears. */
   readonly firstFocus?: string
-  /** Whether something else has told of this failure already, so that the form keeps quiet. */
+  /** Whether this failure is shown elsewhere already, so that the form needn't show it. */
   readonly isToldElsewhere?: (error: unknown) => boolean
 }
 
@@ -41,8 +41,8 @@ export interface FormState {
 }
 
 /**
- * Errors, focus and sending of one form, shown with `Form`. Fields may keep their own text, so that nothing that a person
- * or a password manager filled in is ever overwritten; the form then reads them when it is sent.
+ * Errors, focus and sending of one form, shown with `Form`. Fields may hold their own text, which
+ * the form reads when it is sent. So nothing overwrites what a person or a password manager typed.
  */
 export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptions = {}): FormState {
   const t = useTranslation()

@@ -115,7 +115,7 @@ test('each question comes once, one "no" keeps all forms, and a form that is sti
   press('sidebar')
   await waitFor(() => expect(isOpen()).toBe(false))
   expect([askNote.mock.calls.length, unsavedWork.size]).toEqual([2, 2])
-  // A live room takes people out like this.
+  // A live room removes people in this way.
   unsavedWork.clear()
   press('link')
   expect([address(), askNote.mock.calls.length]).toEqual(['/Agency', 2])

@@ -16,9 +16,10 @@ export const confirmDiscard: AskToDiscard = () =>
   })
 
 /**
- * While an editor's work is unsaved, every way out asks first: closing the page, Back and Forward, links, the navigation
- * and signing out. The answer is for the editor's own ways out, such as its cross, and asks the same. `ask` must stay the
- * same function. An editor that moves on right after saving has to be drawn as saved before that (`flushSync`).
+ * While an editor's work is unsaved, every way out asks first: closing the page, Back and Forward,
+ * links, the navigation and signing out. The returned function asks the same for the editor's own
+ * ways out, such as its cross. `ask` must stay the same function. If an editor leaves right after
+ * saving, render it as saved first (`flushSync`).
  */
 export function useUnsavedWork(isUnsaved: boolean, ask: AskToDiscard = confirmDiscard) {
   const id = useId()
@@ -28,7 +29,7 @@ export function useUnsavedWork(isUnsaved: boolean, ask: AskToDiscard = confirmDi
   const [navigator, location] = [router?.navigator, place?.location]
   useLayoutEffect(
     () => (isUnsaved && navigator ? holdUnsavedWork(id, ask, navigator) : undefined),
-    // An editor that outlives a move to which its person agreed holds its work again.
+    // `location`: an editor that is still here after a move holds its work again.
     [isUnsaved, id, ask, navigator, location],
   )
   return async (leave: () => void): Promise<void> => {

@@ -14,13 +14,16 @@ export interface LoaderBrandFacts {
   pending?: boolean
 }
 
-/** The loader brand of a room's or event's owner. A brand without colours stays grey: ours would not be theirs. */
+/**
+ * The loader brand of a room's or event's owner. For a brand without colours it is grey, because
+ * the product's colours would be wrong.
+ */
 export function buildLoaderBrand({ ownerBrand, brandKit, pending = false }: LoaderBrandFacts): LoaderBrand {
   if (pending) return 'neutral'
   return toLoaderColors(brandKit?.colors) ?? (ownerBrand?.isCustom ? 'neutral' : 'product')
 }
 
-/** The brand of a page that names none, by the same rules as the splash before it. */
+/** The brand for loaders that name none. The splash before them follows the same rules. */
 function getPageLoaderBrand(): LoaderBrand {
   if (document.documentElement.hasAttribute('data-boot-owner-page')) return 'neutral'
   if (!isCustomDomainHost()) return 'product'

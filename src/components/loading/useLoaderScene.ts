@@ -3,7 +3,7 @@ import { LOADER_SCENE_STORAGE_KEY, LOADER_SPLASH_ID, keepPageTime } from '@/lib/
 import { LOADER_SCENES, type LoaderSceneSource } from '@/lib/loader/loaderScenes'
 import { readStorageItem } from '@/lib/platform/storage'
 
-/** A loader that appears this soon after another left stands in its place. */
+/** A loader that appears within this time after another has left continues its animation. */
 const TAKEOVER_MS = 200
 
 let pageScene: LoaderSceneSource | undefined
@@ -28,7 +28,7 @@ const hasTakenOver = (): boolean =>
 
 export interface PageLoader<Root extends HTMLElement> {
   scene: LoaderSceneSource
-  /** The loader took the place of another or of the splash, so it must look as if nothing happened. */
+  /** The loader replaces another one or the splash, so it must not play its entrance. */
   isContinuing: boolean
   /** Goes on the loader's root. */
   attach: RefCallback<Root>

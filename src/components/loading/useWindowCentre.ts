@@ -1,8 +1,8 @@
 import { useLayoutEffect, type RefObject } from 'react'
 
 /**
- * Tells a loader how far below the window's top it begins (`--sl-top`). Its height leaves out that much at the bottom
- * too, so its scene stands in the middle of the window, where the splash stood.
+ * Writes the loader's distance from the window's top into `--sl-top`. The loader leaves the same
+ * height free at the bottom, so its scene stands in the middle of the window, like the splash's.
  */
 export function useWindowCentre(rootRef: RefObject<HTMLElement | null>, isEnabled: boolean): void {
   useLayoutEffect(() => {

@@ -53,7 +53,7 @@ export function ReferralsStatCard({ label, value, note, tone = 'plain', classNam
   )
 }
 
-/** A label with its value; an entry that is none is left out. */
+/** A label with its value. `false`, `null` and `undefined` are left out. */
 export type Fact = readonly [label: string, value: ReactNode] | false | null | undefined
 
 /** Labels at the left, their values at the right. */

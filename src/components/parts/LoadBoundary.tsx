@@ -9,8 +9,8 @@ interface LoadBoundaryProps {
 }
 
 /**
- * Shows a lazy part the moment that its code is there. React by itself keeps an empty place for 300 ms, and then waits
- * for a pause between all other changes, which a live page on a busy machine may not have for many seconds.
+ * Shows a lazy part as soon as its code is there. React alone would keep the fallback for 300 ms,
+ * and then wait for a pause between other updates, which can take many seconds on a busy live page.
  */
 export function LoadBoundary({ pending, children }: LoadBoundaryProps) {
   const [, lookAgain] = useReducer((looks: number) => looks + 1, 0)

@@ -41,7 +41,7 @@ export class PageDrawing {
       await task.promise.finally(() => content.cleanup())
       return { width: wholePixels(size.width * scale), height: wholePixels(size.height * scale) }
     })
-    // A failure matters only to whoever shows the page.
+    // A failure is reported by `showOn`, if the page is ever shown.
     this.#drawn.catch(() => undefined)
   }
 

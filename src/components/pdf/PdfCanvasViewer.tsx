@@ -20,7 +20,7 @@ export interface PdfCanvasViewerProps {
   zoom?: number
   panX?: number
   panY?: number
-  /** Draws the next page ahead of time, so that turning to it takes none. */
+  /** Draws the next page ahead of time, so that it appears at once. */
   drawsAhead?: boolean
   className?: string
   ariaLabel?: string
@@ -40,7 +40,7 @@ function useOpenPdf(fileUrl: string, onError: PdfCanvasViewerProps['onError']) {
   const [reloads, setReloads] = useState(0)
   const key = `${reloads} ${mediaUrlIdentity(forceSecureUrl(fileUrl))}`
   const current = opened?.key === key ? opened : undefined
-  // After a final rate limit, a fresh signature is worth another try.
+  // If the server limited the requests until the end, a new signature is worth another try.
   if (current?.limitedUrl && current.limitedUrl !== fileUrl) setReloads(reloads + 1)
 
   const currentAddress = useEffectEvent(() => fileUrl)

@@ -57,7 +57,7 @@ async function openPatiently(open: () => Promise<PDFDocumentProxy>, life: AbortS
   }
 }
 
-/** Waits, but no longer than until the browser is back online. */
+/** Waits for this time, or until the browser is online again if that is sooner. */
 async function waitForNetwork(ms: number, life: AbortSignal) {
   const waiting = new AbortController()
   const end = () => waiting.abort()

@@ -24,7 +24,7 @@ export interface DatePickerButtonProps {
 
 const PLACEHOLDER = text('Pick a date')
 
-/** Arrow keys work from the first moment, instead of after a walk past the month buttons. */
+/** Starts on a day, so that arrow keys work at once. The first focus would be a month button. */
 function focusDay(event: Event): void {
   event.preventDefault()
   const popover = event.currentTarget as HTMLElement

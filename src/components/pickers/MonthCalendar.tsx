@@ -23,7 +23,7 @@ interface MonthCalendarProps {
   selected?: Date
   min?: Date
   max?: Date
-  /** Called with the chosen day; choosing the selected one again says nothing. */
+  /** Called with the chosen day, unless it was selected already. */
   onSelect: (day: Date) => void
 }
 
@@ -111,7 +111,7 @@ export function MonthCalendar({ selected, min, max, onSelect }: MonthCalendarPro
 
 interface MonthHeaderProps {
   title: string
-  /** A month that cannot be reached has no way there. */
+  /** Missing if the bounds leave no day in that month. */
   goBack?: () => void
   goOn?: () => void
 }

@@ -31,7 +31,7 @@ const PLACEHOLDER = text('Pick a time')
 
 function describeTime(t: Translate, window: TimeWindow): string | undefined {
   if (window.value === undefined) return undefined
-  // Elsewhere than in English, a day counts 24 hours.
+  // Only English uses a 12-hour clock here.
   if (getUiLocale() !== 'en') return formatTimeOfDay(new Date(window.value * 60_000), { timeZone: 'UTC' })
   const minute = twoDigits(window.value % 60)
   return `${getHour(window)}:${minute} ${getPeriod(window) === 'AM' ? t('AM') : t('PM')}`

@@ -22,7 +22,10 @@ const HOUR_OPTIONS = HOURS.map((hour) => ({ value: hour as number, label: String
 const DAY_HOUR_OPTIONS = Array.from({ length: 24 }, (_, hour) => ({ value: hour, label: String(hour) }))
 const PERIODS: readonly Period[] = ['AM', 'PM']
 
-/** Brings an option to the middle of its column. Its offset holds while the popover still grows, its box doesn't. */
+/**
+ * Scrolls an option to the middle of its column. It uses offsets, because the popover may still be
+ * growing, which changes the option's box.
+ */
 function centreOption(option: HTMLElement | null): void {
   const column = option?.parentElement
   if (!option || !column) return

@@ -119,7 +119,7 @@ export function TimezonePanel({ selectedKey, now, describedAt, isLarge, onPick }
 
 interface ZoneRowProps extends Pick<TimezonePanelProps, 'selectedKey' | 'now' | 'isLarge' | 'onPick'> {
   entry: TimeZoneEntry
-  /** Tells this row from another one of the same zone. */
+  /** Unique in the list, where a zone can have more than one row. */
   value: string
   hint?: ReactNode
 }

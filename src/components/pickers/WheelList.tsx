@@ -15,7 +15,7 @@ interface WheelListProps<Value> {
   scrollRefForSelected?: Ref<HTMLButtonElement>
 }
 
-/** A dialog around the list would otherwise take the scrolling for its own and forbid it. */
+/** Keeps scroll events from a dialog around the list, which would block them. */
 function useOwnScrolling() {
   const columnRef = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -88,7 +88,7 @@ export function WheelList<Value extends string | number>({
   )
 }
 
-/** Three whole options, and half a one fading out at either end: there is more. */
+/** Shows three whole options, and half an option fading out at each end as a hint to scroll. */
 const COLUMN_CLASSES = [
   'relative max-h-44 touch-pan-y snap-y snap-proximity overflow-y-auto overscroll-contain py-5.5',
   '[mask-image:linear-gradient(transparent,black_1.375rem,black_calc(100%-1.375rem),transparent)]',

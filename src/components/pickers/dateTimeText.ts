@@ -30,6 +30,6 @@ export function joinDateTime(
   return `${date}T${toTimeText(Math.min(Math.max(minutes, earliest), latest))}`
 }
 
-/** The day that a time belongs to when none was chosen yet. */
+/** The day for a time that is chosen before any day. */
 export const chooseDateFor = (current: DateTimeParts, min: DateTimeParts, max: DateTimeParts): string =>
   current.date || min.date || max.date || toDateText(new Date())

@@ -93,7 +93,7 @@ export function fitsNativeInput({ min = 0, max = 0, step }: TimeWindow): boolean
 export interface NativeLimits {
   min: number
   max: number
-  /** No time of the grid lies between the bounds. */
+  /** The step allows no time between the bounds. */
   isEmpty: boolean
 }
 

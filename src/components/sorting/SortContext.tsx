@@ -6,7 +6,10 @@ interface SortContextProps extends Pick<
   'onDragEnd' | 'autoScrollerOptions' | 'children'
 > {}
 
-/** Around lists that people put in order. It tells screen readers in the page's language how that works, and how it goes. */
+/**
+ * Goes around lists that people can sort. It explains the keys to screen readers, and tells them
+ * each move, in the page's language.
+ */
 export function SortContext({ onDragEnd, ...props }: SortContextProps) {
   const t = useTranslation()
   const placeOf = ({ index }: { index: number }) => ({ place: index + 1 })

@@ -5,7 +5,7 @@ import { useLive } from '@/lib/live/useLive'
 /** The floating panels that a stage keeps a place for. */
 export const STAGE_DOCKS = ['contract', 'leaderboard', 'audio'] as const
 
-/** "backdrop" is no panel: the stage offers it behind its tiles. */
+/** "backdrop" is not a panel, but a place behind the stage's tiles. */
 export type StageDock = (typeof STAGE_DOCKS)[number] | 'backdrop'
 
 const docks = createLiveRecord<Record<StageDock, HTMLElement | null>>({
@@ -18,7 +18,7 @@ const docks = createLiveRecord<Record<StageDock, HTMLElement | null>>({
 function offerDock(key: StageDock) {
   let offered: HTMLElement | null = null
   return (element: HTMLElement | null) => {
-    // A newer offer of somebody else stays.
+    // When this element goes, another component may already have offered a newer one, which stays.
     if (element || docks.get()[key] === offered) docks.patch({ [key]: element })
     offered = element
   }

@@ -14,7 +14,7 @@ const LOGOS: Readonly<Record<string, string>> = {
   x: 'M2.5 3h6l4.3 6L18 3h2.6l-6.6 7.6L21.5 21h-6l-4.6-6.4L5.3 21H2.7l7-8Zm3.5 1.8 10.4 14.4H18L7.6 4.8Z',
 }
 
-/** The one platform whose colour is white takes that of the text, which also shows in light. */
+/** The logo of "x" is white, which can't be seen on a light page: it takes the text's colour. */
 const colorOf = (platform: string) => (platform === 'x' ? 'currentColor' : streamPlatformOf(platform).color)
 
 /** A streaming platform's logo in its colour. */

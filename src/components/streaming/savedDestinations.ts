@@ -30,7 +30,7 @@ const readDestination = (saved: AnyRecord): RtmpDestination => ({
 export const isUsableDestination = ({ enabled, hasStreamKey }: RtmpDestination): boolean =>
   enabled && hasStreamKey
 
-/** The workspace's destinations, and what the server says of all of them. */
+/** The workspace's destinations, and a notice from the server about all of them. */
 export async function loadDestinations() {
   try {
     const { destinations, notice } = await streamingDestinationsApi.list()
@@ -41,7 +41,7 @@ export async function loadDestinations() {
   }
 }
 
-/** The same for a screen, read anew whenever they come into view. */
+/** As `loadDestinations`, for a screen. It reads again whenever the destinations are shown. */
 export const useRtmpDestinations = (isShown = true) =>
   useQuery({
     queryKey: ['streaming-destinations', 'with-notice'],

@@ -26,7 +26,7 @@ export interface DataTableColumn<Row> {
 export interface DataTableSort {
   key: string
   direction: SortDirection
-  /** Without a direction the owner decides it. */
+  /** Without a direction, the table's owner chooses one. */
   onChange: (key: string, direction?: SortDirection) => void
 }
 
@@ -47,7 +47,7 @@ export interface DataTableProps<Row> {
   keepsHeader?: boolean
 }
 
-/** A menu that a row has opened lies elsewhere on the page, yet its clicks arrive at the row. */
+/** React also passes the row the clicks in a menu that it has opened elsewhere on the page. */
 const isBesideControls = ({ target, currentTarget }: MouseEvent) =>
   target instanceof Element && currentTarget.contains(target) && !target.closest('button, a, input')
 

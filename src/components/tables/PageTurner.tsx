@@ -7,7 +7,7 @@ export interface PageTurnerProps {
   label: string
   /** Which page is shown, in words. */
   position: string
-  /** A way that is missing leads nowhere now. */
+  /** Without the function, the button is disabled. */
   onBack?: () => void
   onNext?: () => void
 }

@@ -30,7 +30,7 @@ interface RowConfirmation {
   title: string
   description: ReactNode
   cancelLabel?: string
-  /** The dialog closes after a "yes": prevent the event to put the focus elsewhere. */
+  /** Runs when the dialog closes after a "yes". Prevent the event to put the focus elsewhere. */
   onConfirmClose?: (event: Event) => void
 }
 
@@ -42,9 +42,9 @@ export interface TableRowActionProps extends Omit<ComponentProps<'button'>, 'onC
   shape?: 'round'
   confirmation?: RowConfirmation
   iconOnly?: boolean
-  /** Without it the label gives way to the icon in a table that is neither wide nor laid out as cards. */
+  /** Otherwise a table of medium width shows only the icon. */
   alwaysShowLabel?: boolean
-  /** Tells of its own failure; a confirmation waits for it. */
+  /** Shows its own failures. The question stays open until it is done. */
   onClick?: () => unknown
 }
 
@@ -58,7 +58,7 @@ export function RowActions({ className, ...props }: ComponentProps<'div'>) {
   )
 }
 
-/** One button of a row, where asked for behind a question that stays open while the action runs. */
+/** One button of a row. With `confirmation` it asks first, and waits for the action to end. */
 export function TableRowAction(props: TableRowActionProps) {
   const {
     label,

@@ -6,7 +6,7 @@ import { cn } from '@/lib/look/classNames'
 
 const PAGE_SIZE = 50
 
-/** One page of a list; the first again whenever `question`, which stands for search, filter and order, changes. */
+/** One page of a list. A change of `question` (search, filter, order) leads back to the first. */
 export function usePage<Row>(all: readonly Row[], question: string, size = PAGE_SIZE) {
   const [chosen, setChosen] = useState({ question, index: 0 })
   const count = Math.max(1, Math.ceil(all.length / size))

@@ -19,7 +19,7 @@ const SCREEN_EDGE = {
 /** Room for a sentence and two answers on one line. */
 const WIDTH = { '--width': '400px' } as CSSProperties
 
-/** How a toaster looks while a live room says where toasts may stand: always dark, like the stage around it. */
+/** The look of a toaster while a live room decides where toasts may stand: dark, like the stage. */
 function inRoom({ left, width }: ToastPlacement, lane: ToastLane): SonnerProps {
   const style = {
     '--hv-room-toast-edge': `${lane.edge}px`,
@@ -36,8 +36,8 @@ function inRoom({ left, width }: ToastPlacement, lane: ToastLane): SonnerProps {
 }
 
 /**
- * A press on a toast is not a press outside a dialog, which would close it. The dialogs listen at the document, the
- * toasts below the body: what stops here has reached only the toasts.
+ * A press on a toast must not count as a press outside a dialog, which would close it. Dialogs
+ * listen at the document, so the body can stop the event after the toasts have received it.
  */
 function useTouchableAboveDialogs(): void {
   useEffect(() => {

@@ -9,8 +9,9 @@ function createHost(): HTMLElement {
 }
 
 /**
- * Keeps its children in sight while something beside them fills the screen, such as a shared screen: their element
- * moves into it. Browsers show nothing else then, and what lies in the layer above it can't be pressed.
+ * Keeps its children in sight while another element fills the screen, such as a shared screen.
+ * Browsers show nothing outside that element, and let nobody press what lies in a layer above it.
+ * So the children move into it.
  */
 export function AboveFullscreen({ children }: { children: ReactNode }) {
   const [host] = useState(createHost)

@@ -9,7 +9,7 @@ export interface AnchoredTooltipProps {
   onClose: () => void
 }
 
-/** An open tooltip beside an element that is drawn elsewhere, so that a page can load it when it is first needed. */
+/** An open tooltip for another component's element, so that a page can load it when needed. */
 export default function AnchoredTooltip({ anchor, label, side, onClose }: AnchoredTooltipProps) {
   const { top, left, width, height } = anchor.getBoundingClientRect()
   return createPortal(

@@ -14,7 +14,7 @@ export interface ChoiceSelectProps<Value extends string> extends Omit<
   SelectTriggerProps,
   'value' | 'onChange'
 > {
-  /** What is not among the choices shows the placeholder. */
+  /** If it is not among the choices, the placeholder shows. */
   value: Value
   /** An empty value may be one of them. */
   choices: readonly (readonly [value: Value, label: ReactNode])[]

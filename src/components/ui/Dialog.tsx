@@ -20,7 +20,7 @@ export interface DialogContentProps extends ComponentProps<typeof DialogKit.Cont
   closeButton?: boolean
   /** Another name for that cross. */
   closeLabel?: string
-  /** Where the dialog is drawn, instead of the end of the page: inside a native modal dialog it must be that one. */
+  /** Where the dialog is drawn, if not at the page's end. Needed inside a native modal dialog. */
   container?: HTMLElement | null
 }
 

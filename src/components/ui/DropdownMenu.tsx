@@ -37,17 +37,17 @@ const ITEM = [
   '[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-4',
 ].join(' ')
 
-/** Lines an entry up with those that have a check mark. */
+/** Indents an entry, to line it up with those that have a check mark. */
 interface Inset {
   inset?: boolean
 }
 
-/** The lower edge of a menu that goes on below it. */
+/** A fade with an arrow at the lower edge, while there are more entries below it. */
 function MoreBelow({ menu }: { menu: HTMLElement | null }) {
   const [isCut, setIsCut] = useState(false)
   useEffect(() => {
     if (!menu) return
-    // The padding under the last entry is nothing to scroll to.
+    // 4 px are the padding under the last entry.
     const measure = () => setIsCut(menu.scrollHeight - menu.scrollTop - menu.clientHeight > 4)
     measure()
     return watchLayout([menu], measure)

@@ -8,7 +8,7 @@ export interface EmptyStateProps {
   title: ReactNode
   message?: ReactNode
   className?: string
-  /** The button that starts it. */
+  /** The button that adds the first entry. */
   children?: ReactNode
 }
 

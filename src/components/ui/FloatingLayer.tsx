@@ -4,9 +4,10 @@ import { exitFullscreen, getFullscreenElement } from '@/lib/platform/fullscreen'
 const FloatingContainer = createContext<HTMLElement | null>(null)
 
 /**
- * Menus, lists, popovers and tooltips opened inside are rendered inside too: above a dialog that lies higher than
- * they do on a page, reachable for screen readers while the rest of the page is hidden from them, and visible when
- * only this part of the page fills the screen.
+ * Renders menus, lists, popovers and tooltips of its children inside this element instead of at the
+ * end of the page. So they lie above a dialog that is higher than their own layer, screen readers
+ * reach them while the rest of the page is hidden, and they show when only this part fills the
+ * screen.
  *
  * The element around must not cut off or transform what is fixed inside it.
  */
@@ -20,7 +21,7 @@ export function FloatingLayer({ children }: { children: ReactNode }) {
   )
 }
 
-/** The same for a part of the page that fills the screen at times, and only then. */
+/** As `FloatingLayer`, but only while an element around it fills the screen. */
 export function FullscreenLayer({ children }: { children: ReactNode }) {
   const place = useRef<HTMLDivElement>(null)
   const [container, setContainer] = useState<HTMLElement | null>(null)
@@ -40,7 +41,10 @@ export function FullscreenLayer({ children }: { children: ReactNode }) {
   )
 }
 
-/** Stands in a modal dialog. Opened under what fills the screen, it would lock the page without being seen. */
+/**
+ * Put it into a modal dialog: it ends full screen if the dialog isn't part of that. The dialog
+ * would lock the page without being seen.
+ */
 export function FullscreenEnd() {
   const place = useRef<HTMLSpanElement>(null)
   useEffect(() => {

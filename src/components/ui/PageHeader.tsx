@@ -12,7 +12,7 @@ export interface PageHeaderProps {
   badge?: ReactNode
   /** Lets a light run along the line under the header. */
   animatedAccent?: boolean
-  // These replace the classes of their element whole.
+  // Each of these replaces all classes of its element.
   titleClassName?: string
   subtitleClassName?: string
   subtitleOverflowClassName?: string

@@ -5,7 +5,7 @@ import { cn } from '@/lib/look/classNames'
 import { buttonClasses } from './buttonClasses'
 
 export interface ToastActionProps extends ComponentProps<'button'> {
-  /** Says what the button does to those who hear it without the notice around it. */
+  /** What the button does, for screen readers that read it without the notice. */
   altText: string
 }
 

@@ -20,13 +20,16 @@ export function TooltipProvider({
   )
 }
 
-/** A tooltip names what an icon does; it never holds the only copy of something, because touch has no hover. */
+/** Says what an icon does. Touch screens don't show it, so no text may stand here alone. */
 export function Tooltip(props: ComponentProps<typeof TooltipKit.Root>) {
   const root = <TooltipKit.Root {...props} />
   return useContext(HasProvider) ? root : <TooltipProvider>{root}</TooltipProvider>
 }
 
-/** The focus shows the tooltip only to keyboards: after a press with the mouse it comes back from menus and dialogs. */
+/**
+ * Focus shows the tooltip only for the keyboard. Otherwise it would appear when a menu or dialog
+ * closes and gives the focus back.
+ */
 export function TooltipTrigger({ onFocus, ...props }: ComponentProps<typeof TooltipKit.Trigger>) {
   return (
     <TooltipKit.Trigger

@@ -10,14 +10,15 @@ function noteFocus(): void {
 }
 
 if (typeof document !== 'undefined') {
-  // The first dialog's code may arrive after the press that asked for it.
+  // The first dialog may load this file only after the press that opened it.
   noteFocus()
   document.addEventListener('focusin', noteFocus)
 }
 
 /**
- * A dialog's `onCloseAutoFocus`: unless its own handler places the focus, keyboards go on from where they were before.
- * That holds also for a dialog without a trigger, and for one that a menu opened, whose entry is gone by now.
+ * A dialog's `onCloseAutoFocus`. Unless the dialog's own handler places the focus, it returns to
+ * where it was before the dialog opened. That also works for a dialog without a trigger, and for
+ * one that was opened from a menu, whose entry is gone by now.
  */
 export const returnFocus = (ownHandler?: (event: Event) => void) => (event: Event) => {
   ownHandler?.(event)

@@ -6,8 +6,8 @@ function feedRef<Node>(ref: Ref<Node> | undefined, node: Node | null) {
 }
 
 /**
- * The element a reference points to, held as state so that effects run again when it appears or changes, and the
- * reference to give to it, which also feeds the caller's own.
+ * A ref for an element, and the element as state, so that effects run again when it appears or
+ * changes. The ref also fills the caller's own one.
  */
 export function useContentNodeRef<Node extends HTMLElement>(
   forwarded?: Ref<Node>,

@@ -16,7 +16,7 @@ export function useGlidingMarker(activeId: string | null | undefined) {
       marker.style.height = `${item.offsetHeight}px`
     }
     place()
-    // Its first place is taken without a journey.
+    // From the next frame on, the marker glides. It appears at its first place without motion.
     const frame = requestAnimationFrame(() => marker.toggleAttribute('data-placed', true))
     const sizes = new ResizeObserver(place)
     sizes.observe(list)

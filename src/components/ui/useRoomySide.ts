@@ -24,7 +24,7 @@ export function roomySide(
   return left >= right ? 'left' : 'right'
 }
 
-/** Keeps a menu beside its trigger while neither the room above nor that below shows all its entries. */
+/** Places a menu beside its trigger if it is too long for the space above and below. */
 export function useRoomySide(menu: HTMLElement | null): Side | undefined {
   const [side, setSide] = useState<Side>()
   // Before the first paint, so that no menu is seen to jump.

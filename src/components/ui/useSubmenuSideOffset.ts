@@ -18,7 +18,10 @@ function visibleViewport({ documentElement, defaultView }: Document): Viewport {
   return { left: 0, width: documentElement.clientWidth || defaultView?.innerWidth || 0 }
 }
 
-/** Free width beside a sub-menu's trigger, less what the sub-menu needs; negative where it must overlap its parent. */
+/**
+ * Free width beside a sub-menu's trigger, less the width that the sub-menu needs. If it is
+ * negative, the sub-menu must overlap its parent.
+ */
 export function submenuSpareRoom(
   trigger: { left: number; right: number },
   viewport: Viewport,

@@ -86,9 +86,7 @@ export class AuthSession {
   #checkedToken = ''
   /** The user of the token last checked. */
   #userId = ''
-  /**
-   * The token for which the server last refused the profile. The stored user can't stand in then.
-   */
+  /** The token for which the server last refused the profile: no stored user replaces that. */
   #forbiddenToken = ''
 
   readonly get = (): AuthSnapshot => this.#snapshot

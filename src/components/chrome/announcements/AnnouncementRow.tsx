@@ -34,7 +34,7 @@ export function AnnouncementRow({ announcement, onClose }: AnnouncementRowProps)
         </button>
       }
     >
-      {/* A phone shows no tooltip, and an alarm must be read whole: both wrap. */}
+      {/* Text wraps instead of being cut off on phones, which show no tooltip, and in alarms. */}
       <div className="flex min-w-0 gap-x-2.5 max-sm:flex-col max-sm:items-start sm:items-center">
         <span
           className={cn('min-w-0 py-2.5 wrap-anywhere', tone !== 'error' && 'sm:truncate')}

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useState } from 'react'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId } from '@/lib/session/user'
 
-/** Browsers cut longer timers short, and a computer may sleep through any timer. */
+/** Very long timers fire early, and a computer may sleep through one, so the wait has steps. */
 const LONGEST_STEP_MS = 5 * 60_000
 
 // For as long as the page is loaded: what was done once for a deadline isn't done again.
