@@ -15,11 +15,13 @@ export interface ContractFile {
   key: string
   /** Of a document. */
   pages?: MeasuredPage[]
-  /** Of an uploaded document: the file that its signers are shown and sign. That one names itself. */
+  /** For an uploaded document: the file that signers see and sign. That file names itself here. */
   shownId?: string
-  /** Which version of the preparation has written that file. */
+  /** The version of the preparation that has written the `shownId` file. */
   shownBy?: number
-  /** Of such a file: the upload that it was made from, and is made from again when the preparation changes. */
+  /**
+   * For a prepared file: its upload. When the preparation changes, the file is made from it again.
+   */
   uploadId?: string
   /** Of a signature: who may use it. */
   uploader?: string
@@ -40,12 +42,12 @@ export const findFile = ({ records }: Platform, { ownerId, purpose, uploader }: 
 export const isPicture = ({ id, shownId = id, shownBy = 0 }: Stored<ContractFile>) =>
   shownId === id && shownBy >= FIRST_OF_PICTURES
 
-/** What a document is prepared from: its upload. A picture whose upload nobody knows any more stands for itself. */
+/** The upload that a document is prepared from. If that is lost, the prepared file itself. */
 export function findUpload({ records }: Platform, file: Stored<ContractFile>): Stored<ContractFile> {
   if (!isPicture(file)) return file
   const files = records.of(CONTRACT_FILES)
   const { id, ownerId, uploadId = '' } = file
-  // Until pictures named their upload, only the upload named its picture.
+  // Older records have no `uploadId`: only the upload names its prepared file.
   return files.get(uploadId) ?? files.list({ ownerId, shownId: id }).find((one) => one.id !== id) ?? file
 }
 

@@ -26,8 +26,8 @@ export const isOfRunningSession = (platform: Platform, { roomId, sessionId }: Co
   Boolean(roomId && sessionId) && liveOf(platform).rooms.byId(textOf(roomId))?.state?.sessionId === sessionId
 
 /**
- * The copies of a live session, newest first. Those on stage lead, so that no later launch pushes them off a list, and
- * of these the ones that are not `isDone` for the reader.
+ * The copies of a live session. Those on stage come first, so that later launches don't push them
+ * off a list, and among these the ones that are not `isDone`. Then the newest come first.
  */
 export function listSessionCopies(
   platform: Platform,

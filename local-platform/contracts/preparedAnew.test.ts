@@ -47,7 +47,7 @@ it('prepares a template, and what was made from it, from the upload when the way
   const again = await manager.uploadPdf(pdf, { ...freshKey(), sha256, pages })
   expect((await manager.readPdf(again.documentId)).size).toBe(pdf.size)
 
-  // The upload is lost: a picture is none to make pictures from.
+  // Without its upload, a prepared file is kept as it is.
   const files = test.platform.records.of(CONTRACT_FILES)
   files.removeWhere({ id: files.need(documentId).uploadId })
   way.raisedBy = 2
@@ -72,7 +72,7 @@ it('does so with contracts on stage, their duplicates, and copies for other acco
   const files = records.of(FILES)
   const both = files.list({ name: containing('nda') })
 
-  // An agency shares such a one: whoever takes it gets the upload, too, which outlives theirs.
+  // An agency shares such a contract. Whoever takes it gets a copy of the upload, too.
   const [{ elements }] = await asHost('GET', '/element/shared-bundles')
   const { id: sourceElementId } = elements.find(({ type }: Any) => type === 'contract')
   const agency = records.of(ELEMENTS).update(sourceElementId, { data: own.data })
@@ -80,7 +80,7 @@ it('does so with contracts on stage, their duplicates, and copies for other acco
   const taken = await asHost('POST', '/element/shared-contract-copy', { sourceElementId, roomId: 'demo' })
   expect(files.list({ name: containing('nda'), ownerId: taken.element.ownerId })).toHaveLength(2)
 
-  // As they were stored before pictures named their upload.
+  // As stored before prepared files named their upload.
   for (const { id, ownerId } of both) files.update(id, { ownerId, uploadKey: undefined })
   way.raisedBy = 1
   for (const element of [own, duplicate, taken.element]) expect(await shownOnStage(element)).toBe(first)

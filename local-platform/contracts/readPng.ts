@@ -2,10 +2,10 @@ import { inflateSync } from 'node:zlib'
 import { recordOf } from '@protocol/fields'
 import { PNG } from 'pngjs'
 
-/** Where the header, with which every PNG begins, has what. */
+/** Offsets in the header, with which every PNG begins. */
 const HEADER = { width: 16, height: 20, depth: 24, colours: 25 }
 const FIRST_CHUNK = 8
-/** The parts of a dot, by its kind of colours. */
+/** How many numbers make up a dot, by the kind of colours. */
 const PARTS: Record<number, number> = { 0: 1, 2: 3, 3: 1, 4: 2, 6: 4 }
 const FULL_COLOURS = [2, 6]
 
@@ -28,21 +28,24 @@ function hasAllDots(bytes: Buffer): boolean {
   try {
     return inflateSync(Buffer.concat(packed), { maxOutputLength: size }).length === size
   } catch (error) {
-    // It has more than it needs.
+    // More data than needed does no harm.
     return recordOf(error).code === 'ERR_BUFFER_TOO_LARGE'
   }
 }
 
 /**
- * Reads a picture without interlacing. Where its file lacks dots, the library would go on with what lies in the memory:
- * another picture each time, or none.
+ * Reads a picture without interlacing. For dots that its file lacks, the library would show what
+ * lies in the memory, so such a file is refused.
  */
 export function readPng(bytes: Buffer): PNG {
   if (!hasAllDots(bytes)) throw new Error('This picture is not whole.')
   return PNG.sync.read(bytes)
 }
 
-/** Whether its dots name their colours themselves, as those of every canvas do. Programs read palettes differently. */
+/**
+ * Whether the dots hold their colours themselves, as those of every canvas do, and need no palette,
+ * which programs read differently.
+ */
 export const hasPlainDots = (bytes: Buffer): boolean =>
   FULL_COLOURS.includes(bytes[HEADER.colours] ?? 0) &&
   bytes[HEADER.depth] === 8 &&

@@ -20,7 +20,7 @@ function withoutProfile(upload: Buffer): Buffer {
   const kept = [upload.subarray(0, 2)]
   let at = 2
   for (let marker = START; marker !== PICTURE;) {
-    // Any number of them may stand before a marker.
+    // Any number of 0xff bytes may stand before a marker.
     while (upload[at + 1] === 0xff) at += 1
     marker = upload.readUInt16BE(at)
     const end = at + 2 + upload.readUInt16BE(at + 2)
@@ -31,7 +31,10 @@ function withoutProfile(upload: Buffer): Buffer {
   return Buffer.concat([...kept, upload.subarray(at)])
 }
 
-/** A PNG on white paper: on a clear ground, a dark page shows other words than a light one. */
+/**
+ * Puts a PNG on white. With a transparent ground, a dark page could show other words than a light
+ * one.
+ */
 function onPaper(upload: Buffer): Buffer {
   if (!isUsablePng(upload, MOST_PIXELS, LONGEST_SIDE))
     throw new BadFile('This PNG is damaged, moves, or is too large.')

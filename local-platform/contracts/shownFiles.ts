@@ -33,11 +33,11 @@ export const isPdf = ({ key }: StoredFile) => contentTypeOf(key) === 'applicatio
 const isShownItself = (file: StoredFile) =>
   file.shownKey === file.key && (!isPdf(file) || (file.shownBy ?? 0) >= FIRST_OF_PICTURES)
 
-/** What that file was made from. One whose upload nobody knows any more stands for itself. */
+/** The upload that a shown file was made from. If that is lost, the file itself. */
 function findUpload({ files, records }: Ground, file: Stored<StoredFile>): Stored<StoredFile> {
   if (!isShownItself(file)) return file
   const { id, key: shownKey, ownerId, uploadKey = '' } = file
-  // At first, only the upload named its file.
+  // Older records have no `uploadKey`: only the upload names its shown file.
   const uploads = () => records.of(FILES).list({ ownerId, shownKey })
   return files.find(uploadKey) ?? uploads().find((one) => one.id !== id) ?? file
 }
@@ -48,7 +48,7 @@ export function findShownFile(ground: Ground, file: Stored<StoredFile>): Stored<
   return shownKey ? ground.files.find(shownKey) : null
 }
 
-/** Whether an upload has one as people are shown it now: an earlier version may have made it. */
+/** Whether an upload has a shown file that is up to date. */
 const hasShownFile = (upload: StoredFile): boolean =>
   isShownItself(upload) ||
   (upload.shownKey !== undefined && (!isPdf(upload) || upload.shownBy === PREPARATION))
@@ -59,7 +59,7 @@ export function isShownNow(ground: Ground, file: Stored<StoredFile>): boolean {
   return hasShownFile(upload) && upload.shownKey === file.key
 }
 
-/** Writes that file, once for each version. The upload stays as it came. */
+/** Writes the shown file, unless there is one that is up to date. The upload stays as it is. */
 export async function keepShownFile(
   platform: Platform,
   file: Stored<StoredFile>,
@@ -86,7 +86,10 @@ export async function keepShownFile(
   return findShownFile(platform, stored.need(made.id)) ?? made
 }
 
-/** A document with its upload for another account: whatever becomes of the first ones, these stay. */
+/**
+ * Copies a document and its upload for another account, where they stay when the originals are
+ * deleted.
+ */
 export async function copyDocument(
   { files, records }: Platform,
   file: Stored<StoredFile>,

@@ -21,8 +21,9 @@ import {
 } from './copyRecord'
 
 /**
- * The copies of the caller's account, as a search. Whoever signs in a clinic's room may be a patient: a colleague who is
- * no doctor gets what was mailed, what they have launched themselves, and what is theirs to sign.
+ * A search for the copies that the caller may see. Somebody who signs in a clinic's room may be a
+ * patient. So colleagues who are no doctors see only the copies that were mailed, that they have
+ * sent, or that they sign.
  */
 export function copiesInReach(platform: Platform, caller: Caller): Match<StoredCopy> {
   const ownerId = caller.accountId
@@ -100,8 +101,8 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
       records.of(CLOSED_REVISIONS).create({ ...closed, ownerId: before.ownerId, copyId, change })
     }
     logActivity(platform, after, ...describe(event, after))
-    // The next to sign hears of it, however many contracts they have. Somebody whose contract changes all the time does not
-    // each time.
+    // After a signature, the next signer gets a mail even if they have many contracts. Other
+    // changes may come often, so the mails about them are limited.
     const mayMail = ({ email, userId }: Party) =>
       event.type === 'sign'
         ? userId !== undefined || mayMailSigner(platform, after.ownerId, email ?? '')

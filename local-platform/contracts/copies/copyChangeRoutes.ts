@@ -43,7 +43,7 @@ function checkRevision(copy: StoredCopy, request: FastifyRequest) {
   refuseUnless(revisionOf(request) === copy.revision, 'revision_changed')
 }
 
-/** Before somebody else gets a contract than those to whom it was sent: each address counts as one that the host invites. */
+/** Counts addresses that are new to a contract as invitations by the host, which are limited. */
 function countNewSigners(platform: Platform, { ownerId, parties }: StoredCopy, signers: { email: string }[]) {
   const known = parties.map(({ email }) => normalizeEmail(email ?? ''))
   const addresses = signers.map(({ email }) => normalizeEmail(email))

@@ -19,7 +19,7 @@ export type CopyEvent =
       expiresAt: ContractExpiry
       addresses: { roleId: string; email: string }[]
     }
-  /** `isOwn`: the signer, with the contract before them, says where their signed copy goes. */
+  /** `isOwn`: signers give their address on the signing page, and need no invitation. */
   | { type: 'addEmail'; revision: number; roleId: string; email: string; isOwn?: boolean }
   | { type: 'requestLink'; roleId: string }
   | { type: 'delete'; revision: number }
@@ -111,7 +111,7 @@ function sign(copy: Copy, { signature }: EventOf<'sign'>, now: number): Copy {
   }
   if (isCompleted(signed))
     return { ...signed, proposals: [], linkRequestedAt: null, artifact: { status: 'pending' } }
-  // Who signs has stopped asking for changes.
+  // Signing withdraws the signer's own proposals.
   return { ...signed, proposals: copy.proposals.filter(({ roleId }) => roleId !== signature.roleId) }
 }
 
@@ -236,7 +236,8 @@ export function applyCopyEvent(copy: Copy, event: CopyEvent, now: number): Copy 
 export function partiesToInvite(before: Copy, after: Copy, event: CopyEvent): Party[] {
   if (event.type === 'addEmail' && event.isOwn) return []
   const reached = after.linkGeneration === before.linkGeneration ? partiesInTurn(before) : []
-  // The host's side of a live copy got no mail at its launch: it signs on stage, or once the signers have.
+  // At the launch of a live copy, the host's side got no mail. It is told once all signers have
+  // signed.
   const isHostAsked =
     event.type === 'sign' && !!after.sessionId && haveSignersSigned(after) && !haveSignersSigned(before)
   const isReached = ({ roleId, kind }: Party) =>

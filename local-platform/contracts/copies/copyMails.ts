@@ -17,7 +17,7 @@ import { signerLinkOf } from '../signing/signerLinks'
 import { type CopyEvent, hasSigned, isCompleted, partiesInTurn, whyCannotSign } from './copyLife'
 import { COPIES, type Copy, type Party, type StoredCopy } from './copyRecord'
 
-/** Names may stand in it hundreds of times, and hundreds may get it. */
+/** With names filled in: a message may repeat them hundreds of times, for hundreds of people. */
 const LONGEST_MESSAGE = 10_000
 
 export const DEFAULT_SUBJECT = 'Please review and sign {{contract_name}}'
@@ -65,7 +65,7 @@ const factsOf = ({
 export function invite(platform: Platform, copy: StoredCopy, party: Party) {
   if (!party.email) return
   const { title, mail, sender, revision } = copy
-  // Also read by whoever is invited for the first time, after others have signed the new wording.
+  // This must also be true for people who are invited for the first time.
   const changed =
     revision > 1
       ? [
@@ -118,7 +118,9 @@ const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Pa
 /** How many contracts a mail names. */
 const MOST_NAMED = 50
 
-/** Somebody leaves the team when it is their turn: nobody else can sign in their place, and a client may have signed already. */
+/**
+ * Tells the senders when somebody whose turn it is leaves the team: nobody else can sign for them.
+ */
 export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leaver: Stored<User>) {
   const copies = platform.records.of(COPIES).list({
     ownerId: owner.id,
@@ -168,7 +170,7 @@ export function tellObservers(
   }
 }
 
-/** Counts whom the library counts: the sender's own side countersigns, and is named when it is its turn. */
+/** Counts only signers, as the library does. The sender's side is named when it is its turn. */
 function describeProgress(copy: Copy): string[] {
   const signers = copy.parties.filter(({ kind }) => kind === 'signer')
   const signed = signers.filter(({ roleId }) => hasSigned(copy, roleId))
@@ -216,7 +218,7 @@ export function tellSender(platform: Platform, copy: Copy, event: CopyEvent) {
   if (news) platform.outbox.send(letter({ to, ...news, links: [contractsLink(platform)] }))
 }
 
-/** Whoever proposed a change would wait for an answer for ever. */
+/** Tells signers that their proposal was dismissed. Otherwise they would wait for an answer. */
 export function tellProposer(
   platform: Platform,
   copy: StoredCopy,
@@ -245,7 +247,7 @@ export const signedCopyAddresses = ({
   ),
 ]
 
-/** Who gets it by itself: nobody who signed or watched for the workspace, and has left its team since. */
+/** Who is mailed the signed PDF automatically: all but those who have left the workspace's team. */
 export function signedCopyReaders(
   platform: Platform,
   { ownerId, createdAt, parties, observers }: StoredCopy,

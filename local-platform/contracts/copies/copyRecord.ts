@@ -40,9 +40,12 @@ export interface Signature extends Required<ContractSignatureRecord> {
   accountEmail?: string
   /** The network address that the signature came from. */
   address: string
-  /** Of the links that were good when it was given. */
+  /** The generation of the links that worked when this was signed. */
   linkGeneration?: number
-  /** Whose signatures came only while this one was being given: anybody can write words in place of a name. */
+  /**
+   * Names of others who signed after this signer had opened the page. Anybody can write other words
+   * in place of a name.
+   */
   unseen?: readonly string[]
 }
 

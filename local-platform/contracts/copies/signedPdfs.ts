@@ -20,7 +20,7 @@ import { COPIES, drawnDigestsOf, FINAL_PDF, type StoredCopy } from './copyRecord
 const WRITER = {
   module: new URL('../pdf/writeSignedPdf.ts', import.meta.url),
   name: 'writeSignedPdf',
-  // What an earlier version has sent is prepared anew first.
+  // Long, because documents that an earlier version has sent are prepared first.
   timeLimitMs: 12 * 60_000,
 }
 const MOST_PARTIALS_AT_ONCE = 6
@@ -28,7 +28,10 @@ const MOST_PARTIALS_AT_ONCE = 6
 interface Workshop {
   /** The final PDFs that are being written, by their copies. */
   finishing: Map<string, Promise<void>>
-  /** An account's final PDFs wait here, two at a time: fifty of them must not stand before somebody's upload. */
+  /**
+   * An account's final PDFs are written two at a time, so that fifty of them don't hold up somebody
+   * else's upload.
+   */
   queues: Map<string, Promise<void>[]>
   /** The accounts for which unfinished PDFs are being written. */
   partials: string[]
@@ -122,7 +125,9 @@ export function writeFinalPdf(platform: Platform, copyId: string): Promise<void>
 export const isWritingFinalPdfs = ({ records, due }: Platform, ownerId: string): boolean =>
   due.listUnderWay(FINAL_PDF).some(({ copyId }) => records.of(COPIES).get(copyId)?.ownerId === ownerId)
 
-/** Somebody looks at a copy whose PDF had to wait, as on a full disk: another try need not wait for its time. */
+/**
+ * Tries at once when somebody opens a copy whose PDF could not be written yet, as on a full disk.
+ */
 export function ensureFinalPdf(platform: Platform, copy: StoredCopy) {
   if (copy.artifact.status === 'pending')
     writeFinalPdf(platform, copy.id).catch((error: unknown) =>

@@ -29,7 +29,10 @@ interface SignerLink {
   signerName: string
   signerEmail: string
   expiresAt: number
-  /** Only the signer's mail holds it, so whoever signs by it reads their mails. The host's copy proves nothing. */
+  /**
+   * This link was only mailed to the signer, so a signature by it proves their address. The link
+   * that the host passes on proves nothing.
+   */
   isMailed?: boolean
 }
 
@@ -162,7 +165,9 @@ async function sign(platform: Platform, request: LinkRequest) {
   })
 }
 
-/** Who is named as the signer keeps what was signed, and hears of it also when somebody else had their link. */
+/**
+ * Mails the document to the named signer, who so learns of it if somebody else has used their link.
+ */
 function mailSignedDocument(
   { outbox }: Platform,
   contract: AnyRecord,

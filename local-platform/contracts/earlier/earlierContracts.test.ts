@@ -23,7 +23,7 @@ const call = async (email: string, method: string, path: string, body?: object):
   test.platform.call(method, `/api${path}`, { token: await test.platform.signIn(email), body })
 const asHost = (method: string, path: string, body?: object) => call('host@example.com', method, path, body)
 
-/** As much of a JPEG as stands before its picture, with these words in it. */
+/** The start of a JPEG, up to its picture data, with these words in it. */
 const pictureOf = (words: string) =>
   new Uint8Array([0xff, 0xd8, 0xff, 0xfe, 0, words.length + 2, ...Buffer.from(words), 0xff, 0xda, 0, 2])
 
@@ -133,7 +133,7 @@ it('takes no document that can look different to somebody else', async () => {
 it('shows a picture on white paper, without a profile of colours: other words could appear on a dark page, or elsewhere', async () => {
   const { path, link } = await sendContract()
   const picture = new PNG({ width: 2, height: 1 })
-  // White on nothing, as a word that only a dark page shows, and black.
+  // A transparent white dot, which only a dark page would show, and a black one.
   picture.data.set([255, 255, 255, 0, 0, 0, 0, 255])
   await asHost('PUT', path, { fileUrl: await upload(new Uint8Array(PNG.sync.write(picture)), 'lease.png') })
   const { fileUrl } = (await open(link)).body.data

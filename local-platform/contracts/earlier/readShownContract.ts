@@ -18,7 +18,7 @@ export interface ShownContract {
   fileUrl: string
   fileKey: string
   fileSha256: string
-  /** Stands for the file and the name above it. */
+  /** A digest of the file and of the names that the signer sees. */
   digest: string
 }
 
@@ -30,7 +30,7 @@ const ENDINGS = new Map([
   ['\xff\xd8\xff\xe1', '.jpg'],
 ])
 
-/** A drawing (SVG) can say one thing on a phone and another on a desk. */
+/** No SVG: one file can show different words on a phone and on a desktop. */
 const SIGNABLE = ['application/pdf', 'image/png', 'image/jpeg']
 
 async function fetchDocument({ faults, files }: Platform, address: string, ownerId: string | null) {
@@ -71,7 +71,8 @@ export async function readShownContract(
   const file = await keepShownFile(platform, await ownFileOf(platform, contract))
   const fileUrl = files.urlOf(file)
   const contracts = records.of(UPLOADED_CONTRACTS)
-  // The host sees what the signer does. Meanwhile they may have chosen another document.
+  // The host gets the signer's version of the file, unless they have chosen another document
+  // meanwhile.
   if (fileUrl !== contract.fileUrl && contracts.get(contract.id)?.fileUrl === contract.fileUrl)
     contracts.update(contract.id, { fileUrl })
   const hash = createHash('sha256')

@@ -7,7 +7,7 @@ import { lettersOf, underOneName } from '../../workspace/entities/platformFields
 /** Contracts that were uploaded as a document, for one signer. */
 export const UPLOADED_CONTRACTS = entityKind('contract')
 
-/** What the platform stores with a signer who has signed. Nobody else says that somebody has. */
+/** Only the platform writes these fields of a signer. They are removed from what pages send. */
 const EVIDENCE = [
   'signaturedata',
   'signaturetype',

@@ -189,7 +189,7 @@ it('lets nobody sign for the workspace, or get its mail, who only helps to run t
   const receivers = mails.filter(({ subject }: Any) => subject === 'Contract Signed: NDA')
   expect(receivers).toMatchObject([{ to: 'hana@example.com' }])
 
-  // On stage they would read who has signed it, also in an earlier session.
+  // On stage, Gus would read who has signed it, also in an earlier session.
   await hana.ask('meeting-state:element-remove', { elementId: element.id })
   expect((await gus.ask('meeting-state:element-add', { element })).reason).toBe('not_allowed')
   expect((await hana.ask('meeting-state:element-add', { element })).ok).toBe(true)
@@ -352,7 +352,7 @@ it('lets one attendee read and sign the contract on stage, also anew', async () 
   expect(JSON.stringify([toOther, (await watch('Wes')).shown])).not.toMatch(/Vera/)
 })
 
-/** As pages find it, wherever it lies in the record. */
+/** The signatures and the status as pages find them, wherever they are in the record. */
 function collectedBy(element: Any) {
   const { data } = normalizeStageElement(element as StageElement)
   return [contractSignatureList(data), contractStatusOf(data)]

@@ -36,7 +36,10 @@ function listRecipients(caller: RoomCaller) {
   return [...guests, ...attendees]
 }
 
-/** Guests choose their names: whoever takes another's must not get what that one is to sign. */
+/**
+ * Guests choose their names. Equal ones get an address or a number, so that the host can send the
+ * contract to the right guest.
+ */
 function tellApart(caller: RoomCaller, recipients: readonly Participant[]) {
   const nameOf = ({ person }: Participant) => normalizeSpokenName(person.name)
   return recipients.map((participant, index) => {

@@ -99,8 +99,8 @@ export function changeContract(caller: RoomCaller, shown: ShownContract, changes
 }
 
 /**
- * The asker, as the receiver of a contract is named. Somebody else could come in under that id in a later meeting, or sit down
- * at the same computer.
+ * Who the caller is for a contract. If it was sent to somebody else, their participant id is left
+ * out: in a later meeting, or at a shared computer, another person can have the receiver's id.
  */
 export function signerOf({ id, participant, state }: RoomCaller, contract: ContractElement) {
   const { sent_to_device: device, sent_to_name: name = '', sent_for_signature_at: sentAt = '' } = contract
@@ -114,8 +114,8 @@ export function signerOf({ id, participant, state }: RoomCaller, contract: Contr
 const signerIdOf = ({ id, participant }: RoomCaller) => participant.person.accountUserId ?? id
 
 /**
- * Whether it is the asker's. Without an account, the id that their page has says so in that meeting alone, and until
- * somebody else sits down at the same computer.
+ * Whether the caller gave this signature. Without an account, the participant id proves that only
+ * in the same meeting, and until another guest uses the same computer.
  */
 const isOwnSignature = (
   caller: RoomCaller,
@@ -159,7 +159,7 @@ function mailGuestSignature({ live, room }: RoomCaller, contract: ContractElemen
   const addresses = { host, participant: contract.participant_email }
   const { receivers, subject, body } = signatureNotice(contract, 'participant', addresses)
   const mail = { fromName: senderName(owner), subject, lines: [body] }
-  // The contract can name any address, and be signed again and again.
+  // Limited, because the contract can name any address, and be signed again and again.
   const mayMail = (to: string) =>
     to === owner?.email
       ? mayTellOf(live.platform, `${contract.name} ${to}`)
@@ -178,7 +178,8 @@ function needSameDocument(
   const digest = documentDigestOf(platform, stored)
   // An element that went on stage before the room named digests has none.
   if (read !== shown.element.data._documentDigest) throw contractChanged()
-  // It was changed in the console meanwhile: reading again what the stage shows would help nobody.
+  // The contract was changed in the console, and the stage shows the old one. Only the host can
+  // renew it.
   if (digest !== documentDigestOf(platform, shown.element) || findRawPdf(platform, stored.data))
     throw contractChanged(text('The host has to put this contract on stage again before it can be signed.'))
   const file = textOf(readContractData(stored.data).file_url)
@@ -239,7 +240,8 @@ export function signShownContract(
   const signed = withSignature(stored, entry)
   platform.files.keepForGood(contract.file_url, caller.room.ownerId)
   changeContract(caller, shown, signed)
-  // Whom the mail goes to is the library's word too: a guest who helps to run the room can show other addresses.
+  // The addresses come from the library, too. On stage, a guest who helps to run the room can
+  // change them.
   if (party === 'participant' && !isShared)
     mailGuestSignature(caller, readContract({ ...stored, ...signed, name: contract.name }))
 }

@@ -7,22 +7,28 @@ import { lettersOf, underOneName } from '../../workspace/entities/platformFields
 /** The fields of a contract's data that people sign, beside its name. */
 const TERMS = ['content', 'file_url', 'file_name'] as const
 
-/** What a page can't say about a contract: what is signed, who has signed it, and whose template it was made from. */
+/**
+ * The terms, the signatures, and the template that a contract was made from. On stage these are
+ * always the library's.
+ */
 const SETTLED = [...TERMS, 'signatures', 'status', 'sharedSourceElementId']
 
-/** What makes pages read a pack's settings as well, and what only a stage says. */
+/**
+ * These are dropped: `templateId` makes pages read a pack's settings, too, and only a stage has
+ * `_documentDigest`.
+ */
 const OF_OTHERS = ['templateid', 'documentdigest']
 
 /** A contract element, stored or on a stage. */
 type ContractRecord = Readonly<AnyRecord>
 
-/** A contract's data with one spelling of all that matters, and without a pack's settings that could say otherwise. */
+/** A contract's data with one spelling for each `SETTLED` field, and without `OF_OTHERS`. */
 export function readContractData(data: unknown): AnyRecord {
   const fields = Object.entries(underOneName(SETTLED, recordOf(data)))
   return Object.fromEntries(fields.filter(([name]) => !OF_OTHERS.includes(lettersOf(name))))
 }
 
-/** The data that a page sent, with everything that has been settled as the library has it. */
+/** The data that a page has sent, with the `SETTLED` fields of the stored contract. */
 export const withSettled = (sent: unknown, stored: unknown): AnyRecord => {
   const settled = readContractData(stored)
   return {
@@ -31,7 +37,10 @@ export const withSettled = (sent: unknown, stored: unknown): AnyRecord => {
   }
 }
 
-/** Stands for all that a signer reads. An own file never changes, so its key is as good as its content. */
+/**
+ * A digest of all that a signer reads. Files kept here never change, so the file's key stands for
+ * its content.
+ */
 export function documentDigestOf({ files }: Pick<Platform, 'files'>, { name, data }: ContractRecord): string {
   const { content, file_url, file_name } = readContractData(data)
   const file = textOf(file_url) && (files.findByUrl(textOf(file_url))?.key ?? textOf(file_url))

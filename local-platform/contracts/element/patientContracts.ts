@@ -11,8 +11,8 @@ import type { Platform } from '../../platform'
 import { readContractData } from './contractTerms'
 
 /**
- * Whether a contract names somebody who is none of those here. In a clinic that is another patient: the contract is on
- * stage during their own visit only.
+ * Whether somebody who isn't here has signed the contract. In a clinic that is another patient,
+ * whose contracts are on stage during their own visit only.
  */
 export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data: unknown): boolean {
   const signature = signatureOfParty(readContractData(data), 'participant')
@@ -25,7 +25,10 @@ export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data:
   return !Object.values(personKeys).some((known) => known.some((key) => keys?.includes(key)))
 }
 
-/** Leaves the next guest or patient no contract on stage that one before them has signed, or that was sent to that one. */
+/**
+ * Before the next guest or patient comes, takes contracts off the stage that an earlier one has
+ * signed or was sent.
+ */
 export function clearFormerContracts(platform: Platform, room: LiveRoom) {
   const { personKeys = {}, currentVisit } = room.state ?? {}
   const isFormer = (id: string, name: string) =>

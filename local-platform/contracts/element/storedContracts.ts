@@ -38,14 +38,18 @@ export const findStoredContract = ({ live, room }: RoomCaller, id: string) =>
 export const isOfWorkspace = ({ live, room, participant }: RoomCaller): boolean =>
   findColleague(live.platform, room.ownerId, participant.person.accountUserId ?? '') !== null
 
-/** Data with changed fields. Their second spellings go, for those would still hold the old values. */
+/**
+ * Data with changed fields. Other spellings of them are removed, which would keep the old values.
+ */
 export function withChanges(data: unknown, changes: AnyRecord): AnyRecord {
   const stale = Object.keys(changes).map(toCamelCase)
   const kept = Object.entries(recordOf(data)).filter(([key]) => !stale.includes(key))
   return { ...Object.fromEntries(kept), ...changes }
 }
 
-/** A contract's data from another account, with a file of one's own: whatever becomes of the first one, this stays. */
+/**
+ * Contract data from another account, with a copy of its file, which stays when theirs is deleted.
+ */
 export async function withOwnFile(platform: Platform, ownerId: string, data: AnyRecord): Promise<AnyRecord> {
   const { files } = platform
   const file = files.findByUrl(textOf(readContractData(data).file_url))
@@ -83,7 +87,7 @@ function findHostSignature(
   }
 }
 
-/** The PDF of an unsigned contract that an earlier version has stored, as it was uploaded or prepared at that time. */
+/** The PDF of an unsigned contract, if the current version has not prepared it. */
 export function findRawPdf(platform: Platform, data: unknown): Stored<StoredFile> | null {
   const contract = readContractData(data)
   const isSigned = contractSignatureList(contract).length > 0
@@ -91,7 +95,10 @@ export function findRawPdf(platform: Platform, data: unknown): Stored<StoredFile
   return file && isPdf(file) && !isShownNow(platform, file) ? file : null
 }
 
-/** Before a contract is written: the PDF that it gets, or the host signs, becomes one that looks the same to everybody. */
+/**
+ * Before a contract is stored, prepares a PDF that is new or that the host signs, so that it looks
+ * the same to everybody.
+ */
 export async function prepareContract({ platform, caller, content, stored }: EntityWrite): Promise<void> {
   const [written, before] = [content, stored].map((record) => readContractData(record?.data))
   const isNew = written?.file_url !== before?.file_url
@@ -117,14 +124,14 @@ export function prepareForStage(caller: RoomCaller, { id, data }: StageElement):
   }
   return keepShownFile(platform, upload).then(replace, (error: unknown) => {
     if (!(error instanceof Refusal)) throw error
-    // It can still be read.
+    // Without signatures, the contract can still be shown.
     if (takesSignatures(readContract(data))) throw new Denied('invalid', error.message)
   })
 }
 
 /**
- * A write of a contract by those who manage the library. None loses a signature or changes what stands above it, and
- * only the host's own is added this way: a guest signs in the room.
+ * A change to a contract by somebody who manages the library. It can't remove signatures or change
+ * signed terms. It can only add the host's own signature: guests sign in the room.
  */
 export function reviseContract(write: EntityWrite): AnyRecord {
   const { platform, stored, caller } = write
@@ -146,7 +153,7 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   const isSame =
     documentDigestOf(platform, { name, data: after }) === documentDigestOf(platform, stored ?? {})
   if (signed && !isSame) throw new Refusal(409, text('The text cannot change once somebody has signed.'))
-  // A file of another account goes with that account, also from under a signature.
+  // Another account's file would disappear with that account, even if people have signed it.
   if (isNewFile && textOf(written.file_url) && shownFile?.ownerId !== caller.accountId)
     throw badRequest(
       text(
@@ -174,7 +181,7 @@ export function needNoGuestSignature(contract: AnyRecord): void {
     throw new Refusal(409, text('A guest has signed this contract, so it stays in your library.'))
 }
 
-/** On stage, whoever runs the room reads who has signed a contract and sees how. */
+/** Whether the caller may learn who has signed. On stage, everybody who runs the room sees that. */
 function mayKnowSigner(
   { live: { platform }, room, state, participant }: RoomCaller,
   stored: Stored<ElementRecord>,

@@ -48,7 +48,7 @@ async function prepare(platform: Platform, ownerId: string, bytes: Buffer): Prom
   return files.update(uploadId, prepared)
 }
 
-/** The same for a stored document, unless it is prepared as documents are now. */
+/** Prepares a stored document again, unless the current version has prepared it. */
 async function prepareStored(platform: Platform, ownerId: string, file: Stored<ContractFile>) {
   const upload = findUpload(platform, file)
   if (!isPrepared(upload)) await prepare(platform, ownerId, await readFile(platform.files.pathOf(upload)))
@@ -63,7 +63,10 @@ export async function keepDocument(platform: Platform, ownerId: string, bytes: B
   return known
 }
 
-/** Before a template is opened or sent: for an upload of an earlier version there is nothing yet that its signers could be shown, or not as it is now. */
+/**
+ * Before a template is opened or sent, prepares its document if the current version has not done
+ * so.
+ */
 export async function prepareTemplate(platform: Platform, ownerId: string, templateId: unknown) {
   const { records } = platform
   const template = records.of(TEMPLATES).find({ id: textOf(templateId), ownerId })

@@ -131,7 +131,7 @@ it('answers a proposal with an amendment, and keeps what was signed before in th
   expect(history.items[0]).toMatchObject({ change: 'amendments updated', signed: [{ roleId: 'host' }] })
   expect(await manager.getCopyHistory(copyId, 28, { cursor: 20 })).toMatchObject({ nextCursor: null })
   const { version, nextCursor } = await manager.getCopyActivity(copyId, 28)
-  // So many mails at once are enough for anybody.
+  // The amendments have used up the hour's mails.
   await expect(manager.resendCopy(copyId, 28, freshKey())).rejects.toMatchObject({ status: 429 })
   await platform.call('POST', '/local/clock', { body: { aheadMs: 61 * 60_000 } })
   await manager.resendCopy(copyId, 28, freshKey())

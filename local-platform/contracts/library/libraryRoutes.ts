@@ -112,7 +112,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/templates/:id', async (request) => {
     const id = paramOf(request, 'id')
     await prepareTemplate(platform, accountOf(request), id).catch((error: unknown) => {
-      // Its host can open it, and replace a PDF that nobody can sign.
+      // The host can still open the template, to replace a PDF that nobody can sign.
       if (!(error instanceof Refusal)) throw error
     })
     return needTemplate(platform, accountOf(request), id)

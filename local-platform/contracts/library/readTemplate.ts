@@ -16,7 +16,7 @@ import {
 import { validateContract } from '@/contracts/core/document/validateContract'
 
 const shortText = read.optional(read.anyText(200))
-/** The history of a copy takes no longer ones. */
+/** A copy's history takes no longer ids. */
 const roleId = read.suchThat(read.roleId, ({ length }) => length <= 100)
 
 const FIELD = {

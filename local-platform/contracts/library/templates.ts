@@ -33,7 +33,7 @@ export function findDocument({ records }: Platform, ownerId: string, documentId:
   return file?.ownerId === ownerId && file.purpose === 'document' ? file : null
 }
 
-/** What signers are shown of an uploaded PDF, and so its host, too. */
+/** The file that signers see in place of an uploaded PDF. The host sees the same one. */
 export const findShown = (platform: Platform, file: Stored<ContractFile>) =>
   platform.records.of(CONTRACT_FILES).get(findUpload(platform, file).shownId ?? '') ?? file
 
@@ -42,7 +42,7 @@ function showTemplate(
   { id, revision, content }: Stored<Template>,
 ): SavedContractTemplate {
   const file = platform.records.of(CONTRACT_FILES).get(content.document.documentId)
-  // Earlier versions kept the upload's name here.
+  // In templates of earlier versions, `content.document` describes the upload.
   const document = file ? showDocument(findShown(platform, file)) : content.document
   return { ...content, document, templateId: id, templateRevision: revision }
 }

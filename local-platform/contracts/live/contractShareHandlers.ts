@@ -18,7 +18,7 @@ interface OnStage {
   stage: Stage
 }
 
-/** The sender's view of a launch. Whoever sends one leads from then on. */
+/** The caller's view of a launch. By sending it, the caller becomes the leader. */
 const viewOf = (
   { id, participant, live }: RoomCaller,
   groupId: string,
@@ -56,7 +56,7 @@ function start(caller: RoomCaller, on: OnStage, groupId: string, request: AnyRec
   })
 }
 
-/** The next guest gets no copy of what was launched for those before them: its title and terms may name them. */
+/** Takes launches for earlier guests off the stage: their title and terms may name these guests. */
 export function endFormerShares({ records }: Platform, room: LiveRoom, isFormer: IsFormer) {
   for (const [scope, stage] of Object.entries(room.state?.stages ?? {})) {
     if (!stage.contractShare) continue

@@ -61,8 +61,9 @@ const receiverOf = ({ personKeys = [] }: StoredCopy, { name }: StoredCopy['parti
 })
 
 /**
- * The role that somebody signs on a copy in the room. By account or registration it is theirs on every page and under every
- * name, by their browser under their own. One that a guest has left at the same computer is not the next one's.
+ * The role that somebody signs on a copy in the room. With an account or a registration, they find
+ * it on every page and under every name. With only the same browser, they need the same name, so
+ * that the next guest at a shared computer doesn't get it.
  */
 export function findOwnParty(copy: StoredCopy, { participantId, personKeys, participant }: LaunchGuest) {
   return copy.parties.find(

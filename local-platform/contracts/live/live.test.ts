@@ -180,7 +180,7 @@ it('gives the next one at the same computer a copy of their own, and not that of
   const bea = await follow(gus, 'Bea')
   expect((await clientOf(bea).listOwnCopies()).copies).toEqual([])
   await expect(clientOf(bea).getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
-  // What it is called may name Gus, so it has left the stage until the host shows it again.
+  // The launch's title may name Gus, so it has left the stage until the host shows it again.
   expect((await bea.snapshot()).body.snapshot.contractShare ?? null).toBeNull()
   expect(await clientOf(bea).joinShared({ groupId })).toEqual({ joined: false })
   await hana.ask(SHARE, { action: 'start', groupId })
@@ -226,7 +226,7 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
   const copyId = await signOwnCopy(clientOf(rita))
   await rita.ask('meeting-state:leave', { leftOnPurpose: true })
 
-  // Two guests may have one browser, so only that asks for the name, too.
+  // Two guests may share a browser, so there the name has to match, too.
   const back = await live.page(by === 'browser' ? 'Rita Weber' : 'Dr. Weber', own).enter()
   expect(await clientOf(back).joinShared({ groupId })).toEqual({ joined: true })
   expect((await clientOf(back).listOwnCopies()).copies).toMatchObject([{ copyId }])
@@ -242,7 +242,7 @@ it.each([true, false])(
     const gus = await live.page('Gus').enter()
     const ida = await live.page('Ida').enter()
     await launch()
-    // Orders of the sample wait for their payment.
+    // Leaves out mails about the sample's unpaid orders.
     const subjectsFor = async (email: string) =>
       (await readMessages(live.platform, email))
         .map(({ subject }) => subject)

@@ -95,7 +95,7 @@ function launchRoute(api: FastifyInstance, platform: Platform) {
         (participant) =>
           participant.person.accountUserId === caller.user.id && runsRoom(session.state, participant),
       )
-      // A guest who helps to run a room has nobody there sign contracts with another workspace.
+      // A guest who helps to run a room can't launch contracts of their own workspace there.
       refuseUnless(isRunningIt && session.room.ownerId === caller.accountId, 'not_authorized')
       const stage = headerOf(request, 'x-contract-stage')
       return launchContract(platform, caller, session, { ...wishes, scope: stage === 'main' ? '' : stage })
@@ -122,7 +122,7 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/live/join', (request) => {
     const { participant, ...session } = needParticipant(platform, request)
     const groupId = headerOf(request, 'x-contract-group')
-    // A page holds its grant a moment before the room has given it a place.
+    // A page has its grant shortly before it is a participant of the room.
     return { joined: participant !== null && joinLaunch(platform, session, participant, groupId) }
   })
 
@@ -160,8 +160,9 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
 
 function cohostRoutes(api: FastifyInstance, platform: Platform) {
   /**
-   * Who runs the room by their account gets all contracts of the session, the co-host of an event those since it came. A guest
-   * who was made co-host, or a specialist whom a doctor has called, gets the contracts from their own time.
+   * People who run the room by their account read all contracts of the session, an event's co-host
+   * those since the event began. A guest who was made co-host, or a specialist whom a doctor has
+   * called, reads those that were launched while they were there.
    */
   function needCohost(request: FastifyRequest) {
     const { participant, participantId, ...session } = needParticipant(platform, request)

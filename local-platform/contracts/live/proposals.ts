@@ -38,7 +38,10 @@ const PROPOSALS = recordKind<Proposal>('contract-element-proposal', [['roomId', 
 
 const proposalsOf = ({ live }: RoomCaller) => live.platform.records.of(PROPOSALS)
 
-/** What a colleague may read: who may not look into past meetings, as a clinic's receptionist, only that of this session. */
+/**
+ * Which proposals a colleague may read. Those who may not look into past meetings, as a clinic's
+ * receptionist, read only the ones of this meeting.
+ */
 function scopeIn({ live, room, state, participant }: RoomCaller, contractId: unknown) {
   const { platform } = live
   const { ownerId } = room
@@ -88,8 +91,8 @@ function propose(caller: RoomCaller, sent: { contractId?: unknown; message?: unk
 }
 
 /**
- * Guests propose changes to the contract element on stage, and those who run the room read them, also those of earlier
- * sessions: a guest who helps to run it does not.
+ * Guests propose changes to the contract element on stage. The workspace's people who run the room
+ * read them, also those of earlier sessions. A guest who helps to run it does not.
  */
 export const contractProposalHandlers: Handlers = {
   'meeting-state:contract-proposal': (sent, caller) => propose(caller, sent),
@@ -132,7 +135,7 @@ export const contractProposalHandlers: Handlers = {
   },
 }
 
-/** An attendee's way to the same. */
+/** The route by which attendees propose changes. */
 export function viewerProposalRoute(api: FastifyInstance, platform: Platform) {
   api.post('/agora/meeting-state/:name/contract-proposal', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)

@@ -85,7 +85,10 @@ export class Appendix {
     this.#top -= 18
   }
 
-  /** Each further page says whose words go on there: they would else read like a page of the contract. */
+  /**
+   * Adds a page when there is too little room. It repeats the headings, because it could be taken
+   * for a page of the contract.
+   */
   #makeRoom(height: number) {
     if (this.#top - height >= MARGIN) return
     this.page = this.#addPage()

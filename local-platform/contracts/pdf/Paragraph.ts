@@ -2,10 +2,13 @@ import bidiFactory from 'bidi-js'
 
 const bidi = bidiFactory()
 
-/** Of these alphabets, which are written from right to left. */
+/** Letters that are written from right to left. */
 const TURNS = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u
 
-/** The library takes a letter for two where it has a long code: another one of the same direction stands for it. */
+/**
+ * The library counts a letter with a long code as two, so a short one of the same direction stands
+ * in for it.
+ */
 function shortFor(letter: string): string {
   if (letter.length === 1) return letter
   if (TURNS.test(letter)) return 'א'
@@ -21,8 +24,9 @@ interface SeenLetter {
 }
 
 /**
- * A text without line breaks of its own. In which order its letters are seen depends on all of it, also where it fills
- * several lines: "15 / 85" is turned around after a Hebrew word. Screens show it so, and people sign what they read there.
+ * A text without line breaks. The order in which its letters are shown depends on all of it, also
+ * over several lines: after a Hebrew word, "15 / 85" is turned around. Screens do so, and people
+ * sign what they read there.
  */
 export class Paragraph {
   readonly letters: readonly string[]

@@ -27,9 +27,9 @@ const SYLLABLE =
   /\P{M}[\p{M}\u200C\u200D]*(?:(?<=\u09CD\u200D?)\P{M}[\p{M}\u200C\u200D]*)*|[\p{M}\u200C\u200D]+/gu
 
 /**
- * Sets each text once: it is measured, drawn and encoded, and a signer may write a lot. Bengali is set by the syllable. The
- * library takes letters of two neighbours for one there, and "হিন" would be read as another name. Only a word's first letter
- * has the shape for that place.
+ * Keeps the layout of each text: it is measured, drawn and encoded, and a signer may write a lot.
+ * Bengali is laid out by the syllable. Otherwise the library joins letters of two syllables, and
+ * "হিন" would be read as another name. Only a word's first letter has the initial shape.
  */
 function keepRuns(font: Font) {
   const set = font.layout.bind(font)

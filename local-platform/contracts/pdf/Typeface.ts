@@ -83,7 +83,10 @@ export async function embedFontsFor(document: PDFDocument, written: object): Pro
   return fonts
 }
 
-/** A font sets any text that holds one of these from right to left, whole: its numbers and Latin words too. */
+/**
+ * If a text has one of these letters, the library writes all of it from right to left, also its
+ * numbers and Latin words.
+ */
 const TURNS_TEXT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Nko}]/u
 
 /** A part of a line in one direction and one font. */
@@ -106,7 +109,9 @@ export class Typeface {
   readonly font: PDFFont
   readonly #own: Lettering
   readonly #fonts: { font: Lettering; letters: Set<number> }[]
-  /** Of each piece of text at size 1. Fonts of large scripts take long to tell, and a signer may write a lot. */
+  /**
+   * The widths of texts at size 1. Large fonts are slow to measure, and a signer may write a lot.
+   */
   readonly #widths = new Map<string, number>()
 
   constructor(own: Lettering, others: readonly Lettering[] = []) {
@@ -207,7 +212,7 @@ export class Typeface {
     const stretches: { letters: string[]; font: Lettering; level: number }[] = []
     for (const { letter, level } of seen) {
       const before = stretches.at(-1)
-      // Without them, "ශ්‍රී" is written as two letters.
+      // Without these joiners, "ශ්‍රී" is written as two letters.
       if (JOINER.test(letter) && before?.font instanceof ShapedFont) before.letters.push(letter)
       const written = asWritten(letter)
       if (!written) continue

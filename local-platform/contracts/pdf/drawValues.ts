@@ -33,8 +33,8 @@ const LARGEST_SIGNATURE = 36
 const SWASH = 0.2
 
 /**
- * Draws an entry into its field, as with a pen on paper: nothing of it leaves the field, and what is printed there stays
- * readable. Its signer may come last, and the others have signed what they could read.
+ * Draws an entry into its field as with a pen: it can't leave the field, and the print under it
+ * stays readable. Others may have signed that print before.
  */
 export function writeInField<Answer>(page: PDFPage, box: Box, write: (sheet: PDFPage) => Answer): Answer {
   const { doc, node } = page
@@ -44,7 +44,7 @@ export function writeInField<Answer>(page: PDFPage, box: Box, write: (sheet: PDF
   const strokes = sheet.node.Contents()
   const drawing = strokes instanceof PDFArray ? strokes.lookup(0) : strokes
   if (!(drawing instanceof PDFContentStream)) return answer
-  // As one group: strokes that lie on each other would else grow black.
+  // As one group: otherwise, strokes that cross each other would grow black.
   const entry = context.flateStream(drawing.getUnencodedContents(), {
     Type: 'XObject',
     Subtype: 'Form',
@@ -97,7 +97,7 @@ export function drawTypedMark(page: PDFPage, box: Box, face: Typeface, text: str
   face.draw(page, line, { x: box.x + size * SWASH, y, size, color: INK })
 }
 
-/** Shows where a party's entry ends: whoever signs last must not seem to have written the terms around it. */
+/** Frames a party's entry, so that it can be told from the terms around it. */
 export function drawFrame(page: PDFPage, box: Box) {
   page.drawRectangle({ ...box, borderColor: HAIRLINE, borderWidth: 0.75, blendMode: BlendMode.Multiply })
 }

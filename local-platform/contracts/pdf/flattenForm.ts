@@ -57,7 +57,7 @@ function printBlank(page: PDFPage, blank: PDFDict): boolean {
   if (!fit.every(Number.isFinite)) return false
   const { context } = page.doc
   drawing.dict.set(PDFName.of('Subtype'), PDFName.of('Form'))
-  // As a group of its own, a highlight would cover the words that it lies on: on a page, some programs go by that.
+  // Some programs draw a group by itself: a highlight would then cover the words that it lies on.
   drawing.dict.delete(PDFName.of('Group'))
   const name = page.node.newXObject('Blank', context.getObjectRef(drawing) ?? context.register(drawing))
   page.pushOperators(
@@ -79,7 +79,7 @@ function attempt<Answer>(draw: () => Answer): Answer | null {
   }
 }
 
-/** A form that a program has filled in may leave it to the reader to draw its entries. */
+/** Draws a form's entries if the program that filled it in has left that to the viewer. */
 export async function drawEntries(document: PDFDocument) {
   const form = document.catalog.getAcroForm() && document.getForm()
   if (!form || entryOf(form.acroForm.dict, 'NeedAppearances') !== PDFBool.True) return
@@ -93,8 +93,8 @@ export async function drawEntries(document: PDFDocument) {
 }
 
 /**
- * Makes a form's own blanks, and notes, part of their pages: so their words are found there. One without a drawing of its own is
- * left to the program that draws the page.
+ * Draws a form's blanks and notes into their pages, so that their words are found there. One
+ * without a drawing of its own is left to the program that draws the page.
  */
 export function flattenNotes(document: PDFDocument) {
   for (const page of document.getPages()) {

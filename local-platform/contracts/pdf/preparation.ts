@@ -4,5 +4,8 @@
  */
 export const PREPARATION = 12
 
-/** Since this version, documents look the same in all programs: what was sent so needs no further preparation when it is signed. */
+/**
+ * Since this version, prepared documents look the same in all programs. They aren't prepared again
+ * when they are signed.
+ */
 export const FIRST_OF_PICTURES = 12

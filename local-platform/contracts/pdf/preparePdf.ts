@@ -56,13 +56,15 @@ export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
     }
   })
 
-/** The same for a stored upload: it may be so large that the platform would stand still while it hands it over. */
+/**
+ * The same for a stored upload, by its path: handing over a large file would block the platform.
+ */
 export const rewritePdfAt = (path: string): Promise<Uint8Array> =>
   readingFile(async () => rewritePdf(await readFile(path)))
 
 /** The document as signers are shown it, with the places for their entries. `BadFile` as for `measurePdf`. */
 export async function preparePdf(upload: Uint8Array): Promise<{ bytes: Uint8Array; pages: MeasuredPage[] }> {
-  // One of too many pages need not be drawn first.
+  // Refuses a document of too many pages before any is drawn.
   await measurePdf(upload)
   const bytes = await rewritePdf(upload)
   return { bytes, pages: await measurePdf(bytes) }

@@ -230,7 +230,7 @@ it('keeps numbers and Latin words the right way round beside right-to-left text'
   for (const part of ['רחוב הרצל', '125', 'Tel Aviv']) expect(texts).toContain(part)
 })
 
-// What screens show of them, as signers have read it there.
+// The last value is what screens show, and what signers have read there.
 it.each([
   ['a line that goes on', `א ${'. '.repeat(130)}15 / 85`, '85/15....'],
   ['a number with a space in it', 'א 1\u00A0000 / 9', '9/1000א'],

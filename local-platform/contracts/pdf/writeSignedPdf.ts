@@ -127,7 +127,10 @@ const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
 const proofOf = ({ name, email }: Party, { road, accountEmail }: Signature) =>
   accountEmail ? `${PROOFS.account} ${accountEmail}` : `${PROOFS[road]} ${road === 'room' ? name : email}`
 
-/** On the screen it stands alone: here, a Hebrew word before it must not turn its numbers around. */
+/**
+ * Keeps a text apart from the words before it. Otherwise a Hebrew word there would turn its numbers
+ * around.
+ */
 const alone = (text: string) => `\u2066${text}\u2069`
 
 /** The beginning of a long entry must not read as all of it. */
@@ -137,10 +140,13 @@ function excerptOf(entry: string): string {
   return begin === words ? words : `${begin}…`
 }
 
-/** The kinds of field that signers are asked for by the host's label. They never read that of any other. */
+/** Signers read the host's labels of these kinds of field only. */
 const LABELLED = ['text', 'email', 'checkbox']
 
-/** What a party has written or ticked in the text: others may have signed before that, and on dark paper no ink is seen. */
+/**
+ * What a party has written or ticked, in words. Others may have signed before, and on dark paper
+ * the entry itself may be invisible.
+ */
 const entriesOf = ({ fields }: Copy, { values }: Signature) =>
   fields
     .filter(({ type }) => LABELLED.includes(type))
@@ -152,7 +158,10 @@ const entriesOf = ({ fields }: Copy, { values }: Signature) =>
     })
     .join(', ')
 
-/** What a party was asked for and left out: the host's words for it stood on the signing page, and nowhere else in here. */
+/**
+ * What a party was asked for and left empty. The host's labels were on the signing page, and are
+ * nowhere else in this PDF.
+ */
 const emptyOf = ({ fields }: Copy, { roleId, values }: Signature) =>
   fields
     .filter(({ id, roleId: owner }) => owner === roleId && !(Object.hasOwn(values, id) && values[id]))
@@ -163,7 +172,7 @@ function listSigners(record: Appendix, copy: Copy) {
   const { parties, signatures } = copy
   for (const party of parties) {
     const signature = signatures.find(({ roleId }) => roleId === party.roleId)
-    // As on the signing page. The host's own name for a role stands nowhere there.
+    // Named as on the signing page, which doesn't show the host's own name for the role.
     const role = getRoleKindLabel({ roleKind: party.kind })
     record.heading(`${alone(signature?.legalName ?? party.name)} (${role})`, 7)
     if (!signature) {
@@ -212,8 +221,8 @@ function addAppendices(
 }
 
 /**
- * A signer's picture, written anew: whatever else their file holds, such as a note that cannot be unpacked, would keep
- * the signed contract from everybody.
+ * A signer's picture, written anew. Other parts of their file, such as a note that cannot be
+ * unpacked, could make it impossible to write the signed PDF.
  */
 async function readPicture(path: string) {
   const picture = readPng(await readFile(path))
@@ -255,7 +264,8 @@ async function write(order: PdfOrder): Promise<Uint8Array> {
     ? { shown: source, pages: order.pages }
     : await prepareEarlier(source, order.pages)
   const document = await PDFDocument.load(shown, { updateMetadata: false })
-  // A page that could foretell the names of what is added to it could show a signature twice, or hidden words with it.
+  // With random names, a page can't predict what is added to it. It could otherwise show a
+  // signature twice, or hidden words with it.
   document.context.addRandomSuffix = (name) => `${name}-${randomUUID()}`
   const others = await embedFontsFor(document, order.copy)
   const faces: Faces = {

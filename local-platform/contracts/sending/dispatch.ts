@@ -154,7 +154,10 @@ const INVITATIONS = dueKind<Invitations & { isLaterRound?: boolean }>('contract-
 /** As many as are written without making others wait. */
 const MAILS_IN_A_ROUND = 20
 
-/** Who could sign when the copy was sent, and still has to hear of it: a change of the copy invites by itself. */
+/**
+ * Who could sign when the copy was sent, and hasn't been invited. A later change of the copy sends
+ * its own invitations.
+ */
 const firstInvited = (platform: Platform, copy: StoredCopy | null): Party[] =>
   !copy || copy.isDeleted || copy.linkGeneration !== UNTOUCHED.linkGeneration
     ? []
@@ -162,7 +165,10 @@ const firstInvited = (platform: Platform, copy: StoredCopy | null): Party[] =>
         (party) => party.email && !hasSigned(copy, party.roleId) && needsInvitation(platform, copy, party),
       )
 
-/** Who has not signed on stage what its signers have: nobody else would tell them that it waits. */
+/**
+ * After a meeting: the host's side, if it has not signed what all signers have. Nothing else tells
+ * them.
+ */
 const leftBehind = ({ clock }: Platform, copy: StoredCopy | null): Party[] =>
   !copy || copy.isDeleted || isContractExpired(copy.expiresAt, clock.now()) || !haveSignersSigned(copy)
     ? []

@@ -123,7 +123,7 @@ async function sendDirectly(platform: Platform, request: FastifyRequest, copyTyp
   const sendId = digestOf(`${caller.user.id} ${String(keyed.key)}`).slice(0, 24)
   const settings = readSendRequest(platform, caller, request.body, copyType)
   const send = await withSignaturePages(platform, checkEmailSend(platform, caller, sendId, settings))
-  // Pages take their time, and nobody sends in the name of a workspace that they have left meanwhile.
+  // Adding pages takes a while, in which the sender may have left the workspace.
   needManager(platform, request)
   return once(platform, keyed, () => showResult(sendId, settings, carryOutSend(platform, send)))
 }

@@ -37,7 +37,10 @@ const WRONG_TRIES = recordKind<{ mailbox: string }>('contract-wrong-code', [
   'createdAt',
 ])
 
-/** Who has signed keeps their link, and what they have proved with it, when the others get new ones. */
+/**
+ * The key of a link's guard. Somebody who has signed keeps their link and its sessions when the
+ * others get new ones.
+ */
 function nameOf({ copy, party: { roleId } }: SignerLink): string {
   const signature = copy.signatures.find((one) => one.roleId === roleId)
   return `${copy.id} ${roleId} ${signature?.linkGeneration ?? copy.linkGeneration}`
@@ -52,7 +55,10 @@ const mailboxOf = ({ copy: { ownerId }, party }: SignerLink) => ({
   mailbox: normalizeEmail(party.email ?? '').replace(/\+[^@]*/, ''),
 })
 
-/** Tries are counted by mailbox: neither a new code buys further ones, nor a new link or contract, which the host can make. */
+/**
+ * Wrong tries are counted by mailbox. A new code, link or contract, which the host can make, gives
+ * no further ones.
+ */
 function isLocked({ records, clock }: Platform, link: SignerLink): boolean {
   const inLast = (ms: number) => ({
     createdAt: within({ from: new Date(clock.now() - ms).toISOString() }),
@@ -95,7 +101,10 @@ export function sendCode(platform: Platform, link: SignerLink) {
   return { sent: true, to, expiresInSeconds: CODE_LIFE_SECONDS, resendAfterSeconds: RESEND_AFTER_SECONDS }
 }
 
-/** The code that is in the signer's mail. Many a phone closes the page while they read it there, and opens the link anew. */
+/**
+ * How long the mailed code still works. Many phones close the page while the signer reads the mail,
+ * and then open the link again.
+ */
 export function sentCodeOf(platform: Platform, link: SignerLink): SignerIntro['sentCode'] {
   const guard = platform.records.of(GUARDS).find({ link: nameOf(link) })
   const sentAgo = Math.floor((platform.clock.now() - (guard?.codeSentAt ?? 0)) / 1000)

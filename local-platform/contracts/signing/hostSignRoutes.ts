@@ -33,7 +33,8 @@ function eligibilityOf({ clock }: Platform, copy: StoredCopy, caller: Caller): H
 
 function showDefaults(platform: Platform, { user }: Caller, { fieldMetadata }: Copy): HostSigningDefaults {
   const profile = showProfile(readProfile(platform, user.id))
-  // A whole profile may weigh four times what this answer takes; the dialog reads the others by itself.
+  // Only the defaults: a whole profile may be four times too large for this answer. The dialog
+  // reads the others itself.
   const entries = profile.entries.filter(
     ({ id }) => id === profile.defaultSignatureId || id === profile.defaultInitialsId,
   )

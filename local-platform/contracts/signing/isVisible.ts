@@ -1,8 +1,8 @@
 import { readPng } from '../readPng'
 
-/** What no program draws: Braille's empty pattern aside, Unicode lists it. */
+/** A character that is seen. Unicode lists the invisible ones, except Braille's empty pattern. */
 const SEEN = /[^\s\p{C}\p{Default_Ignorable_Code_Point}\u2800]/u
-/** By so much, of 255, something differs from its ground that people can see. */
+/** The least difference from its ground, of 255, at which people see something. */
 const LEAST_CONTRAST = 32
 
 /** Whether a text shows anything: whoever signs with nothing could say that they have not signed. */

@@ -21,7 +21,7 @@ const showSender = ({ title, sender }: Copy) => ({
   brandColor: sender.brandColor,
 })
 
-/** Whose link was only replaced has the newer one in their mail: there is nothing to ask for. */
+/** Only for an expired link. If a link was replaced, the signer has the newer one in their mail. */
 const canRequestLink = ({ copy, party }: SignerLink, now: number) =>
   isContractExpired(copy.expiresAt, now) && !hasSigned(copy, party.roleId)
 

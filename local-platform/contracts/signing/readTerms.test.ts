@@ -107,7 +107,7 @@ const fieldsOver = (roleId: string): ContractViewField[] =>
 function pictureOf(...colour: [red: number, green: number, blue: number, cover: number]) {
   const picture = new PNG({ width: 640, height: 240 })
   for (let at = 0; at < picture.data.length; at += 4) picture.data.set(colour, at)
-  // Nobody signs without a stroke.
+  // A picture without a stroke would be refused.
   const [red] = colour
   for (let at = 0; at < 400; at += 4) picture.data.set([255 - red, 255 - red, 255 - red, 255], at)
   return new Blob([new Uint8Array(PNG.sync.write(picture))], { type: 'image/png' })

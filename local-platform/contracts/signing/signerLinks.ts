@@ -46,7 +46,7 @@ export function readSignerLink(platform: Platform, copyId: string, token: string
     refuseUnless(colleague && !isClosed(colleague), 'invalid_signer_link')
   }
   const signature = copy.signatures.find(({ roleId }) => roleId === party.roleId)
-  // Whoever has signed gets no newer link, and reads by theirs what became of the contract.
+  // Somebody who has signed gets no newer link. Theirs goes on showing them the contract.
   if (signature && generation === (signature.linkGeneration ?? copy.linkGeneration))
     return { copy, party, fault: null }
   // Staff disable an account that does harm: nobody signs anything more with it.

@@ -130,7 +130,10 @@ it('takes two signers and the host in order, signs once when an answer is lost, 
   await expect(resend('outsider@example.com')).rejects.toMatchObject({ code: 'recipient_not_available' })
 })
 
-/** The first page once more, without its words, where no table of the file names it: only some programs read it there. */
+/**
+ * Adds a second version of the first page, without its words, that the file's table doesn't list:
+ * only some programs read it.
+ */
 async function withSecondVersion(pdf: Uint8Array) {
   const contents = (await PDFDocument.load(pdf)).getPage(0).node.get(PDFName.of('Contents'))
   const object = `${/\d+ \d+/.exec(String(contents))?.[0]} obj`
@@ -273,7 +276,7 @@ it('takes only values that the signer’s own fields allow, and dates them in th
     ).rejects.toMatchObject({ code })
   const large = PNG.sync.write(new PNG({ width: 1000, height: 1000 }))
   const drawn = Buffer.from(await drawTestSignature().arrayBuffer())
-  // Twice the lines of half the length need more than the file has.
+  // Twice as many lines of half the length need more bytes than the file has.
   const unfinished = Buffer.from(drawn)
   unfinished.writeUInt32BE(320, 16)
   unfinished.writeUInt32BE(480, 20)
@@ -339,7 +342,7 @@ it('lets the holder of an expired link ask for a new one, which replaces the old
     freshKey(),
   )
   await expect(recipient.getSignerIntro(copyId, link)).rejects.toMatchObject({ code: 'signer_link_changed' })
-  // The newer link has been mailed: the host would read of a wish that is already met.
+  // The newer link has been mailed, so there is nothing to ask the host for.
   expect(await recipient.getLinkRecovery(copyId, link)).toMatchObject({
     canRequest: false,
     requestedAt: null,

@@ -43,7 +43,10 @@ export type NeedSigner = (request: FastifyRequest) => Signer
 
 /** For each of a signer's links. */
 const MOST_UPLOADS = 20
-/** Those of the signing page's pad. Larger pictures in all of a signer's fields would outgrow the signed PDF. */
+/**
+ * The size of the signing page's pad. Larger pictures in all fields would make the signed PDF too
+ * large.
+ */
 const MOST_PIXELS = 640 * 240
 
 const COMMAND = read.shape({
@@ -115,7 +118,7 @@ function eventOf(
     )
     return { type, revision, roleId: party.roleId, proposalId: randomUUID(), text }
   }
-  // The values of another revision would be refused for the wrong reason.
+  // Checked first, because values for another revision would be refused for a misleading reason.
   refuseUnless(revision === copy.revision, 'revision_changed')
   needTurn(platform, signer)
   // Nobody signs what somebody else has written since they opened the page.

@@ -19,7 +19,10 @@ interface Run {
   fontName: string
 }
 
-/** Letters as they are drawn at one place of a word, or in columns, and parts of Chinese ones: nobody looks for these. */
+/**
+ * Codes for a letter's shape at one place of a word, and for parts of Chinese characters. Nobody
+ * searches for these, so they become plain letters.
+ */
 const DRAWN_FORMS = /[\u2E80-\u2FDF\uFB50-\uFDFF\uFE10-\uFE1F\uFE30-\uFE4F\uFE70-\uFEFC]+/g
 
 /** Marks on the letter before them, and signs without a look. */
@@ -41,7 +44,7 @@ ${lines.join('\n')}
 endcmap CMapName currentdict /CMap defineresource pop end end`
 }
 
-/** Whether anything is drawn between the corners of a text: hidden words are nobody's to read. */
+/** Whether anything is drawn where a text stands. Hidden words are left out. */
 function isSeen(
   { dots, width, height, scales: [along, up] }: DrawnPage,
   [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0]: Matrix,
@@ -56,7 +59,10 @@ function isSeen(
   return false
 }
 
-/** Writes words without a look over pictures of them, to be found, copied and read aloud. */
+/**
+ * Writes invisible words over the picture of a page, so that they can be found, copied and read
+ * aloud.
+ */
 export class WordWriter {
   readonly font: PDFRef
   readonly #context: PDFContext
@@ -68,7 +74,7 @@ export class WordWriter {
     this.font = context.nextRef()
   }
 
-  /** Codes for a letter, and about how wide it is: its picture says so only for whole runs. */
+  /** A letter's code and its approximate width. The exact width is known for whole runs only. */
   #codeOf(letter: string) {
     const known = this.#codes.get(letter)
     if (known) return known
@@ -125,7 +131,7 @@ export class WordWriter {
     const looks = {
       Type: 'FontDescriptor',
       FontName: name,
-      // Its letters are its own.
+      // "Symbolic": the font has letters of its own.
       Flags: 4,
       FontBBox: [0, BOTTOM, 1000, TOP],
       ItalicAngle: 0,

@@ -13,12 +13,15 @@ const WAYS = [
 const POINTS_PER_INCH = 72
 /** Phones show no larger picture. */
 const MOST_DOTS = 16_000_000
-/** The signers' program halves large pictures: an odd number would bring other dots forward at each place. */
+/**
+ * Sides are multiples of this. The signers' program halves large pictures, and with an odd side it
+ * would choose different dots at each place.
+ */
 const EVEN = 16
-/** Of bytes for each dot: what takes more may be a photo. */
+/** Bytes for each dot. A page that takes more may be a photo. */
 const PLAIN = 0.1
 
-/** Four shades of each colour keep small print legible, and take half the room of all others. */
+/** With four shades of each colour, small print stays legible and takes half the room. */
 const roundShade = (part: number) => (part < 36 ? 0 : part < 128 ? 73 : part < 219 ? 182 : 255)
 const FEW_SHADES = Uint8Array.from({ length: 256 }, (_, part) => roundShade(part))
 
@@ -76,7 +79,7 @@ export async function drawPage(
   return drawn
 }
 
-/** The same in as little room as leaves it legible; a photo keeps its shades. */
+/** Draws a page in as little room as leaves it legible. A photo keeps its shades. */
 export async function drawSmallPage(shown: PDFDocumentProxy, page: PDFPageProxy): Promise<DrawnPage> {
   const way = WAYS.at(-1)!
   const drawn = await draw(shown, page, way)

@@ -1,9 +1,12 @@
 /** In dots: about as high as a line of text. */
 const BLOCK = 24
 const TILE = 4
-/** Of 255. Whoever looks at every other dot alone has to see a difference. */
+/** Of 255: a smaller difference between every other dot and the rest is not seen. */
 const LEAST_APART = 12
-/** Strokes of print are wider than a dot, so that little of their ink stands in every other one alone. */
+/**
+ * Strokes of print are wider than a dot, so every other dot holds less than this share of their
+ * ink.
+ */
 const MOST_SHARE = 0.6
 const COLOURS = [0, 8, 16]
 
@@ -44,7 +47,10 @@ function isPlain(dots: Int32Array, width: number, start: number): boolean {
   return true
 }
 
-/** Each dot of a block gets as much of those around it as of itself: what stood in every other one is then the same grey in all. */
+/**
+ * Mixes each dot of a block with those around it: a pattern in every other dot becomes an even
+ * grey.
+ */
 function soften(dots: Int32Array, before: Int32Array, width: number, start: number) {
   const near = [-width, 0, 0, width].flatMap((row) => [row - 1, row, row, row + 1])
   for (let row = 0; row < BLOCK; row++)
@@ -60,8 +66,8 @@ function soften(dots: Int32Array, before: Int32Array, width: number, start: numb
 }
 
 /**
- * Programs that show a picture smaller than it is take their average of its dots, or only some of them. Words in every other
- * dot alone would be read in one program, and not in another: where there are any, they are softened here.
+ * Programs that shrink a picture average its dots, or leave some out. Words in every other dot
+ * would be seen in one program and not in another, so such blocks are softened.
  */
 export function evenOut(dots: Int32Array, width: number) {
   const woven: number[] = []

@@ -13,15 +13,21 @@ interface ReadFont {
   toUnicode?: { _map?: unknown }
 }
 
-/** In place of a font may stand what was wrong with it. */
+/** For a broken font, the program keeps a description of the error in its place. */
 const isReadable = (font: ReadFont | string) =>
   typeof font === 'object' && !(font.missingFile && font.composite && !font.toUnicode?._map)
 
-/** What the program went through to draw a page. To ask for it anew would turn some pictures' colours around. */
+/**
+ * The steps by which the program has drawn a page. If it were asked for them again, it would invert
+ * the colours of some pictures.
+ */
 const stepsOf = ({ _intentStates }: PDFPageProxy) =>
   [..._intentStates.values()][0].operatorList as { fnArray: number[]; argsArray: unknown[] }
 
-/** Once a page is drawn: what it cannot read, the program leaves out without a word, and nobody would miss it in a contract. */
+/**
+ * Fails if the program could not draw all of a page. It leaves out silently what it can't read, and
+ * nobody would notice that in a contract.
+ */
 export async function needWholePage(page: PDFPageProxy) {
   const { fnArray, argsArray } = stepsOf(page)
   const { objs, commonObjs, pageNumber } = page

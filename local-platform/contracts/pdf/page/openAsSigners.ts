@@ -16,7 +16,7 @@ interface CanvasFactory {
   create(width: number, height: number): Sheet
 }
 
-/** Where a line has dashes without a length, the canvas would end the process. A browser draws on. */
+/** Dashes without a length would make the canvas end the process. A browser goes on drawing. */
 function forgiveDashes(context: CanvasRenderingContext2D) {
   const setLineDash = context.setLineDash.bind(context)
   context.setLineDash = (dashes) => {
@@ -26,7 +26,10 @@ function forgiveDashes(context: CanvasRenderingContext2D) {
   }
 }
 
-/** Letters of a font that a document only names are written in the platform's own: this machine may have none. */
+/**
+ * Writes letters in the platform's own fonts if the document only names its font: this machine may
+ * not have that.
+ */
 function writeInOwnFonts(context: CanvasRenderingContext2D) {
   function choose(letter: string) {
     const file = fileOfLetter(letter)
@@ -54,7 +57,7 @@ export const createSheet = ({ canvasFactory }: PDFDocumentProxy, width: number, 
 /** Opens a document in the very program that shows it to its signers. */
 export async function openAsSigners(data: Uint8Array): Promise<PDFDocumentProxy> {
   const shown = await getDocument({
-    // It keeps what it is given.
+    // A copy, because the program keeps the array.
     data: new Uint8Array(data),
     isEvalSupported: false,
     verbosity: 0,

@@ -1,7 +1,7 @@
 import { deflateSync } from 'node:zlib'
 import { PDFHexString } from '../pdfLib'
 
-/** Beside a sharp edge, eight shades do for those between: nobody sees more, and all pack far better. */
+/** Beside a sharp edge, eight shades are enough: nobody sees more, and they pack far better. */
 const SHADE = 255 / 7
 const SHARP = 60
 const MOST_COLOURS = 256
@@ -38,7 +38,7 @@ function settleColours(dots: Int32Array, width: number): Map<number, number> {
   return numbers
 }
 
-/** Packs what is drawn as sharp as it is. The dots are changed. */
+/** Packs a drawing without blurring it. This changes `dots`. */
 export function packDots(dots: Int32Array, width: number): { data: Buffer; look: object } {
   const numbers = settleColours(dots, width)
   const look = { BitsPerComponent: 8, Filter: 'FlateDecode' }

@@ -2,7 +2,9 @@ import { drawEntries, flattenNotes } from '../flattenForm'
 import { PDFDocument, PDFName, PDFNumber, type PDFPage, PDFRef, PDFStream } from '../pdfLib'
 import { LAST } from './needWholePage'
 
-/** Of a picture in colours: unpacked, a larger one could take all memory of the machine. */
+/**
+ * The most dots of a picture in colours. Unpacked, a larger one could fill the machine's memory.
+ */
 const MOST_DOTS = 100_000_000
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key))
 
@@ -16,7 +18,10 @@ function needSmallPictures({ context }: PDFDocument) {
   }
 }
 
-/** Puts all pages into one list: where the numbers in a tree of lists are wrong, one would come twice and another never. */
+/**
+ * Puts all pages into one list. In a tree of lists with wrong counts, one page could come twice and
+ * another never.
+ */
 function listPages({ catalog, context }: PDFDocument, pages: readonly PDFPage[]) {
   const [list, ref] = [catalog.Pages(), catalog.get(PDFName.of('Pages'))]
   for (const { node } of pages) {

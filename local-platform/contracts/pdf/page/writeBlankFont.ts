@@ -1,4 +1,4 @@
-/** Words of the format of fonts. */
+/** Commands of the font format. */
 const [LINE, END, MOVE, NUMBER] = [5, 14, 21, 28]
 const REGISTRY = [12, 30]
 const COUNT = [12, 34]
@@ -6,7 +6,7 @@ const FONTS = [12, 36]
 const FONT_OF_LETTER = [12, 37]
 const [NUMBERS, DRAWINGS, DEFAULTS, DEFAULT_WIDTH] = [15, 17, 18, 20]
 const ZERO = 139
-/** The first name that a font brings along. */
+/** The number of a font's first own name. Smaller numbers are the format's standard names. */
 const FIRST_NAME = 391
 
 /** How far letters reach, in thousandths of their size. */
@@ -23,14 +23,14 @@ function writeList(items: readonly Uint8Array[]): Buffer {
   return Buffer.concat([Buffer.from(head), ...items])
 }
 
-/** Always of the same length, for the places of parts are known last. */
+/** Always five bytes long, because the places of the parts are known last. */
 const writePlace = (place: number) => [29, ...bytesOf(place, 4)]
 
 const writeNumber = (number: number) => [NUMBER, ...bytesOf(number, 2)]
 
 /**
- * A letter that has a size and no look: one line, there and back. Some programs leave out the words that take no place on the
- * page.
+ * An invisible letter with a size: one line, there and back. Some programs leave out words that
+ * take no room on the page.
  */
 const writeLetter = (width: number) =>
   Buffer.from([
@@ -41,7 +41,10 @@ const writeLetter = (width: number) =>
     END,
   ])
 
-/** A font of letters that nobody sees, so many thousandths of their size wide. The first stands for those that it lacks. */
+/**
+ * A font of invisible letters with these widths, in thousandths of their size. One more, the first,
+ * stands for all letters that it lacks.
+ */
 export function writeBlankFont(widths: readonly number[]): Buffer {
   const drawings = writeList([0, ...widths].map(writeLetter))
   const count = widths.length + 1
