@@ -35,8 +35,8 @@ export function readOAuthFields(search: string) {
 export type OAuthFields = ReturnType<typeof readOAuthFields>
 
 /**
- * The address as one that a browser may go to with a session at hand: complete, and http or https. A script address
- * would run as this user.
+ * A complete http or https address; null for any other. The page has this user's session, so a
+ * script address would run with their rights.
  */
 function readRedirect(address: unknown): string | null {
   const url = typeof address === 'string' ? parseUrl(address) : null

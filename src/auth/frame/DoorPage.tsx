@@ -15,7 +15,7 @@ export interface DoorPageProps {
   /** Beside the words, such as the small "Ready". */
   status?: ReactNode
   logoSize?: number
-  /** A small window needs its room for the step that is shown. */
+  /** Small windows leave the logo out, to make room for the step. */
   isLogoOptional?: boolean
   children: ReactNode
 }

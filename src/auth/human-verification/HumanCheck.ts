@@ -18,7 +18,7 @@ export interface HumanCheckState {
   /** Undefined until it is known, null where verification is off. */
   readonly siteKey: string | null | undefined
   readonly status: HumanVerificationStatus
-  /** Grows each time a request failed for want of a token. */
+  /** Rises each time a request fails because no token could be had. */
   readonly nudge: number
 }
 
@@ -43,9 +43,9 @@ export class HumanCheck {
   readonly #waiters: Waiter[] = []
   #state: HumanCheckState = { siteKey: undefined, status: 'idle', nudge: 0 }
   #slot: HTMLElement | null = null
-  /** A token that came while nobody waited for one. */
+  /** A token that arrived while no request waited for one. */
   #spareToken = ''
-  /** The rendering whose callbacks count; all others are late. */
+  /** The current rendering of the check. Callbacks of earlier ones are ignored. */
   #rendering: object | null = null
   #removeRendered: (() => void) | null = null
 
@@ -58,7 +58,7 @@ export class HumanCheck {
 
   readonly subscribe = this.#changed.subscribe
 
-  /** Gets the check ready; gives what ends it. */
+  /** Prepares the check. The returned function ends it. */
   readonly start = (): (() => void) => {
     this.#loadSiteKey().catch(() => undefined)
     return () => {
@@ -182,7 +182,7 @@ export class HumanCheck {
   }
 
   async #takeToken(signal: AbortSignal | null | undefined): Promise<string> {
-    // Without an answer the request goes without a token: the platform decides.
+    // If the site key can't be loaded, the request goes without a token, and the platform decides.
     if (this.#state.siteKey === undefined) await this.#loadSiteKey().catch(() => undefined)
     signal?.throwIfAborted()
     if (!this.#state.siteKey) return ''
@@ -239,8 +239,8 @@ export class HumanCheck {
     }
     const answer = fetchImpl(url, { ...init, headers })
     if (!token) return answer
-    // A token counts once, whatever became of its request. What kept that from arriving would keep the next check from
-    // loading, too: it then waits for the next request.
+    // A token is good for one request only, so the next check loads now. If the request didn't get
+    // through, the check would not load either. It then waits for the next request.
     answer.then(
       () => this.#render(),
       () => this.#clear(),

@@ -38,7 +38,7 @@ export interface HumanVerificationWidgetProps {
   retryFocusRef?: RefObject<HTMLElement | null>
 }
 
-/** Points at Retry each time a request failed for want of a passed check. */
+/** Draws attention to Retry each time a request fails because the check wasn't passed. */
 function usePointAtRetry(nudge: number) {
   const box = useRef<HTMLDivElement>(null)
   const button = useRef<HTMLButtonElement>(null)

@@ -13,7 +13,7 @@ let renderings: CheckOptions[] = []
 const latest = () => renderings.at(-1)!
 const door: { check: HumanVerification | null } = { check: null }
 
-// The service's script waits for it, longer than these tests do.
+// The service's script waits for the sanitizer, which may take longer than these tests.
 beforeAll(loadSanitizer)
 beforeEach(() => {
   renderings = []

@@ -61,7 +61,7 @@ function addScript(address: string): Promise<VerificationService> {
   })
 }
 
-/** The outside service's page object. */
+/** Loads the outside service's script, and answers the object that it puts on the page. */
 async function loadTurnstileScript(): Promise<VerificationService> {
   if (typeof window === 'undefined') throw new Error('no window')
   loading ??= Promise.resolve(getService() ?? addScript(BUILD_ENV.VERIFICATION_SCRIPT_URL ?? ''))

@@ -5,12 +5,12 @@ import { text } from '@/lib/language/translate'
 /** What the platform tells about a team invite; every field may be missing. */
 export interface TeamInviteDetails {
   readonly acceptedAt?: string | number | null
-  /** An unfinished second factor may be tried again on this invite. */
+  /** The invite stays open until its second factor is passed, so another sign-in can accept it. */
   readonly reopen?: boolean
   readonly orgName?: string
   readonly inviterName?: string
   readonly role?: string
-  /** Also those that are still to be made. */
+  /** The role counts in all rooms, also in later ones. */
   readonly allRooms?: boolean
   readonly assignedRooms?: readonly string[]
   readonly email?: string
@@ -21,7 +21,7 @@ export interface TeamInviteDetails {
   readonly resetDelivery?: string
 }
 
-/** "unreachable": nobody could say anything about it. */
+/** "unreachable": the platform didn't answer. */
 type InviteStatus = 'ready' | 'expired' | 'invalid' | 'accepted' | 'unreachable'
 
 export interface InviteLookup {
@@ -31,8 +31,8 @@ export interface InviteLookup {
 }
 
 /**
- * Whether the sign-up form can accept an invite. An account that was made by a reset email has agreed to nothing yet: the
- * invite's own page asks for that.
+ * Whether the sign-up form can accept an invite. An account that a reset e-mail has created hasn't
+ * agreed to the terms yet, and only the invite's own page asks for that.
  */
 export const isForSignUp = ({ status, invite }: InviteLookup): boolean =>
   status === 'ready' && invite !== null && (invite.canCreateAccount !== false || !invite.needsConsent)

@@ -27,7 +27,7 @@ const STORAGE_BLOCKED = text(
   'Your invite has been accepted and your account is ready, but this browser is blocking the storage needed to stay logged in. Enable cookies, then sign in from the Login page to continue.',
 )
 
-/** Used, expired or gone since the page asked: the form leads nowhere any more. */
+/** The invite was used, has expired or is gone since it was looked up, so the form is no use. */
 const isInviteOver = ({ response, data }: DoorAnswer): boolean =>
   data.code === 'invite_already_accepted' || response.status === 404 || response.status === 410
 
@@ -117,7 +117,7 @@ export function useInviteAcceptance(token: string) {
       setNotice(messageOf(answer, text('The inviter has been notified.')))
     }, NOT_REQUESTED)
 
-  /** The step ended without a session; the place in the team may be taken already. */
+  /** The step ended without a session. The person may have joined the team all the same. */
   const endStep = () => {
     close()
     if (lookup?.invite?.reopen) form.report({ message: SIGN_IN_AGAIN })

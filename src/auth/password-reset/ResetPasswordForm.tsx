@@ -62,7 +62,7 @@ export interface ResetPasswordFormProps {
   onLinkInvalid: () => void
 }
 
-/** Takes the new password, with the code where no link proved who this is. */
+/** Asks for the new password and, without a valid link, for the code of the e-mail. */
 export function ResetPasswordForm(props: ResetPasswordFormProps) {
   const { form, context, resetToken, isFirst, onEmailChange, onDone, onLinkInvalid } = props
   const t = useTranslation()

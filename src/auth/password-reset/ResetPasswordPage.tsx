@@ -35,7 +35,7 @@ const HEADINGS: Record<Mode, { readonly title: string; readonly line: string }> 
   },
 }
 
-/** For whoever never had a password: their agency or our team has opened the account. */
+/** For people whose agency or our team has opened the account: they never had a password. */
 const FIRST_HEADINGS: typeof HEADINGS = {
   ...HEADINGS,
   link: { title: text('Set Your Password'), line: text('Choose a password for your account.') },
@@ -110,14 +110,14 @@ export default function ResetPasswordPage() {
   const [resetToken, setResetToken] = useState(getCapturedResetToken)
   const [mode, setMode] = useState<Mode>(() => firstMode(resetToken, search))
   const [context, setContext] = useState(() => readContext(search))
-  /** Typed where the address named nobody; the other doors get it too. */
+  /** The e-mail that was typed, if the address named none. The other doors get it, too. */
   const [typedEmail, setTypedEmail] = useState('')
   const [isFirst, setIsFirst] = useState(false)
   const form = useDoorForm()
   const { title, line } = (isFirst ? FIRST_HEADINGS : HEADINGS)[mode]
   const isFormShown = mode === 'code' || mode === 'link'
 
-  // The link counts for the first page after a load only.
+  // Only the first page after a load may use the link's token.
   useEffect(clearCapturedResetToken, [])
 
   useEffect(() => {

@@ -12,7 +12,7 @@ export interface NewPassword {
   readonly proof: { readonly code: string } | { readonly resetToken: string }
 }
 
-/** What is wrong first; null when it can be sent. */
+/** The form's first fault; null if it can be sent. */
 export function checkNewPassword({ email, password, confirmPassword, proof }: NewPassword): FormFault | null {
   if (!email) {
     return { field: 'email', message: text('Please enter the email address you used to sign up.') }
@@ -28,10 +28,7 @@ export function checkNewPassword({ email, password, confirmPassword, proof }: Ne
     : { field: 'confirmPassword', message: text('Passwords do not match.') }
 }
 
-/**
- * Whether the link of a mail can still set a password, and if so whether it will be the account's first; null while nobody
- * can say.
- */
+/** Whether a mailed link still works, and sets the first password. Null if that is unknown. */
 export async function lookUpResetLink(
   email: string,
   resetToken: string,

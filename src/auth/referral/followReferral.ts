@@ -32,8 +32,8 @@ async function recordClick(slug: string): Promise<string | null> {
 }
 
 /**
- * Leaves once for the programme's page: with the click's id as soon as it is known, without it when counting fails or
- * takes too long. Gives what calls the departure off.
+ * Opens the programme's page once: with the click's id as soon as it is known, or without it if
+ * counting fails or takes too long. The returned function cancels that.
  */
 export function followReferral(slug: string, leave: (address: string) => void): () => void {
   let hasLeft = false

@@ -44,7 +44,7 @@ it('proves a phone with the running session, and goes on with the new one', asyn
   const calls = sent.filter(({ path }) => path.startsWith('/auth/mfa'))
   expect(calls.map(({ headers }) => headers.get('Authorization'))).toEqual(Array(3).fill(`Bearer ${OLD}`))
 
-  // Closing what says "Code accepted." is no wish to leave.
+  // After "Code accepted.", closing must not sign the user out.
   await user.click(await button('Close'))
   expect(onSignOut).not.toHaveBeenCalled()
 })
@@ -60,7 +60,7 @@ it.each([
   expect((await screen.findByRole('alert')).textContent).toContain(words)
   for (const name of ['Try again', 'Not now'])
     expect([name, !!screen.queryByRole('button', { name })]).toEqual([name, canRetry])
-  // With a phone in place the session may be good to go on: the page looks again.
+  // The session may be good if the phone exists already, so the page checks it again.
   expect(onVerified).toHaveBeenCalledTimes(words === 'already set up' ? 1 : 0)
 })
 

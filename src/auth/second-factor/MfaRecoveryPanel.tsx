@@ -38,7 +38,7 @@ const VIEWS: Record<RecoveryView, { intro: string; View: ComponentType<RecoveryV
   closed: { intro: '', View: ClosedView },
 }
 
-/** Each view begins at its first element; a new alert comes before it. */
+/** Focuses the first element of a new view, or a new alert. */
 function useNamedFocus(panel: RefObject<HTMLElement | null>, { focus }: PhoneRecoveryState) {
   useEffect(() => {
     if (!focus) return

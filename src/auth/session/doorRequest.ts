@@ -75,7 +75,7 @@ export const postToDoor = (path: string, body: object, verifiedFetch: VerifiedFe
 export function readSecondFactor({ data, raw }: DoorAnswer): MfaChallenge | null {
   const state = parseMfaState(data)
   if (state.kind === 'challenge') return state.challenge
-  // Signing in although the answer asked for more would walk around the second factor.
+  // Otherwise an answer that can't be read could sign in without the second factor.
   if (state.kind === 'unusable' || hasRawChallengeField(raw)) {
     throw new Error(text('Sign-in verification could not be started. Please try again.'))
   }

@@ -4,7 +4,7 @@ import { keepSignIn, type SignIn } from './keepSignIn'
 import { leaveDoor } from './leaveDoor'
 
 interface Arrival {
-  /** Says so when the browser keeps no session. */
+  /** Shows `storageBlocked` if the browser can't keep the session. */
   readonly form: FormState
   readonly storageBlocked: string
   readonly page: 'SignUp' | 'AcceptInvite'

@@ -2,7 +2,7 @@ import { sanitizeReturnPath } from '@/lib/links/returnPath'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { wait } from '@/lib/async/wait'
 
-/** How long a form stays busy while the next page loads. Afterwards somebody has called the navigation off. */
+/** How long a form stays busy while the next page loads. After that, the person has stopped it. */
 const LEAVING_MS = 5_000
 
 /**

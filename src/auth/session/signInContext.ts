@@ -24,13 +24,13 @@ export const doorLink = (
 ): string => buildSignInLink(createPageUrl(door), context)
 
 /**
- * Where people make an account in the application itself: those who were invited by their role, and everybody where the
- * setting names a page of its own. Empty when the way leads out.
+ * The address of the application's own sign-up page: for people who were invited to a role, and for
+ * everybody if the setting names a page of the application. Empty if sign-up is elsewhere.
  */
 export function inAppSignUpLink(context: SignInContext, signupUrl: string): string {
   const { email, returnTo, roleInvite } = context
   if (roleInvite && returnTo && email) return buildSignInLink(createPageUrl('SignUp'), context)
   if (!signupUrl.startsWith('/')) return ''
-  // Whoever just opened the application has the tour before them.
+  // Without a page to return to, a new user gets the tour.
   return buildSignInLink(signupUrl, { email, returnTo: returnTo === '/' ? '' : returnTo })
 }

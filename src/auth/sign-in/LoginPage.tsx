@@ -102,7 +102,7 @@ function SignInScreen() {
       isLogoOptional={!!challenge}
     >
       <SecondFactor signIn={signIn} />
-      {/* It stays while the second factor is asked for, with the e-mail that was typed. */}
+      {/* The form stays mounted during the second factor, and keeps the e-mail that was typed. */}
       <div hidden={!!challenge} className="w-full">
         <SignInForm
           form={form}
@@ -116,7 +116,7 @@ function SignInScreen() {
       </div>
       <footer className="mt-6 flex w-full flex-col items-center gap-4">
         <LegalNotice className="text-balance" />
-        {/* An agency sets up its members' accounts itself: who made one here would not be theirs. */}
+        {/* An agency creates its members' accounts: one made here would not belong to it. */}
         {!appParams.studioSignupDisabled && (!isWhiteLabeled || context.roleInvite) && (
           <SignUpLine context={context} />
         )}
@@ -131,7 +131,7 @@ export default function LoginPage() {
   const [isAccountGone] = useState(() => !getAuthToken() && isAccountDeletionCompletedMarked())
 
   useEffect(() => {
-    // Both are news that this page tells once.
+    // Each of these two notices shows only once.
     clearSignInNotice()
     clearAccountDeletionCompletedMark()
   }, [])

@@ -28,7 +28,7 @@ function InvitedSignUp({ token }: { token: string }) {
   return <SignUpScreen key={invite ? 'ready' : 'loading'} inviteToken={token} invite={invite} />
 }
 
-/** Makes an account, where sign-up is open. On an agency's own site it is so for invited people only. */
+/** Makes an account, if sign-up is open. On an agency's own site, only invited people can. */
 export default function SignUpPage() {
   const { search } = useLocation()
   const { isWhiteLabeled } = useBranding()

@@ -18,7 +18,7 @@ function checkExistingAccount({ password }: SignUpValues): FormFault | null {
   return password ? null : { field: 'password', message: text('Password is required') }
 }
 
-/** What is wrong first, in the order in which the form is read; null when it can be sent. */
+/** The form's first fault, from top to bottom; null if it can be sent. */
 export function checkSignUp(values: SignUpValues, mode: SignUpMode): FormFault | null {
   if (mode === 'signin') return checkExistingAccount(values)
   const { name, email, password, confirmPassword, acceptedTerms, ageConfirmed } = values

@@ -44,7 +44,7 @@ function contentOf({ values, mode, inviteToken, refCode }: SignUpRequest): [path
 
 const SHOWN_FIELDS: readonly unknown[] = ['name', 'email', 'password']
 
-/** The answer that said so got lost, and the form was sent again. */
+/** An earlier try was accepted, but its answer got lost, and the form was sent again. */
 const ACCEPTED_BEFORE = 'invite_already_accepted'
 
 function readRefusal({ data }: DoorAnswer, email: string, t: Translate): SignUpOutcome {

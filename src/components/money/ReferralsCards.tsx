@@ -30,7 +30,7 @@ export interface ReferralsStatCardProps {
   label: string
   value: ReactNode
   note?: string
-  /** Green for what is ready now, violet for what comes second. */
+  /** Green for an amount that is ready now, violet for a secondary figure. */
   tone?: keyof typeof TONES
   className?: string
 }

@@ -21,7 +21,7 @@ export interface ButtonLook {
   wrap?: boolean
 }
 
-/** The classes of a button, for what looks like one without being one. */
+/** The classes of a button, for other elements that look like one. */
 export function buttonClasses({
   variant = 'default',
   size = 'default',

@@ -13,7 +13,7 @@ export const STORAGE_KEYS = {
   prejoinComplete: 'halvo-prejoin-complete',
   /** sessionStorage: the room that this tab leads into without another prejoin screen. */
   prejoinCompletion: 'halvo-prejoin-completion',
-  /** sessionStorage, followed by a room's path: as whom this tab was in it a moment ago. */
+  /** sessionStorage, followed by a room's path: who this tab was in it a moment ago. */
   rejoinPrefix: 'halvo-rejoin:',
   /** sessionStorage, followed by the host name: the brand of a customer's domain. */
   whiteLabelPrefix: 'halvo:white-label:v2:',

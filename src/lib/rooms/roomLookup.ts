@@ -6,7 +6,7 @@ const WEBINAR_ON_NOW_KEY = 'halvo:webinar-on-now'
 
 const splitOfRoom = new Map<string, unknown>()
 
-/** Keeps the server's part of a room that runs in several; joining the room sends it back. */
+/** For a room that runs in several parts: keeps the server's answer, which joining sends back. */
 export function rememberRoomSplit(roomId: string, roomSplit: unknown): void {
   splitOfRoom.set(roomId, roomSplit)
 }

@@ -24,7 +24,7 @@ export interface TimeZoneEntry {
   aliasKey: string
 }
 
-/** One spelling for what is searched and what is typed: "UTC+05:30", "gmt +5:30", "São Paulo", "sao_paulo". */
+/** Makes typed words and zones comparable: "UTC+05:30", "gmt +5:30", "São Paulo", "sao_paulo". */
 export function normalizeZoneSearch(text?: string | null): string {
   return (text ?? '')
     .normalize('NFD')

@@ -33,9 +33,7 @@ function otherWay({ view, sent, isEnrolling }: AuthenticatorStep, t: Translate):
   return { icon: '💬', label: t('Text me a code instead'), to: isEnrolling ? 'phone' : 'sms' }
 }
 
-/**
- * A new view begins where something is to be done, else at its heading. Somebody who already types in it is left alone.
- */
+/** Focuses a new view's first control, else its heading, unless somebody types there already. */
 function useFocusOnView(card: RefObject<HTMLElement | null>, view: string) {
   useLayoutEffect(() => {
     const shown = card.current

@@ -11,7 +11,7 @@ const FIELD_ID = 'authenticator-code'
 
 export interface CodeFieldProps {
   step: AuthenticatorStep
-  /** Inside the setup, whose own steps say what to type; it doesn't take the focus before they were read. */
+  /** For the setup: people read its steps first, so the field doesn't take the focus. */
   isInSetup?: boolean
 }
 

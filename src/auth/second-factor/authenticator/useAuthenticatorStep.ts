@@ -17,7 +17,7 @@ import { readUsPhone } from './readUsPhone'
 export type AuthenticatorView = 'choose' | 'phone' | 'sms' | 'totp'
 
 const RESEND_WAIT_MS = 30_000
-/** Refused before anything was sent: the number that got a code before still has it. */
+/** These refusals come before anything is sent, so the code of an earlier text is still good. */
 const LEAVE_EARLIER_CODE = ['MFA_PHONE_REJECTED', 'MFA_RATE_LIMITED']
 
 interface SentText {
@@ -90,7 +90,7 @@ export function useAuthenticatorStep(props: AuthenticatorStepProps) {
         field.current?.focus()
       } catch (failure) {
         const isNewPhone = to !== sent?.phone
-        // The text may have gone out: whoever gets its code needs the field for it.
+        // The text may have been sent all the same, so the field for its code has to show.
         if (isMfaSendUnconfirmed(failure) || (isMfaResendNotReady(failure) && isNewPhone))
           expectText({ last4: to.slice(-4) || challenge.phoneLast4, phone: to })
         else if (sent && isNewPhone && !keepsEarlierCode(failure)) setSent(null)

@@ -43,7 +43,7 @@ const LONGEST_EMAIL = 254
 const LONGEST_MASKED_PHONE = 32
 const SETUP_KEY = /^[A-Z2-7]{32}$/
 
-/** A number that a server may also send as text; 0 for anything that is no positive time. */
+/** A number that the server may also send as text; 0 unless it is a positive time. */
 export function positiveNumber(value: unknown): number {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value
   return typeof number === 'number' && Number.isFinite(number) && number > 0 ? number : 0

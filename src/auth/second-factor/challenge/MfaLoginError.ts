@@ -20,8 +20,8 @@ const CODES = [
 export type MfaErrorCode = (typeof CODES)[number]
 
 /**
- * Registration and invites that fail with one of these have done their work: the account is there, and its owner
- * signs in on the sign-in page.
+ * If a sign-up or an invite fails with one of these codes, the account exists all the same. Its
+ * owner signs in on the sign-in page.
  */
 export const SIGN_IN_ELSEWHERE_CODES: readonly unknown[] = [
   'MFA_STAFF_BINDING_REQUIRED',

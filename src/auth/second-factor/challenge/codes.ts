@@ -72,7 +72,7 @@ export async function verifyMfaCode({
   return readSignIn(await postMfaRequest('auth/mfa/verify', body, options))
 }
 
-/** Starts to add a second factor to the account whose session this is, and whose password was typed once more. */
+/** Starts to add a second factor to the signed-in account, whose password was typed again. */
 export async function startMfaEnrollment({
   password,
   ...options
@@ -80,7 +80,7 @@ export async function startMfaEnrollment({
   return readEnrollment(await postMfaRequest('auth/mfa/enroll/start', { password }, options))
 }
 
-/** Asks for a text message where the challenge is one of an authenticator app. */
+/** Asks for a text message in place of a code from the authenticator app. */
 export async function sendTotpTextCode({
   challenge,
   phone,

@@ -73,7 +73,7 @@ export async function postMfaGuarded(
   const abort = () => call.abort()
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  /** Each attempt has the whole time: solving the human check between two of them is not the server's delay. */
+  /** Restarts the time for each attempt: a human check between two of them may take long. */
   const timedFetch: typeof fetch = async (address, init) => {
     clearTimeout(timer)
     timer = setTimeout(abort, ATTEMPT_MS)

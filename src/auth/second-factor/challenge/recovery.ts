@@ -36,7 +36,7 @@ export const isFinalRecoveryState = (state: MfaRecoveryState): boolean =>
 const isRecoveryState = (state: unknown): state is MfaRecoveryState =>
   ([...OPEN_STATES, ...FINAL_STATES] as readonly unknown[]).includes(state)
 
-/** Null is a time that is not set. While a request is open, its times lie near today. */
+/** Null means that a time isn't set. The times of an open request lie within 30 days of today. */
 function isPossibleTime(value: unknown, isFinal: boolean): value is number | null {
   if (value === null) return true
   if (!Number.isSafeInteger(value)) return false

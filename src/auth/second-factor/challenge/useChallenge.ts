@@ -8,8 +8,8 @@ export interface ChallengeState {
 }
 
 /**
- * The second factor that a page asks for. Each challenge gets a number of its own, so that its step starts afresh.
- * `onClosed` runs when the page is back on screen: the focus went away with the step.
+ * The second factor that a page asks for. Each challenge gets a number of its own, so that its step
+ * starts from the beginning. `onClosed` runs after the step has closed, to place the focus.
  */
 export function useChallenge(onClosed: () => void): ChallengeState {
   const lastId = useRef(0)

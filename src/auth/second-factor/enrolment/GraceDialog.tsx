@@ -9,7 +9,7 @@ export interface GraceDialogProps {
   children: ReactNode
 }
 
-/** Covers the whole window. Browsers close a modal dialog in ways of their own; this one comes back until it is done. */
+/** Covers the whole window. If the browser closes the dialog by itself, it opens again. */
 export function GraceDialog({ onEscape, children }: GraceDialogProps) {
   const t = useTranslation()
   const dialog = useRef<HTMLDialogElement>(null)
@@ -29,7 +29,7 @@ export function GraceDialog({ onEscape, children }: GraceDialogProps) {
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
     event.stopPropagation()
-    // The phone panel has closed itself already.
+    // The phone panel has already used this Escape to close itself.
     if (event.defaultPrevented) return
     event.preventDefault()
     if (!event.repeat) onEscape?.()

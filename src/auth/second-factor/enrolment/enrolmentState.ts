@@ -20,7 +20,7 @@ export function stateAfterStart(error: unknown): EnrolmentState {
   return error.status === 401 ? 'ended' : (STATE_OF_CODE[error.code] ?? 'unavailable')
 }
 
-/** Where a failure inside the phone panel leads: "unavailable" leaves it to the panel, which has words for most. */
+/** The state after a failure in the phone panel. "unavailable": the panel shows what is wrong. */
 export function stateAfterPanel(error: unknown): EnrolmentState {
   const state = stateAfterStart(error)
   return state === 'rateLimited' ? 'unavailable' : state

@@ -26,7 +26,7 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
   const [notice, setNotice] = useState('')
   const [isPasswordWrong, setIsPasswordWrong] = useState(false)
   const [isSigningOut, setIsSigningOut] = useState(false)
-  /** The session that began the enrolment; the whole of it goes on with this one. */
+  /** The session in which the enrolment began. All of its requests use this one. */
   const [authToken, setAuthToken] = useState('')
   const isVerified = useRef(false)
   const { challenge, open, close } = useChallenge(() => undefined)
@@ -60,7 +60,8 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
       const next = stateAfterStart(error)
       setState(next)
       setIsPasswordWrong(next === 'intro')
-      // Done in another window, or in a try whose answer got lost: this session may be good to go on.
+      // The phone was added in another window, or in a try whose answer was lost. The session may
+      // be good, so it is checked again.
       if (next === 'alreadyEnrolled') onVerified()
     }
   }
@@ -87,7 +88,7 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
 
   const dismiss = () => {
     if (onClose) return postpone()
-    // Whoever has proved the phone is not sent away for closing the panel.
+    // Somebody who has proved the phone isn't signed out for closing the panel.
     if (isVerified.current) return onVerified()
     close()
     signOut()

@@ -15,7 +15,7 @@ export class IncomingCodeReader {
   readonly #fill: (code: string, filling: Filling) => void
   #listening: AbortController | null = null
   #code = ''
-  /** Null until the platform has answered: a code may not arrive before the text is known to be sent. */
+  /** Null until the platform has confirmed the text. A code that arrives before has to wait. */
   #filling: Filling | null = null
 
   constructor(fill: (code: string, filling: Filling) => void) {

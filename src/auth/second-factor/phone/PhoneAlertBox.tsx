@@ -4,7 +4,7 @@ import { describePhoneAlert } from './describePhoneAlert'
 import type { PhoneAlert } from './PhoneCheck'
 import type { PhoneFormProps } from './PhoneFormProps'
 
-/** A code may be there all the same. */
+/** These alerts aren't errors: the code may have arrived all the same. */
 const NO_FAILURES: readonly PhoneAlert[] = ['sendUnconfirmed', 'resendUnconfirmed', 'tooEarly']
 
 /** What went wrong with the last text or code. */

@@ -46,12 +46,12 @@ export interface PhoneCheckProps {
 export interface PhoneCheckState {
   readonly step: PhoneStep
   readonly phone: string
-  /** Where the code was sent, when this page named it. */
+  /** The number that got the code, if it was typed here. */
   readonly codePhone: string | null
   readonly code: string
   readonly busyWith: 'sending' | 'verifying' | null
   readonly isSent: boolean
-  /** A text is asked for, or was and the human check did not pass: a code alone needs no such check. */
+  /** Whether to show the human check. Asking for a text needs it, a code alone doesn't. */
   readonly needsHumanCheck: boolean
   readonly usedResendTime: number
   readonly fieldError: string
@@ -224,7 +224,7 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
   }
 
   #mayBringCode(result: SendResult, isResend: boolean): boolean {
-    // Whoever is told to wait, but saw no text go out, has lost the answer to it.
+    // The server knows of an earlier text that this page doesn't, so the answer to that was lost.
     if (result === 'too-early') return this.state.step !== 'code'
     return result === 'sent' || result === 'unconfirmed' || (isResend && result === 'unknown')
   }

@@ -16,6 +16,6 @@ export interface PhoneFormProps {
   readonly state: PhoneCheckState
   readonly props: PhoneVerificationPanelProps
   readonly nowMs: number
-  /** The element that matters most: the phone field, or the button that sends. */
+  /** The main control: the phone field, or the button that sends. */
   readonly mainRef: RefObject<HTMLElement | null>
 }

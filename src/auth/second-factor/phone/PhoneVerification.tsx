@@ -5,11 +5,11 @@ const LONGEST_MASKED_PHONE = 32
 
 export interface PhoneVerificationProps extends Partial<PhoneVerificationPanelProps> {
   readonly enabled: boolean
-  /** Names the verification; another one starts the panel afresh. */
+  /** Identifies the verification. The panel starts again when it changes. */
   readonly scopeKey: string
 }
 
-/** Shows the phone panel where it has all it needs; whenever it is about something else, it starts afresh. */
+/** Shows the phone panel if it has all it needs. It starts again for another phone or purpose. */
 export function PhoneVerification({
   enabled,
   scopeKey,

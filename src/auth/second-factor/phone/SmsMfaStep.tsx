@@ -31,7 +31,7 @@ export function SmsMfaStep(props: MfaStepProps) {
     setRemember(false)
     onDismiss?.()
   }
-  /** The panel closes itself: it also has a request to end. */
+  /** Lets the panel close itself, because it also has to end its request. */
   const pressEscapeOnPanel = () =>
     step.current
       ?.querySelector('[data-pv-panel]')

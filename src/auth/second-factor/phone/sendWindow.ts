@@ -4,7 +4,7 @@ import { CODE_TEXTS, WAIT_TEXTS } from '../../doorTexts'
 
 /** What is known about when texts may be asked for; a time is 0 where nothing is known. */
 export interface SendTimes {
-  /** From here on another text may be asked for. Each value allows one. */
+  /** The time from which another text may be asked for. Each new value allows one text. */
   readonly resendAfter: number
   /** Before this no text may be asked for at all. */
   readonly sendAfter: number

@@ -15,7 +15,10 @@ export interface RecoveryActionAnswer {
   readonly payload: unknown
 }
 
-/** Sends what the e-mailed link stands for. Nobody is signed in here: no cookies go along, and no address. */
+/**
+ * Confirms or cancels a recovery, as the e-mailed link says. Nobody is signed in here, so the
+ * request carries neither cookies nor the page's address.
+ */
 export async function postRecoveryAction(
   action: RecoveryAction,
   token: string,

@@ -33,7 +33,7 @@ export const ACTION_TEXTS = {
   },
 } as const satisfies Record<RecoveryAction, Record<string, string>>
 
-/** What ends the page without anything having been done here. */
+/** For links that could not be used. */
 export const ENDING_TEXTS = {
   invalid: {
     title: text("This link isn't complete"),

@@ -35,7 +35,7 @@ export function useRecoveryAction() {
     () => () => {
       if (!running.current) return
       running.current.abort()
-      // It may have been carried out.
+      // The request may have arrived, which uses up the link.
       releaseMfaRecoveryLink()
     },
     [],

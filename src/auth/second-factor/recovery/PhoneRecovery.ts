@@ -119,7 +119,7 @@ export class PhoneRecovery extends StepModel<PhoneRecoveryProps, PhoneRecoverySt
     }
   }
 
-  /** A check that nobody asked for: only when the last one is a while ago. */
+  /** An automatic check, unless the last one was only a moment ago. */
   readonly checkNowAndThen = (): void => {
     const isDue = Date.now() - this.#lastCheckBegan >= CHECK_SPACING_MS
     if (isDue && document.visibilityState === 'visible') void this.checkStatus()
@@ -160,7 +160,7 @@ export class PhoneRecovery extends StepModel<PhoneRecoveryProps, PhoneRecoverySt
     if (!this.state.busyWith) this.#show('ask', { pasted: '', ...NO_MESSAGES })
   }
 
-  /** Forgets the request here. Only the link in the e-mail cancels it. */
+  /** Forgets the request on this page. It goes on until the link in the e-mail cancels it. */
   readonly startOver = (): void => {
     if (this.state.busyWith) return
     this.#keepCode('')
