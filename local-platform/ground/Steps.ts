@@ -1,4 +1,7 @@
-/** Tells at once whenever it is asked to, and in steps once it is asked again and again. What comes last is always told. */
+/**
+ * Limits how often something is sent. The first `mostAtOnce` requests are sent at once, later ones
+ * together in steps. The last one is always sent.
+ */
 export class Steps {
   readonly #tell: () => void
   readonly #everyMs: number

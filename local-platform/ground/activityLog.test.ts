@@ -12,7 +12,7 @@ const heldMegabytes = () => {
 
 it('holds little of the megabytes that strangers send, and nothing where nobody can read it', () => {
   const log = new ActivityLog()
-  // A text of its own for each entry, as they come from outside.
+  // Each entry needs its own text, as in real requests.
   const add = () =>
     log.add({ at: '', on: 'event', content: Buffer.alloc(1_000_000, 'some words ').toString() })
   add()

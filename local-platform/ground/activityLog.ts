@@ -14,7 +14,7 @@ const KEPT = 2000
 
 /** What the platform received lately, for tests and for people who look for a fault. */
 export class ActivityLog {
-  /** Strangers fill it: it is kept only where somebody can read it. */
+  /** Strangers can fill the log, so it is only kept where somebody can read it. */
   isKept = false
   #entries: Activity[] = []
 

@@ -2,7 +2,7 @@
 export class Clock {
   #aheadMs: number
   readonly #waiting = new Set<Appointment>()
-  /** What surrounds everything that has waited for its time. */
+  /** Wraps every call that has waited for its time. */
   around: (run: () => void) => void = (run) => run()
 
   constructor(aheadMs = 0) {
@@ -22,7 +22,7 @@ export class Clock {
     for (const appointment of this.#waiting) this.#arrange(appointment)
   }
 
-  /** Runs once that much platform time has passed; the answer calls it off. */
+  /** Calls `run` after this much platform time. Returns a function that cancels it. */
   after(delayMs: number, run: () => void): () => void {
     const appointment: Appointment = { dueMs: this.now() + delayMs, run }
     this.#waiting.add(appointment)
@@ -45,7 +45,7 @@ export class Clock {
     const waitMs = Math.max(0, appointment.dueMs - this.now())
     appointment.timer = setTimeout(
       () => {
-        // A timer holds at most some 24 days: a longer wait goes on from here.
+        // A timer can't be longer than about 24 days, so longer waits need several.
         if (appointment.dueMs > this.now()) return this.#arrange(appointment)
         this.#drop(appointment)
         this.#runSafely(appointment)

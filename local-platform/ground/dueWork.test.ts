@@ -52,7 +52,7 @@ it('does what follows right after the fact is stored, and not if it is taken bac
 
 it('finds after a crash what was left, and does it once', () => {
   const before = open()
-  // Nobody does the work any more: the platform has ended between the fact and its receipt.
+  // The platform has stopped after the payment was stored, but before the receipt was sent.
   before.pay()
   for (const expected of [1, 1]) {
     const after = open(before.folder)

@@ -1,14 +1,20 @@
 import type { Clock } from './clock'
 import { recordKind, type RecordKind, type Records, type RecordsOf, type Stored } from './storage/records'
 
-/** One kind of work that follows a stored fact, such as a receipt, and what each piece of it is about. */
+/**
+ * One kind of work that follows a stored fact, such as sending a receipt. `Subject` is the data of
+ * each piece of work.
+ */
 export interface DueKind<Subject> {
   readonly name: string
   /** Never set: it only carries the type. */
   readonly subject?: Subject
 }
 
-/** Names a kind of work for good: stored work finds whoever does it by this name. The subject must be plain data. */
+/**
+ * Names a kind of work. The name must never change, because stored work is found by it. The subject
+ * must be plain data.
+ */
 export const dueKind = <Subject extends object>(name: string): DueKind<Subject> => ({ name })
 
 interface DueTask {
@@ -54,11 +60,13 @@ export class DueWork {
   }
 
   /**
-   * Says how work of this kind is done. What it stores is stored in one transaction with the note that it is done, so
-   * it happens once. Work that answers a promise is noted as done when that resolves: a crash before lets it run
-   * again, and it must bear that. If it resolves to a function, that stores the result, together with the note.
-   *
-   * Work that fails is tried again, at last every six hours; with `waitsMs`, as often as there are waits.
+   * Sets the function for work of this kind. What it stores is in the same transaction as the note
+   * that the work is done, so it happens once.
+   * If it returns a promise, the work counts as done when that resolves. After a crash it runs
+   * again, and must allow that. If the promise resolves to a function, that function stores the
+   * result, together with the note.
+   * Failed work is tried again, at last every six hours. With `waitsMs` it is tried again once
+   * after each of these waits.
    */
   handle<Subject extends object>(
     { name }: DueKind<Subject>,
@@ -69,19 +77,25 @@ export class DueWork {
     this.#workers.set(name, { run, waitsMs })
   }
 
-  /** Call it in the transaction that stores the fact. Whoever wants it later names the delay. */
+  /** Adds work. Call it in the transaction that stores the fact. `afterMs` delays the work. */
   add<Subject extends object>({ name }: DueKind<Subject>, subject: Subject, { afterMs = 0 } = {}) {
     const task = this.#tasks.create({ work: name, subject, dueMs: this.#clock.now() + afterMs, failures: 0 })
     this.#records.afterwards(() => this.#arrange(task))
   }
 
-  /** What work of this kind is about that is still to be done, less what has failed and waits to be tried again. */
+  /**
+   * The subjects of unfinished work of this kind, without those that have failed and wait for
+   * another try.
+   */
   listUnderWay<Subject extends object>({ name }: DueKind<Subject>): Subject[] {
     const tasks = this.#tasks.list({ work: name }).filter(({ failures }) => failures === 0)
     return tasks.map(({ subject }) => subject as Subject)
   }
 
-  /** Takes over what earlier versions kept waiting in records of another kind. Call it before `resume`. */
+  /**
+   * Takes over waiting work that earlier versions stored as another kind of record. Call this
+   * before `resume`.
+   */
   adopt<Former extends { dueAt: number }, Subject extends object>(
     formerKind: RecordKind<Former>,
     { name }: DueKind<Subject>,
@@ -122,7 +136,8 @@ export class DueWork {
         work.done = worker.run(task.subject as never, task.failures + 1)
         if (!(work.done instanceof Promise)) this.#tasks.remove(id)
       })
-      // A full disk may refuse the transaction around it, which also notes that it is done.
+      // The surrounding transaction may fail on a full disk. Then the work isn't marked as done,
+      // and runs again.
       this.#records.ifTakenBack(() => this.#clock.after(MINUTE_MS, () => this.#run(id)))
     } catch (error) {
       work.done = Promise.reject(error)
@@ -152,7 +167,8 @@ export class DueWork {
   }
 
   #retry({ id, work, failures }: Stored<DueTask>, { waitsMs }: Worker, error: unknown) {
-    // After the end of the platform nothing can be stored: the next start finds the work as it was.
+    // Nothing can be stored after the platform has stopped. The next start finds the work
+    // unchanged.
     if (this.#isClosed || !this.#tasks.get(id)) return
     const waitMs = waitsMs ? waitsMs[failures] : (USUAL_WAITS_MS[failures] ?? USUAL_WAITS_MS.at(-1))
     console.error(`"${work}" failed${waitMs === undefined ? '' : ', and is tried again'}:`, error)

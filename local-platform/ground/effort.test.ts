@@ -14,7 +14,7 @@ it('lets those who keep the platform busy take turns, and hears everybody else i
     done.push(name)
     workFor(60)
   }
-  // What is sent because of some work belongs to it.
+  // Sending that follows from some work counts as part of it.
   ann.count(() => laterPart(() => workFor(60)))()
   ben.count(() => workFor(60))
   for (const name of ['Ann 1', 'Ann 2', 'Ann 3']) ann.begin(work(name))

@@ -1,18 +1,21 @@
 import { watchForFlood } from './sockets/watchForFlood'
 
-/** In ten seconds. Who needs more, as on a stage before a thousand people, gets it in turns. */
+/**
+ * How much work a person may cause in ten seconds before it is done in turns. A busy stage with a
+ * thousand viewers needs more.
+ */
 const LITTLE_MS = 50
-/** The same for all who come from one address, such as an office that joins a meeting. */
+/** The same limit for everybody behind one address, such as an office that joins a meeting. */
 const LITTLE_OF_ALL_MS = 500
-/** How long all others wait at most, if no single piece of work takes longer. */
+/** The longest time that all others have to wait, unless a single piece of work takes longer. */
 const ROUND_MS = 50
 
-/** Who waits for the next turn: all who keep the platform busy, one after the other. */
+/** The crowds that keep the platform busy, in the order of their turns. */
 const line = new Set<Crowd>()
-/** Whose work is running. */
+/** The person whose work is running. */
 let counted: Effort | null = null
 
-/** Answers whose work was running before. */
+/** Returns the person whose work was running before. */
 function countFor(effort: Effort | null): Effort | null {
   const before = counted
   counted = effort
@@ -20,8 +23,8 @@ function countFor(effort: Effort | null): Effort | null {
 }
 
 /**
- * People who share their turns, because nobody can tell whether they are many: one machine can open a thousand connections,
- * each of which needs little.
+ * People behind one address, who share their turns. Nobody can tell whether they are many: one
+ * machine can open a thousand connections that need little each.
  */
 export class Crowd {
   readonly isMuch = watchForFlood(LITTLE_OF_ALL_MS)
@@ -33,7 +36,7 @@ export class Crowd {
     goOn()
   }
 
-  /** Whose turn it was goes to the end of the line, here and among all. */
+  /** After their turn, the person and the crowd go to the end of their lines. */
   takeTurn() {
     const [next] = this.#waiting
     line.delete(this)
@@ -51,9 +54,10 @@ export class Crowd {
 }
 
 /**
- * What somebody makes the platform do. Few notice that it is counted: whoever keeps it busy takes turns with all others who
- * do, one piece of work in each, and everybody else is heard in between. However many people flood it with whatever costs
- * the most, the rest hardly wait.
+ * The work that one person causes on the platform. Most people never reach a limit.
+ * People who keep the platform busy take turns, with one piece of work in each, and everybody
+ * else's requests come in between. So the others hardly wait, however many people flood the
+ * platform.
  */
 export class Effort {
   readonly #isMuch = watchForFlood(LITTLE_MS)
@@ -64,7 +68,7 @@ export class Effort {
     this.#crowd = crowd
   }
 
-  /** Does it now or in turn. */
+  /** Starts the work now, or in its turn. */
   begin(work: () => void) {
     if (this.#waiting.length === 0 && !this.#isMuch(0) && !this.#crowd.isMuch(0)) return work()
     this.#waiting.push(work)
@@ -95,7 +99,7 @@ export class Effort {
 
 let isGoingOn = false
 
-/** Some turns in each round of the event loop, with everybody else's work in between. */
+/** Takes some turns in each round of the event loop, so that other work comes in between. */
 function goOn() {
   if (isGoingOn || line.size === 0) return
   isGoingOn = true
@@ -110,7 +114,8 @@ function takeTurns() {
       isGoingOn = false
       return goOn()
     }
-    // Behind all that follows at once from this piece of work: only then it has cost what it costs.
+    // Waits until everything has run that this piece of work has started. Only then its cost is
+    // known.
     process.nextTick(queueMicrotask, () => process.nextTick(takeNext))
     next.takeTurn()
   }
@@ -123,7 +128,10 @@ export function laterPart(work: () => void): () => void {
   return effort ? () => effort.count(work) : work
 }
 
-/** By whom those are told apart who wait for something scarce. Ask before the first wait. */
+/**
+ * Identifies the person whose work is running, for queues that treat people equally. Call it before
+ * the first `await`.
+ */
 export const whoseWork = (): object | null => counted
 
 const crowds = new Map<string, WeakRef<Crowd>>()
@@ -132,12 +140,12 @@ const emptied = new FinalizationRegistry<string>((place) => {
 })
 
 /**
- * What the addresses of one connection have in common: of the new kind, it has as many as it likes. Whoever counts what
- * strangers do counts it by this, and never by the address alone.
+ * The part of an address that all devices of one connection share. With IPv6, a connection has
+ * countless addresses. So limits for strangers must count by this, not by the whole address.
  */
 export function placeOf(address: string): string {
   if (address.includes('.')) return address
-  // "2001:db8::5" leaves out as many groups of zeros as are missing.
+  // In "2001:db8::5", the "::" stands for the missing groups of zeros.
   const [start = [], end] = address.split('::').map((part) => part.split(':').filter(Boolean))
   const groups = end ? [...start, ...Array<string>(8).fill('0')].slice(0, 8 - end.length).concat(end) : start
   return groups.slice(0, 4).join(':')

@@ -3,11 +3,14 @@ import { createSignal } from '@/lib/live/Live'
 import { type DueKind, dueKind, type DueWork } from './dueWork'
 import type { Records } from './storage/records'
 
-/** What families tell each other. Webhooks, integrations, rewards and notifications live on these. */
+/**
+ * The events that families send each other. Webhooks, integrations, rewards and notifications
+ * depend on them.
+ */
 const EVENT_NAMES = [
   ...WEBHOOK_EVENT_IDS,
   // Between families only; no webhook carries them.
-  /** A host came with an event, or launched or ended its webinar. */
+  /** A host has opened the room for an event, or has launched or ended its webinar. */
   'room.event-changed',
   /** Somebody has written, voted or reacted for the first time since they came. */
   'participant.engaged',
@@ -21,25 +24,37 @@ const EVENT_NAMES = [
   'order.paid',
   'order.refunded',
   'account.created',
-  /** Somebody (`ownerId`) goes by another name than before (`data.before`). */
+  /** Somebody (`ownerId`) has changed their name. The old one is in `data.before`. */
   'account.renamed',
-  /** An account (`ownerId`) that came with a typed address (`data.email`) has proved that it is theirs. */
+  /**
+   * An account (`ownerId`) was created with a typed address (`data.email`), and has now proved that
+   * it reads its mail.
+   */
   'address.proved',
-  /** Somebody wants an account (`ownerId`) deleted: it goes a moment later. */
+  /** The deletion of an account (`ownerId`) was requested. It happens a moment later. */
   'account.closing',
-  /** An account (`ownerId`, `data.email`) is about to go with all that it owns: its records can still be read. */
+  /**
+   * An account (`ownerId`, `data.email`) is being deleted with everything that it owns. Its records
+   * can still be read.
+   */
   'account.deleting',
   'account.deleted',
-  /** What `data.userId` may do in the workspace, or in one of its rooms, has changed; `data.hasLeft` if they left its team. */
+  /**
+   * The rights of `data.userId` in the workspace or one of its rooms have changed. `data.hasLeft`
+   * is set if they left its team.
+   */
   'access.changed',
   'sign-in.started',
-  /** It goes on by a new token in the browser in which the password was changed, and in no other. */
+  /**
+   * The sign-in has a new token, in the browser in which the password was changed. Other copies of
+   * the old token have ended.
+   */
   'sign-in.renewed',
   'sign-in.ended',
   'record.created',
   'record.updated',
   'record.deleted',
-  /** A test asked for the seed again: forget what is only in memory. */
+  /** A test has reset the platform. Forget everything that is only kept in memory. */
   'platform.reset',
 ] as const
 
@@ -53,7 +68,10 @@ export interface PlatformEvent {
   data: Readonly<Record<string, unknown>>
 }
 
-/** Told while what is about to go can still be read, so also in the middle of a transaction. */
+/**
+ * These events are sent immediately, even inside a transaction, because listeners need data that is
+ * about to be removed.
+ */
 const TOLD_BEFOREHAND: readonly EventName[] = ['account.deleting', 'room.ending', 'platform.reset']
 
 type Names = EventName | readonly EventName[] | 'all'
@@ -80,8 +98,10 @@ export class EventBus {
   }
 
   /**
-   * Hears the named events; the answer ends it. What a listener stores before it waits for anything is stored with the
-   * fact that was announced: a crash leaves both or neither. One that fails is told in the log, and not called again.
+   * Calls `listener` for the named events. Returns a function that ends this.
+   * What the listener stores before its first `await` is in the same transaction as the announced
+   * fact: after a crash, either both are stored or neither. If it fails, this is logged and not
+   * tried again.
    */
   on(names: Names, listener: Listener): () => void {
     const wanted = namesIn(names)
@@ -95,8 +115,9 @@ export class EventBus {
   }
 
   /**
-   * The same for what has to wait, as for another service, and for what is to be tried again when it fails. `work` names
-   * the follower for good. What holds for `due.handle` holds for `run`.
+   * The same for work that takes time, such as a request to another service, or that must be tried
+   * again after a failure. `work` is a name that must never change. `run` follows the rules of
+   * `due.handle`.
    */
   follow(names: Names, work: string, run: Listener) {
     const kind = dueKind<PlatformEvent>(work)
@@ -104,7 +125,7 @@ export class EventBus {
     this.#due.handle(kind, run)
   }
 
-  /** Tells what happened at the end of the transaction that it happened in. */
+  /** Announces an event. Listeners are called at the end of the current transaction. */
   announce(name: EventName, ownerId: string, data: Readonly<Record<string, unknown>> = {}) {
     const event: PlatformEvent = { name, ownerId, at: this.#isoNow(), data }
     const followers = this.#followers.filter(({ names }) => names.includes(name))

@@ -37,7 +37,7 @@ export class Faults {
     this.#changed.emit()
   }
 
-  /** For families whose switches act at once instead of waiting for a request. */
+  /** For families that must react to a switch at once, not at the next request. */
   onChange(listener: () => void) {
     this.#changed.subscribe(listener)
   }
@@ -47,7 +47,10 @@ export class Faults {
     return this.#take((fault) => fault.on !== undefined && matches(fault.on, on))
   }
 
-  /** The switch of that name, when a test has turned it on, for everybody or for whom `isMeant` says. */
+  /**
+   * Returns the switch with this name if a test has turned it on. `isMeant` can limit it to some
+   * people.
+   */
   switched(name: string, isMeant: (fault: Fault) => boolean = () => true): Fault | null {
     return this.#take((fault) => fault.switch === name && isMeant(fault))
   }

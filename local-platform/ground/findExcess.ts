@@ -1,12 +1,18 @@
-/** No honest record is nested deeper, and what is nested far deeper overflows the stack of whoever walks it. */
+/**
+ * No real record is nested deeper. A much deeper one would overflow the stack of functions that
+ * walk through it.
+ */
 const DEEPEST = 64
 /**
- * Fields, and the records and lists that hold them: each is looked at by many. The longest list of registrants that our
- * pages send has two thirds as many.
+ * The most fields, records and lists in a value, because many functions look at each. The longest
+ * list of registrants that our pages send has two thirds of this.
  */
 const MOST_FIELDS = 30_000
 
-/** What is wrong with a value from outside, if anything. It looks at no more than `largest` characters and `mostFields`. */
+/**
+ * Returns what is wrong with a value from outside, or null. Stops after `largest` characters or
+ * `mostFields`.
+ */
 export function findExcess(
   value: unknown,
   largest = Infinity,

@@ -4,10 +4,16 @@ import type { Match } from './storage/conditions'
 
 const takeTurn = openTurns(1)
 
-/** The next piece of a long work: there is one in each round of the event loop, with everybody else's work in between. */
+/**
+ * Waits for the next round of the event loop. Call it between the pieces of long work, so that
+ * other work isn't delayed.
+ */
 export const nextPiece = (): Promise<void> => new Promise((begin) => takeTurn(begin))
 
-/** Works through a long list a few at a time. `work` finds everything as it stands by then, and stores its own changes. */
+/**
+ * Works through a long list, a few items at a time. Data may change in between, so `work` has to
+ * read everything again and store its own changes.
+ */
 export async function inPieces<Item, Result>(
   items: readonly Item[],
   size: number,
@@ -21,7 +27,7 @@ export async function inPieces<Item, Result>(
   return results
 }
 
-/** What `list` answers, for a list that may have no end: it is read a little at a time, with everybody else's work in between. */
+/** Like `list`, but for lists of any length. It is read in pieces, with other work in between. */
 export async function listInPieces<T extends object>(
   records: RecordsOf<T>,
   match: Match<Stored<T>>,
@@ -43,7 +49,10 @@ export async function showInPieces<T extends object, Shown>(
   return [...showPiece([first]), ...(await inPieces(rest, 1, showPiece))]
 }
 
-/** Counts in a round of its own: some counts over all accounts one after the other would add up. */
+/**
+ * Counts in its own round of the event loop. Several counts over all accounts would block it for
+ * too long together.
+ */
 export async function countInTurn<T extends object>(
   records: RecordsOf<T>,
   match: Match<Stored<T>>,

@@ -2,9 +2,10 @@ import type { DueKind, DueWork } from './dueWork'
 import { nextPiece } from './inPieces'
 
 /**
- * Due work for a long list, such as mails to all registrants. `doRound` does as much of it as makes nobody wait, and
- * answers what is left. The first round is done at once, the others with everybody else's work in between. What a round
- * stores is stored with what is left: after a crash the next one goes on from there.
+ * For due work with a long list, such as mails to all registrants. `doRound` does a part that takes
+ * only a moment, and returns the rest. The first round runs at once, the others with other work in
+ * between.
+ * Each round is stored together with the rest. After a crash, the work continues there.
  */
 export const handleInRounds = <Subject extends object>(
   due: DueWork,

@@ -22,10 +22,13 @@ const MOST_LINES = 500
 
 const withBreaks = (text: string) => escapeHtml(text).replace(/\r?\n/g, '<br>')
 
-/** Like `cutText`, for texts so long that hundreds of them would take seconds. */
+/** Like `cutText`, but fast enough for hundreds of very long texts. */
 const shorten = (text: string, longest: number) => text.slice(0, longest).replace(/[\uD800-\uDBFF]$/, '')
 
-/** All lines together are no longer than one may be. They are measured as HTML, where a quotation mark takes six signs. */
+/**
+ * Limits all lines together to the length of one. They are measured as HTML, where a quotation mark
+ * needs six characters.
+ */
 function fittedLines(lines: readonly string[]): string[] {
   let left = LONGEST_TEXT
   return lines.slice(0, MOST_LINES).map((whole) => {
@@ -37,7 +40,10 @@ function fittedLines(lines: readonly string[]): string[] {
   })
 }
 
-/** Hundreds may get the same mail at once, and whatever hosts have typed stands in it: a name of a megabyte, too. */
+/**
+ * Shortens everything. Hosts can type very long texts, even a name of a megabyte, and hundreds of
+ * people may get the mail at once.
+ */
 const fitted = ({
   subject,
   heading,

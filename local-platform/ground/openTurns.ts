@@ -1,4 +1,7 @@
-/** Lets things begin in several turns, at most `most` in each: what somebody sends in one go keeps nobody else waiting. */
+/**
+ * Starts at most `most` things in each turn, so that many requests from one sender don't delay
+ * others.
+ */
 export function openTurns(most: number, onIdle = () => {}) {
   const waiting: (() => void)[] = []
   let taken = 0

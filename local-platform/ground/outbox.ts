@@ -30,10 +30,16 @@ export interface Attachment {
 
 const MESSAGES = recordKind<Message>('message', ['to'])
 
-/** The files of messages. They follow the records: a crash loses none, and what is taken back leaves none. */
+/**
+ * Writes the files of messages after their records are stored. A crash loses none, and undone
+ * messages get none.
+ */
 const PAGES = dueKind<{ messageIds: readonly string[] }>('outbox-pages')
 
-/** Mails and text messages end here, each as a record and as a file for people. Nothing leaves the machine. */
+/**
+ * The end of all mails and text messages. Each becomes a record, and a file that people can open.
+ * Nothing is sent over the network.
+ */
 export class Outbox {
   readonly folder: string
   /** Tells a line for the terminal about each message: to whom, the subject and the file, never what it says. */
@@ -88,7 +94,10 @@ function fileNameOf({ id, createdAt, to }: Stored<Message>): string {
   return `${time}-${to.replace(/[^\w@.+-]/g, '_').slice(0, 60)}-${id.slice(-12)}.html`
 }
 
-/** Strangers choose names and subjects: nothing in them may steer the terminal. */
+/**
+ * Strangers can choose names and subjects, so control characters are removed before they are
+ * printed.
+ */
 function headlineOf({ channel, to, subject = '' }: Message): string {
   if (channel === 'webhook') return `Webhook to ${to}`
   const line = channel === 'sms' ? `Text message to ${to}` : `Mail to ${to}: ${subject}`

@@ -1,8 +1,9 @@
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 
 /**
- * A name that somebody has typed for themselves or for another person. It stands in mails to whatever address was typed
- * beside it, and mail programs make a link of anything that looks like one: "St.John" stays a name, "win.example" none.
+ * Cleans a name that somebody has typed. Mails show it to any address that was typed with it, and
+ * mail programs turn everything that looks like an address into a link. "St.John" stays a name, but
+ * "win.example" is changed.
  */
 export const cleanPersonName = (typed: unknown, max = 100): string =>
   cleanDisplayName(

@@ -14,8 +14,9 @@ export class Refusal extends Error {
 }
 
 /**
- * Message and details of a refusal that names something: `badRequest(...naming(text('Answer “{question}”.'), { question }))`.
- * The sentence and its values also go along by themselves, so that the page can say it in its own language.
+ * The arguments of a refusal with placeholders: `badRequest(...naming(text('Answer “{question}”.'),
+ * { question }))`. The sentence and its values are also sent separately, so that the page can
+ * translate them.
  */
 export const naming = (
   sentence: string,

@@ -6,7 +6,7 @@ const SECRET_QUERY = /([?&#][^=?&#]{0,99}(?:token|secret|code|grant|key|dt|state
 /** Session tokens, and the long random parts of invite and reset links. */
 const SECRET_TEXT = /eyJ[\w-]+\.[\w-]+\.[\w-]+|\b[0-9a-f]{32,}\b|[\w-]{43,}/g
 
-/** More of one entry nobody reads, and strangers may send megabytes of it. */
+/** The most that is logged of one entry. Nobody reads more, and strangers may send megabytes. */
 const MOST_KEPT = 20_000
 const LONGEST_TEXT = 2000
 

@@ -17,7 +17,7 @@ it('lets others in while one address connects without end, and keeps those who a
   const others = ['3.3.3.3', '4.4.4.4'].map(connect)
   expect([...office, ...others].every(({ isOpen }) => isOpen)).toBe(true)
   expect(flood.filter(({ isOpen }) => isOpen)).toHaveLength(4)
-  // Behind an address that all share, whoever is there stays.
+  // If everybody has the same address, people who are connected stay connected.
   expect(connect('2.2.2.2').isOpen).toBe(false)
   expect(flood.filter(({ isOpen }) => isOpen)).toHaveLength(4)
 })

@@ -2,12 +2,13 @@ import type { EventEmitter } from 'node:events'
 import { placeOf } from './effort'
 
 /**
- * Knows who is connected. When more are than there is space for, one gives way of the address that has the most: somebody who
- * connects without end would else keep everybody from coming in. Whoever comes from that address itself is turned away, for
- * those who are there may be in a meeting.
+ * Limits the number of connections. When there are too many, one is closed at the address that has
+ * the most. Otherwise somebody could keep everybody out by connecting again and again.
+ * If the new connection comes from that address itself, the new one is refused, because the others
+ * may be in a meeting.
  */
 export function shareSpace(most: number) {
-  /** What closes each connection, by their addresses. */
+  /** The functions that close connections, by address. */
   const places = new Map<string, Set<() => void>>()
   let count = 0
 

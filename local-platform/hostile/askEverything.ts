@@ -9,9 +9,12 @@ import { filledWith, protocolEvents, routeFields } from './junk'
 export const isWordIn = (word: string, answer: unknown) =>
   (typeof answer === 'string' ? answer : JSON.stringify(answer ?? '')).toLowerCase().includes(word)
 
-/** Who leaves or moves hears nothing any more, and by another name people would not be found. */
+/**
+ * Events that aren't sent. Most would end the page's part in the room, and after renaming, people
+ * wouldn't be found.
+ */
 const NOT_SENT = /leave|end|join|fleet|rename/
-/** They are sent before what changes the room. */
+/** Events that only read are sent first, before others change the room. */
 const READS = /get|sync|read|signers|recipients|request/
 
 /** Sends every event that pages know, with a value in all fields, and answers those whose answer holds the word. */
@@ -57,7 +60,7 @@ interface Subject {
   id: string
 }
 
-/** Of each kind, the newest record that holds a word. */
+/** The newest record of each kind that contains the word. */
 function listNamed({ dataFolder }: TestPlatform, word: string): (Subject & { body: string })[] {
   const database = new Database(`${dataFolder}/platform.db`)
   const named = database
@@ -115,7 +118,7 @@ export async function askEveryRoute(
   return telling
 }
 
-/** The fields by which a request says where it belongs. The others name what it is about. */
+/** Fields that say in which room a request works. Other fields name its subject. */
 const OWN_PLACES = ['room', 'roomId', 'roomDocId', 'meetingId', 'channelName', 'roomKey']
 const ID_FIELDS = [...routeFields().filter((name) => /Ids?$/.test(name)), 'linkedMeetingId', 'templateId']
 const PLAUSIBLE = {
@@ -129,7 +132,10 @@ const PLAUSIBLE = {
   endTimeSeconds: 1,
 }
 
-/** A request about a record, which stands in its address, or else in every field that takes an id. */
+/**
+ * A request about a record. Its id is put into the address, or else into every field that takes an
+ * id.
+ */
 function requestAbout({ kind, id }: Subject, url: string, roomId: string) {
   if (url.includes(':')) {
     const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
@@ -151,7 +157,7 @@ export async function listChangingRoutes(platform: TestPlatform): Promise<Listed
   )
 }
 
-/** What a route answers to somebody who works in a room and asks about each of these records. */
+/** The answers of a route when somebody who works in a room asks about each of these records. */
 export async function sendChange(
   platform: TestPlatform,
   { method, url }: ListedRoute,
@@ -160,7 +166,7 @@ export async function sendChange(
 ): Promise<unknown[]> {
   const isNamed = ({ kind }: Subject) => ID_FIELDS.includes(`${kind.split(/[:-]/).at(-1)}Id`)
   const named = url.includes(':') ? subjects : subjects.filter(isNamed)
-  // Staff's routes refuse everybody else, whatever they ask.
+  // Staff routes refuse everybody else in any case, so one record is enough.
   const asked = url.includes('/admin/') ? named.slice(0, 1) : named
   const ask = async (subject: Subject) => {
     const { path, body } = requestAbout(subject, url, roomId)
@@ -169,7 +175,7 @@ export async function sendChange(
   return Promise.all(asked.map(ask))
 }
 
-/** Sends every change of a record that holds the word, and answers the routes that tell it. */
+/** Tries to change each record with the word. Returns the routes whose answer contains it. */
 export async function askEveryChange(
   platform: TestPlatform,
   word: string,

@@ -7,9 +7,15 @@ import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { ENTITY_RULES, entityKind } from '../workspace/entities/entityRules'
 import { filledWith, JUNK_FORMS, JUNK_VALUES, nestedText, routeFields } from './junk'
 
-/** Stands in a field of each of the host's records that no route knows: it shows only when a record goes out whole. */
+/**
+ * Added to a field of each of the host's records that no route knows. So it only appears when a
+ * whole record is sent.
+ */
 const PRIVATE_MARK = 'private-note-of-the-host'
-/** Ends their names and titles: public pages may show those, a route for signed-in people only to the account. */
+/**
+ * Added to their names and titles. Public pages may show those, but routes for signed-in people
+ * only to the account.
+ */
 const NAME_MARK = 'named-by-the-host'
 const STRANGER = 'other@example.com'
 const FIELDS = routeFields()
@@ -103,7 +109,7 @@ async function send(
   }
 }
 
-/** A route that shuts a caller out whatever they name is not tried with each kind of record as well. */
+/** If a route refuses this caller in any case, it isn't tried with each kind of record. */
 async function sendAll(route: ListedRoute, attempts: ReturnType<typeof attemptsOn>, token?: string) {
   const sendEach = (some: Attempt[]) => Promise.all(some.map((attempt) => send(route, attempt, token)))
   const [unreadable, junk] = await Promise.all([sendEach(attempts.unreadable), sendEach(attempts.junk)])
@@ -145,7 +151,9 @@ async function findFaults(route: ListedRoute, samples: Row[], token: string): Pr
   return faults
 }
 
-/** Defines a test for each method. The methods have files of their own, which run side by side. */
+/**
+ * Defines a test for each HTTP method. Each method has its own file, so that they run in parallel.
+ */
 export function attackRoutes(...methods: string[]) {
   beforeAll(openPlatform)
   afterAll(async () => {

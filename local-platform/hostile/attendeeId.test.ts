@@ -4,9 +4,9 @@ import type { TestPage } from '../live/TestPage'
 import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 
 /**
- * An attendee has their seat by a secret of their tab: whoever knows it reads what is written to them, and signs contracts
- * in the name of their account. So it is told to nobody, and least of all to a host, who would gain by a signature; nor is
- * the id of their browser.
+ * An attendee's seat is protected by a secret of their tab. Somebody who knows it could read their
+ * messages and sign contracts in their name. So nobody may learn it, above all no host, who could
+ * gain from a signature. The same is true for the id of their browser.
  */
 const SECRET = '5ec7e70f-quillfeather'
 const VICTOR = 'other@example.com'

@@ -8,23 +8,27 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
 import { filledWith, protocolEvents } from './junk'
 
 /**
- * Whoever helps to run a room shows, runs and steers what the host has prepared, for as long as the session lasts. No
- * event of theirs changes a record, reads people's addresses, or makes anybody more than they are, unless it is named
- * here. A new event is walked by itself: it may do none of that until somebody says so.
+ * Co-hosts may show and control what the host has prepared, as long as the session lasts.
+ * Their events may not change records, show e-mail addresses or give anybody more rights, except
+ * for the ones that are named here. New events are tested automatically, and may do none of this
+ * until they are added here.
  */
 const MAY_CHANGE: Record<string, readonly string[]> = {
   'auction:start': ['entity:auction-session'],
   'auction:end': ['entity:auction-session', 'entity:auction-bid'],
-  // A lot on stage gets a run of its own.
+  // An auction that is shown on stage gets its own run.
   'meeting-state:element-add': ['entity:auction-session'],
   'meeting-state:element-remove': ['entity:auction-session'],
-  // Whoever goes was there.
+  // The presence of the removed person is recorded.
   'meeting-state:kick': ['reward-presence', 'saved-session'],
   'meeting-state:ban': ['reward-presence', 'saved-session'],
   'oxa:invite': ['oxa-session'],
   'oxa:dismiss': ['oxa-session'],
 }
-/** Only for whom the workspace knows by their account; a guest who was made co-host reads no address at all. */
+/**
+ * Only co-hosts whose account belongs to the workspace. A guest who was made co-host sees no
+ * addresses.
+ */
 const MAY_READ_ADDRESSES = [
   'auction:standing',
   'auction:start',
@@ -34,9 +38,9 @@ const MAY_READ_ADDRESSES = [
   'meeting-state:stage-sync',
   'meeting-state:element-add',
 ]
-/** They end the walk for everybody, or for whoever sends them. */
+/** These events end the test, for everybody or for the sender. */
 const NOT_SENT = ['meeting-state:end', 'meeting-state:join', 'meeting-state:leave', 'fleet:finish-move']
-/** The others need the people whom these put out. */
+/** Sent last, because the other events need the people whom these remove. */
 const SENT_LAST = ['meeting-state:kick', 'meeting-state:ban']
 
 const COLE = 'other@example.com'
@@ -86,12 +90,12 @@ function readRecords(ownerId?: string | null) {
   const rows = database.prepare('SELECT kind, id, owner_id, body FROM records').all() as Any[]
   database.close()
   const wanted = rows.filter((row) => !ownerId || row.owner_id === ownerId)
-  // A running auction notes every half a minute that the platform is up.
+  // A running auction is stored every half minute, even without changes.
   const contentOf = (body: string) => body.replace(/"updatedAt":"[^"]*"/, '')
   return new Map(wanted.map(({ kind, id, body }) => [`${kind} ${id}`, contentOf(body)]))
 }
 
-/** The kinds of records that are others afterwards. */
+/** Returns the kinds of records that `act` has changed. */
 async function kindsChangedBy(act: () => Promise<void>, ownerId?: string | null) {
   const before = readRecords(ownerId)
   await act()
@@ -102,7 +106,10 @@ async function kindsChangedBy(act: () => Promise<void>, ownerId?: string | null)
   return [...new Set(changed.map((key) => key.split(' ')[0] ?? ''))]
 }
 
-/** What somebody would send who wants more than their part: the things of the room, cheaper and for their own purse. */
+/**
+ * Requests of a co-host who wants to cheat: with the room's elements, but cheaper, and paid to
+ * themselves.
+ */
 function wishesFor(element: Any, person: TestPage, hana: TestPage) {
   const { participantId, uid } = person
   const cheap = { ...element.data, starting_price: 1, buy_now_price: 1, content: 'Other terms' }
@@ -147,7 +154,7 @@ it.each(['a guest who was made co-host', 'a co-host by their account'])(
     const cole = await test.page('Cole', { token }).enter()
     if (isGuest)
       await hana.ask('meeting-state:cohost-set', { participantId: cole.participantId, isCohost: true })
-    // The history notes once of everybody that they have taken part.
+    // Done first, because the history records each person's first activity.
     await cole.ask('meeting-state:chat-message', { message: { id: 'first', message: 'Hello' } })
     const readRoles = async () => {
       const { hostId, cohostIds, hostControls } = (await hana.snapshot()).body.snapshot
@@ -192,16 +199,16 @@ it.each(['a guest who was made co-host', 'a co-host by their account'])(
       if ((await readRoles()) !== roles) faults.push(`"${name}" changes who may do what`)
     }
     expect(faults, `\n${faults.join('\n')}\n`).toEqual([])
-    // Nothing of this was refused because they had lost their part.
+    // Cole is still co-host, so no event was refused because he had lost that role.
     expect(await cole.ask('meeting-state:hands-lower-all')).toEqual({ ok: true })
     expect(priya.socket.connected).toBe(true)
   },
 )
 
-/** By route, the records of the workspace that a request of theirs may change. */
+/** By route: the kinds of the workspace's records that a co-host's request may change. */
 const ROUTES_MAY_CHANGE: Record<string, readonly string[]> = {
   '/api/rooms/save-meeting-session': ['saved-session'],
-  // Whoever buys has seen the offer on stage, which is noted.
+  // Requests of buyers store that the checkout was on stage.
   ...Object.fromEntries(
     ['quote', 'create-checkout-session', 'create-paypal-order', 'create-manual-order'].map((name) => [
       `/api/commerce/public/${name}`,
@@ -238,7 +245,7 @@ it('no request of a co-host changes what the workspace has', { timeout: 300_000 
     ({ method, url }) => /^\/api\/[^*]/.test(url) && !['GET', 'HEAD'].includes(method),
   )
   const faults: string[] = []
-  // Ending the meeting is theirs, too, and would end the walk.
+  // Co-hosts may also end the meeting, but that would end the test.
   for (const { method, url } of routes.filter((route) => !/force-end|\/auth\//.test(route.url))) {
     const changed = await kindsChangedBy(async () => {
       const asked = url.includes(':') ? subjects : subjects.slice(0, 2)

@@ -7,8 +7,9 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askEveryEvent, askEveryRoute, isWordIn, listChangingRoutes, sendChange } from './askEverything'
 
 /**
- * A colleague works in one room of a workspace. All that belongs to its other rooms has a word in it, and then the colleague
- * asks each route for it, and tries to change it. New routes and kinds of record are walked by themselves.
+ * A colleague works in only one room of a workspace. Everything that belongs to other rooms
+ * contains a word. The colleague then asks each route for it and tries to change it. New routes and
+ * kinds of records are tested automatically.
  */
 const WORD = 'quandahl'
 const ROOM = 'demo'
@@ -31,7 +32,7 @@ const withWord = (value: unknown, field = ''): unknown => {
   return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, withWord(inner, name)]))
 }
 
-/** Reads what the workspace has in its other rooms, and hands it to `work`. */
+/** Reads the records of the workspace's other rooms and passes them to `work`. */
 function inOtherRooms<Result>(work: (database: Database.Database, rows: Row[]) => Result): Result {
   const { records, dataFolder } = test.platform
   const { id: ownId, ownerId } = records.of(ROOMS).find({ roomPermalink: ROOM })!
@@ -65,10 +66,13 @@ function inOtherRooms<Result>(work: (database: Database.Database, rows: Row[]) =
 /** Of each kind, the last one. */
 const samplesOf = (rows: readonly Row[]) => [...new Map(rows.map((row) => [row.kind, row])).values()]
 
-/** The routes whose answers tell somebody of the other rooms, and those by which they change something there. */
+/**
+ * The routes that show the colleague something of other rooms, and those that change something
+ * there.
+ */
 async function sendChanges(token: string, roomId: string, { most = Infinity } = {}) {
   const { platform } = test
-  // What they make themselves belongs to rooms of their own.
+  // Rooms that the colleague creates meanwhile are their own.
   const known = new Set(inOtherRooms((_, rows) => rows.map(({ id }) => id)))
   const database = new Database(`${platform.dataFolder}/platform.db`, { readonly: true })
   const all = database.prepare('SELECT kind, id, body FROM records')
@@ -91,7 +95,10 @@ async function sendChanges(token: string, roomId: string, { most = Infinity } = 
 /** The seeds have them for all rooms, or for the colleague's. */
 const MOVED = ['entity:element', 'entity:contract', 'order', 'lead', 'contract-copy']
 
-/** Leaves the word in all that belongs to other rooms, and answers who works in one, and who owns them all. */
+/**
+ * Puts the word into everything that belongs to other rooms. Returns a colleague who works in one
+ * room, and the owner.
+ */
 async function fillOtherRooms() {
   const { platform } = test
   const rooms = platform.records.of(ROOMS)

@@ -7,7 +7,10 @@ import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 const DUE_WORK = recordKind<{ dueMs: number }>('due-work')
 
-/** Calls `beforeWriting` right before each change of the store, which a failure prevents; the answer ends that. */
+/**
+ * Calls `beforeWriting` before each change of the store. If it throws, the change isn't made.
+ * Returns a function that ends this.
+ */
 export function watchWrites(beforeWriting: () => void): () => void {
   const memory = new Database(':memory:')
   const statements = Object.getPrototypeOf(memory.prepare('SELECT 1')) as Database.Statement
@@ -29,7 +32,7 @@ export function watchWrites(beforeWriting: () => void): () => void {
   return () => [executing, running].forEach((spy) => spy.mockRestore())
 }
 
-/** Waits until all is done that follows what is stored. */
+/** Waits until all work is done that follows from stored facts. */
 function settle({ records }: TestPlatform) {
   const isDue = ({ dueMs }: { dueMs: number }) => dueMs <= Date.now()
   return vi.waitFor(() => expect(records.of(DUE_WORK).list().filter(isDue)).toEqual([]), {
@@ -39,8 +42,9 @@ function settle({ records }: TestPlatform) {
 }
 
 /**
- * Lets something happen on a platform. Then starts one for each change of its store, as a crash right before it would
- * have left it, and calls `check` with each, once that has done what was left to do.
+ * Runs `happen` on a platform. Then, for each of its writes, starts a platform in the state that a
+ * crash before this write would have left. When that one has finished its remaining work, calls
+ * `check`.
  */
 export async function crashBeforeEachWrite(
   platform: TestPlatform,

@@ -38,13 +38,13 @@ type Facts = Record<string, unknown>
 type Happening = (platform: TestPlatform) => Promise<unknown>
 
 interface Deed {
-  /** Prepares everything, and answers what a crash may interrupt. */
+  /** Prepares the data, and returns the action that a crash may interrupt. */
   prepare: (host: Host) => Promise<Happening>
   look: (platform: TestPlatform) => Facts | Promise<Facts>
-  /** What `look` finds as long as it has not happened, and once it has. */
+  /** The result of `look` before the action, and after it. */
   nothing: Facts
   all: Facts
-  /** Nobody would do it again after a restart. */
+  /** The action can't be repeated after a restart. */
   isOver?: boolean
 }
 
@@ -54,7 +54,9 @@ const GUEST = 'gus@example.com'
 const REFERRER = 'petra@example.com'
 const SIGNERS = Array.from({ length: 25 }, (_, index) => `signer${index}@example.com`)
 const SETTINGS = { STUDIO_SIGNUP_DISABLED: '' }
-/** Clips and PDFs are made by programs of their own, which a busy machine takes ten seconds to start. */
+/**
+ * Clips and PDFs are made in separate processes. On a busy machine these need ten seconds to start.
+ */
 const PATIENCE = { timeout: 60_000 }
 const PNG_START = Buffer.from('89504e470d0a1a0a', 'hex')
 const NEW_PASSWORD = 'a brand new password'
@@ -408,7 +410,8 @@ const DEEDS: Record<string, Deed> = {
       const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: false })
       const segment = { id: `${gus.uid}|1`, speakerUid: gus.uid, text: 'Hello' }
       await gus.ask('meeting-state:transcript-segment', { sessionId, segment })
-      // A crash costs what has not reached the disk: the first of its fragments is complete when the second begins.
+      // A crash loses what isn't on the disk yet. The first part of a recording is complete when
+      // the second begins.
       const take = join(platform.dataFolder, 'takes', `${newestRecording(platform)!.id}.part`)
       const isKept = () => existsSync(take) && readFileSync(take, 'latin1').split('moof').length > 2
       await vi.waitUntil(isKept, PATIENCE)
@@ -565,7 +568,7 @@ it.each(Object.entries(DEEDS))('%s: a crash leaves all that belongs to it, or no
   expect(await look(platform)).toEqual(nothing)
   await crashBeforeEachWrite(platform, happen, { settings: SETTINGS }, async (left) => {
     expect([nothing, all]).toContainEqual(await look(left))
-    // Whoever got no answer tries again.
+    // People who got no answer try again.
     if (isOver) return
     await happen(left)
     await vi.waitFor(async () => expect(await look(left)).toEqual(all), PATIENCE)

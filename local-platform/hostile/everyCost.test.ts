@@ -16,16 +16,22 @@ import { filledWith, protocolEvents, routeFields } from './junk'
 
 const test = startLiveTest()
 
-/** Of the processor's time, for one event or request at its largest, with the work of the page that sends it. */
+/**
+ * The most processor time for one event or request of the largest size. It includes the page that
+ * sends it.
+ */
 const MOST_WORK_MS = 1_000
-/** What one event of a guest sends to each of the others: the longest message or drawing, and what is said about it. */
+/**
+ * The most that one event of a guest sends to each other person: the longest message or drawing,
+ * with its details.
+ */
 const MOST_SAID_CHARACTERS = 25_000
 const MOST_NOTICES = 4
-/** What all of them together leave behind: far less than was sent. */
+/** The most that all events together leave in storage and memory. Far more was sent. */
 const MOST_STORED_CHARACTERS = 4_000_000
 const MOST_KEPT_BYTES = 100_000_000
 
-/** Of each event in each shape, and of each request, at once. */
+/** How often each event and request is sent at the same time. */
 const TIMES = 3
 
 function memoryInUse(): number {
@@ -44,7 +50,7 @@ function storedCharacters(): number {
   return sizes.reduce((sum, { size }) => sum + size, 0)
 }
 
-/** What is wrong with the work, in a sentence about `what`; nothing mostly. */
+/** Returns a sentence about `what` if the work takes too long, otherwise nothing. */
 async function weigh(what: string, work: () => Promise<unknown>, times = TIMES): Promise<string[]> {
   const before = process.cpuUsage()
   await work()
@@ -106,7 +112,7 @@ it('no event of a guest costs much, however large it is', { timeout: 300_000 }, 
         heard.splice(0)
         const busy = await weigh(`"${event.name}"`, async () => {
           for (const payload of payloads.splice(0, TIMES)) gus.socket.emit(event.name, payload, () => {})
-          // Somebody else is heard meanwhile.
+          // Meanwhile another person still gets an answer.
           await pia.all('')
           const isDone = gus.socket.timeout(20_000).emitWithAck('last')
           await isDone.catch(() => {})
@@ -154,12 +160,12 @@ it('no request of a guest costs much or leaves much behind', { timeout: 300_000 
   expect((await hana.snapshot()).status).toBe(200)
 })
 
-/** Some patterns and loops read what follows anew from each of these signs. */
+/** Some patterns and loops start again at each of these characters. */
 const CRAFTED = [' ', '\n', 'a, ', 'a@', '1.', '$1 ', '<a ', 'a-'].map(
   (piece) => `a${piece.repeat(90_000 / piece.length)}!`,
 )
 
-/** A record with a long text in each of its places in turn, in two of the ways. */
+/** Records with a long text in one field each, in two variants. */
 const withLongTexts = (record: AnyRecord): AnyRecord[] =>
   Object.keys(record)
     .filter((name) => typeof record[name] === 'string' && !/id$/i.test(name))
@@ -192,7 +198,7 @@ it('no text of a host costs much when it is saved, or read later', { timeout: 30
   expect(faults, `\n${faults.join('\n')}\n`).toEqual([])
 })
 
-/** Each was once read or written many times over. */
+/** Each of these once caused the same data to be read or written many times. */
 const CRAFTED_REQUESTS: [method: string, url: string, body: AnyRecord][] = [
   [
     'POST',

@@ -51,14 +51,14 @@ it('lets one person in on one admission', async () => {
   expect((await first.askDoor()).status).toBe(200)
   expect([await statusOf({ door }), await statusOf({ door, participantId: door.email })]).toEqual([403, 403])
 
-  // Under the same id only the latest media uid holds.
+  // For one participant id, only the latest media uid is valid.
   expect(await statusOf({ door: { ...door, uid: 4711 }, participantId: first.participantId })).toBe(200)
   const renewed = await test.platform.call('POST', '/api/agora/rtc-token/renew', {
     body: { admissionGrant: first.grant },
   })
   expect(renewed.status).toBe(403)
 
-  // Whoever has lost the page on the way in can be let in anew.
+  // A person who lost the page on the way in can be admitted again.
   await wait()
   await admit()
   await test.page('Gus', { room, door }).enter()
@@ -182,7 +182,7 @@ it('tells a thief who has held a meeting as the host’s own page nothing of the
   await hana.ask('meeting-state:end')
   const token = await test.platform.signIn()
   const door = (await test.page('Hana', { token, participantId }).askDoor()).body
-  // Without the sign-in, its connection does not end with that.
+  // Joins without the sign-in, so the connection doesn't end together with that.
   const thief = await test.page('Hana', { participantId, grant: door.admissionGrant }).connect()
   expect(await thief.join({ authToken: token, agoraUid: door.uid })).toBe('in')
   await thief.ask('meeting-state:end')

@@ -19,7 +19,7 @@ export const routeFields = () => [
   ...'id ids ownerId accountId userId roomId roomIds settings data sort limit skip page'.split(' '),
 ]
 
-/** The kinds of record that have a limit, and may be read in one go. */
+/** The kinds of records that are limited in number, and may be read at once. */
 export const kindsMadeByHand = () =>
   findAll(sourcesIn('local-platform'), /recordKind(?:<[^(]*>)?\(\s*'([\w-]+)'[^()]*MADE_BY_HAND/g)
 

@@ -10,8 +10,9 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
 import { isWordIn } from './askEverything'
 
 /**
- * A colleague is in a meeting and watches it on other pages. The room remembers each of them in several places, and whatever
- * ends their right ends all of these. A new way to lose it, and a new place that remembers it, get a line here.
+ * A colleague is in a meeting and watches it on other pages, too. The room stores each page in
+ * several places. When the colleague loses their rights, all of these must stop working.
+ * Add a line here for each new way to lose rights, and for each new place that stores a page.
  */
 const ADA = 'ada@example.com'
 const BROWSER = { registrationDevice: 'browser of Ada' }
@@ -40,13 +41,13 @@ async function openLine(door: Any): Promise<TestLine> {
   return line
 }
 
-/** One page with all that it has been given. */
+/** A page with everything that the platform has given it. */
 interface Kept {
   page: TestPage
   door: Any
   ears: TestLine
   board: { uuid: string; roomToken?: string }
-  /** By what it asks to watch. */
+  /** The data with which it asks to watch. */
   seat: Record<string, unknown>
 }
 
@@ -61,7 +62,7 @@ async function keep(page: TestPage, door: Any, uuid: string): Promise<Kept> {
   return { page, door, ears: await openLine(door), board, seat: ownSeat(page) }
 }
 
-/** All ways in which a room lets somebody in by their account. */
+/** Lets somebody join by each way that an account opens. */
 async function comeByAccount(token: string, board: string): Promise<Record<string, Kept>> {
   const open = async (name: string) => {
     const page = test.page(name, { token, door: BROWSER })
@@ -74,7 +75,7 @@ async function comeByAccount(token: string, board: string): Promise<Record<strin
   closed[0].tell('meeting-state:leave')
   await closed[0].all('')
   const inside = await open('Inside')
-  // Pages may leave the sign-in out.
+  // Pages may join without sending their sign-in.
   await inside[0].join({ authToken: null })
   inside[0].tell('host-join', { hostId: inside[0].participantId, authToken: token })
   const [early, watching] = [await open('Early'), await open('Watching')]
@@ -97,7 +98,7 @@ async function comeByAccount(token: string, board: string): Promise<Record<strin
   }
 }
 
-/** By what somebody may go on to hear or read a meeting, or come back into it. */
+/** Ways to go on hearing or reading a meeting, or to come back. */
 const MEMORIES: Record<string, (kept: Kept, voice: TestLine) => Promise<boolean>> = {
   'its sound': ({ ears }, voice) => ears.overhears(voice),
   'its media token': async ({ door }, voice) => (await openLine(door)).overhears(voice),
@@ -114,7 +115,7 @@ const MEMORIES: Record<string, (kept: Kept, voice: TestLine) => Promise<boolean>
     const socket = io(test.platform.origin + WHITEBOARD_NAMESPACE, { forceNew: true, reconnection: false })
     sockets.push(socket)
     const joined = answerOn(socket, () => socket.emitWithAck('board:join', board))
-    // Whoever is let in and not in the room gets no answer to the first.
+    // A person who was admitted but isn't in the room gets no answer to `board:join`.
     const next = answerOn(socket, () => socket.emitWithAck('board:change', {}))
     return (await Promise.race([joined, next]))?.ok === true
   },
@@ -131,7 +132,7 @@ const MEMORIES: Record<string, (kept: Kept, voice: TestLine) => Promise<boolean>
   },
 }
 
-/** By what somebody runs a room. */
+/** Ways to control a room. */
 const CONTROLS: typeof MEMORIES = {
   'the controls': async ({ page }) =>
     (await answerOn(page.socket, () => page.ask('meeting-state:hands-lower-all')))?.ok === true,
@@ -204,7 +205,7 @@ const DEMOTIONS: typeof LOSSES = {
   },
 }
 
-/** What still works for which of the pages. */
+/** Which ways still work, and for which pages. */
 async function listKept(
   lose: (meeting: Meeting) => Promise<unknown>,
   memories = { ...CONTROLS, ...MEMORIES },

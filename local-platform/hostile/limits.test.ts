@@ -25,7 +25,7 @@ describe('what is too large or too deep', () => {
     ).toBe(200)
     expect(await statusOf('POST', '/auth/login', large)).toBe(413)
     expect(await statusOf('POST', '/entities/element', large, token)).toBe(201)
-    // Small, but each level stands under both spellings once it is settled.
+    // This body is small, but blocks get both spellings, so it doubles at each level.
     const doubling = `${'{"a_b":0,"aB":'.repeat(60)}1${'}'.repeat(60)}`
     expect(await statusOf('POST', '/entities/element', doubling, token)).toBe(413)
     const names = Array.from({ length: 90_000 }, (_, at) => `k${at}`)

@@ -17,9 +17,10 @@ import { type Asker, askEveryRoute, isWordIn } from './askEverything'
 import { filledWith, protocolEvents } from './junk'
 
 /**
- * Somebody gathers all that a colleague can have of a workspace, and loses it. The workspace lives on, and whatever it does
- * from then on has a word in it that they must never read or hear. New routes and events are walked by themselves; whatever
- * new a colleague can keep belongs into `gatherEverything`.
+ * A colleague collects every kind of access to a workspace and then loses their rights. Everything
+ * that happens there afterwards contains a word that must not reach them.
+ * New routes and events are tested automatically. New things that a colleague can keep must be
+ * added to `gatherEverything`.
  */
 const NEWS = 'Quandahl'
 const WORD = 'quandahl'
@@ -70,12 +71,14 @@ export type Meeting = Awaited<ReturnType<typeof meet>>
 
 interface Gathered {
   sessions: { id: string }[]
-  /** Of a contract that waits for its client. */
+  /** The signer of a contract that waits for its client. */
   signer?: TestSigner
   apiKey?: string
 }
 
-/** An admin names themselves wherever a colleague can be named, and makes whatever they can. */
+/**
+ * An admin enters themselves wherever a colleague can be named, and creates everything they can.
+ */
 export async function gatherEverything({ host, leaver, room, roomId }: Meeting): Promise<Gathered> {
   const { email, ask, token } = leaver
   const people = { invitees: [{ email }], co_host_emails: [email], presenter_emails: [email] }
@@ -104,7 +107,7 @@ export async function gatherEverything({ host, leaver, room, roomId }: Meeting):
   return { sessions: [show, board], signer, apiKey: data.key }
 }
 
-/** Sends every event that pages know, as far as it tells something and does not end the page's part. */
+/** Sends every event that pages know, except those that end the page's part in the room. */
 async function listenEverywhere(page: TestPage) {
   for (const { name, fields } of protocolEvents()) {
     if (/leave|end|kick|ban|fleet|rename|meeting-state:join|transfer|cohost|role/.test(name)) continue
@@ -114,7 +117,7 @@ async function listenEverywhere(page: TestPage) {
   await page.all('')
 }
 
-/** The host meets again, and what was planned changes. */
+/** The host holds another meeting and changes planned events. */
 async function liveOn({ host, room }: Meeting, { sessions, signer }: Gathered) {
   const again = await test.page('Host', { room, token: host.token }).enter()
   await again.ask('meeting-state:chat-message', { message: { id: 'n', message: NEWS }, delivery: {} })
@@ -151,14 +154,14 @@ function changeAllRecords(ownerId: string) {
   })
 }
 
-/** The routes by which somebody reads the news. */
+/** The routes that show this person the news. */
 export const listTelling = ({ room, roomId }: Meeting, asker: Asker) =>
   askEveryRoute(test.platform, WORD, { room, sessionId: roomId }, asker)
 
 const PLACES = ['roomId', 'eventId', 'meetingId', 'webinarId', 'channelName', 'room', 'roomName']
 const TEXTS = ['name', 'title', 'message', 'content', 'question']
 
-/** The routes by which somebody changes what the workspace has. */
+/** The routes that let this person change the workspace's records. */
 export async function listChanging({ host, leaver, room }: Meeting, token: string, text = 'Taken') {
   const { platform } = test
   const routes = ((await platform.call('GET', '/local/routes')).body as ListedRoute[]).filter(
@@ -190,7 +193,7 @@ export async function listChanging({ host, leaver, room }: Meeting, token: strin
   return changing
 }
 
-/** They are in the meeting, watch its waiting room, and ask for all notices that there are. */
+/** Opens their pages: in the meeting, in its waiting room, and for all notices. */
 export async function openPages({ leaver, room }: Meeting) {
   const inside = await test.page('Leaver', { room, token: leaver.token }).enter()
   const outside = await test.page('Leaver', { room, token: leaver.token }).connect()
@@ -200,8 +203,8 @@ export async function openPages({ leaver, room }: Meeting) {
 }
 
 /**
- * Ends the meeting, lets the workspace live on, and answers what has reached the leaver of it, beside what reaches anybody,
- * or a colleague who has never had more rights than the leaver has now.
+ * Ends the meeting and lets the workspace continue. Returns what has reached the leaver, without
+ * what reaches everybody, or a colleague who never had more rights than the leaver has now.
  */
 export async function findKept(
   meeting: Meeting,

@@ -7,7 +7,10 @@ import { findKept, gatherEverything, listChanging, type Meeting, meet, openPages
 
 const LOBBY = 'lobby'
 
-/** The host still invites them, or has said that they are gone; and what they have sent themselves was signed. */
+/**
+ * Mails that a former colleague may still get: the host invites or uninvites them, or somebody has
+ * signed what they had sent.
+ */
 const MAILED_TO_COLLEAGUES =
   /^(Updated invitation|New time|Cancelled): |^Signed: |^Client signed |^Your account is being deleted$/
 
@@ -15,7 +18,10 @@ type Where = [owner: string, leaver: string, room: string]
 const OFFICE: Where = ['host@example.com', 'ada@example.com', 'demo']
 const CLINIC: Where = ['klara@example.com', 'dorian@example.com', 'riverside']
 
-/** How somebody loses rights without leaving the team, and the colleague who has had no others, if they have any left. */
+/**
+ * Ways to lose rights without leaving the team. The functions return the token of a colleague who
+ * never had more than the remaining rights, if any are left.
+ */
 const LOSSES: [
   who: string,
   where: Where,

@@ -15,12 +15,18 @@ import { multiplyRecords } from './multiplyRecords'
 
 const test = startLiveTest()
 
-/** Of sessions in one room, of rooms, links and keys: what a script makes in two days, or a clinic in some years. */
+/**
+ * How many sessions one room has, and how many rooms, links and keys there are. A script creates
+ * that many in two days, a clinic in some years.
+ */
 const MANY = 4_000
-/** What is read in one go, with everybody else waiting: some hundreds, each with what belongs to it. */
+/** The most records that may be read at once, while everybody else waits. */
 const MOST_AT_ONCE = 3_000
 
-/** Gives the host a room with many coming sessions; and both of them, the host and an agency's owner, many rooms. */
+/**
+ * Gives one room of the host many future sessions, and gives the host and an agency's owner many
+ * rooms.
+ */
 async function fillWorkspaces(token: string) {
   const { call, records } = test.platform
   const room = records.of(ROOMS).find({ roomPermalink: 'lobby' })!
@@ -39,7 +45,7 @@ async function fillWorkspaces(token: string) {
     records.of(INTAKES).create({ ...intake, requestCount: hour })
     records.of(API_KEYS).create({ ownerId, userId, name: 'Key', prefix: '', digest: mark })
     if (hour % 2 === 0) records.of(RECORDINGS).create({ ...recording, eventId: session.id })
-    // Each session would read all of them.
+    // There are few of these, because each session reads all of them.
     if (hour % 40 === 0) records.of(LEADS).create({ ...lead, ownerId, roomId: room.id, signer: mark })
     const scheduledStart = new Date(Date.now() + hour * 3_600_000).toISOString()
     sessionsIn(test.platform).create({ ...session, scheduledStart })
@@ -47,7 +53,7 @@ async function fillWorkspaces(token: string) {
       records.of(ROOMS).create({ ...room, ownerId: owner, roomPermalink: `room-${owner}-${mark}` })
   }
   for (let count = 0; count < MANY;) {
-    // The server closes a connection that it has not looked at for seconds.
+    // Otherwise the server would close the connection after some seconds of silence.
     await nextPiece()
     records.together(() => {
       for (const end = count + 200; count < end; count += 1) addOne(`${count}`, count + 200)
@@ -56,7 +62,10 @@ async function fillWorkspaces(token: string) {
   return { room, session }
 }
 
-/** Counts the records that are read between two rounds of the event loop. Answers what has read too many. */
+/**
+ * Counts the records that are read in one round of the event loop. Returns the places that have
+ * read too many.
+ */
 function watchReading(mostAtOnce = MOST_AT_ONCE) {
   let [inThisRound, most, isOver] = [0, 0, false]
   const { parse } = JSON
@@ -90,7 +99,10 @@ const listGetRoutes = async () =>
     method === 'GET' && /^\/api\/[^*]/.test(url) ? url : [],
   )
 
-/** Words that a route's address and the names of the records behind it have in common: "copies" and "copy". */
+/**
+ * The words that a route's address has in common with the names of its records, such as "copies"
+ * and "copy".
+ */
 const stemsIn = (text: string) =>
   text.split(/[^a-z]+/).flatMap((word) => (word.length > 3 ? word.slice(0, 3) : []))
 

@@ -9,13 +9,19 @@ interface Copied {
   ownerId: string
 }
 
-/** Records of which there is one for each of something else, or a limit of their route. */
+/**
+ * Kinds that can't be many: there is one record for each of something else, or the route has a
+ * limit.
+ */
 const FEW =
   'recording-words registration-versions reward-achievements second-factor affiliate agency ledger-balance payment-account payout workspace contract-folder streaming-destination'
-/** What names something that each record has of its own. */
+/** Fields with an id that must be different in each record. */
 const OWN_FIELDS = ['sessionId', 'sessionGroupId', 'groupId', 'visitId']
 
-/** Gives the account that has most of a kind many more of it, as years or a script do. Answers what was copied. */
+/**
+ * For each kind of record, multiplies those of the account that has the most, as if after years or
+ * by a script. Returns what was copied.
+ */
 export async function multiplyRecords({ dataFolder }: TestPlatform, times: number): Promise<Copied[]> {
   const database = new Database(`${dataFolder}/platform.db`)
   const held = database
@@ -35,7 +41,7 @@ export async function multiplyRecords({ dataFolder }: TestPlatform, times: numbe
       FROM copy JOIN records WHERE kind = ? AND records.id = ?`)
   for (const { kind, id } of most.values()) {
     copy.run([times, id, kind, id])
-    // The server closes a connection that it has not looked at for seconds.
+    // Otherwise the server would close the connection after some seconds of silence.
     await nextPiece()
   }
   database.close()

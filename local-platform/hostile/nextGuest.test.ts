@@ -8,8 +8,9 @@ import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 import { filledWith, protocolEvents } from './junk'
 
 /**
- * A host stays in the room and sees one guest after the other. Each guest leaves a word of their own wherever one can, and
- * so does the host about them. Neither the next guest hears of it, nor the one before, whose page is still there.
+ * A host stays in the room and sees one guest after another. Each guest leaves a word of their own
+ * in every possible place, and the host leaves it, too. The next guest must not see it. Nor may an
+ * earlier guest, whose page is still open, see the next one's.
  */
 const test = startLiveTest()
 
@@ -232,7 +233,7 @@ it('tells the co-host of an event nothing of whom its host saw before', { timeou
   const ada = await visit('Ada Zephyrine')
   await leaveEverything(hana, ada, 'zephyrine')
   await ada.ask('meeting-state:leave', { leftOnPurpose: true })
-  // Somebody else keeps the call going.
+  // Another guest stays, so the call goes on.
   await visit('Dan')
   const again = await plan(hana.settings.token, 'meeting', { co_host_emails: ['other@example.com'] })
   const cole = await page('Cole', { token: await platform.signIn('other@example.com') }).enter()
@@ -251,7 +252,7 @@ it('lets nobody who has only watched a talk watch the next one, where newcomers 
   const seat = { viewerSessionId: sven.participantId, admissionGrant: sven.grant }
   expect(await (await sven.connect()).ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
   await sven.closeTab()
-  // He is on no stage, and yet everybody knows that somebody hears them.
+  // He isn't on a stage, but people are told that somebody is listening.
   await ada.next('meeting-state:people-changed', ({ watching }) => watching === 1)
   await test.moveClock(5 * 60_000)
   await ada.ask('meeting-state:leave', { leftOnPurpose: true })
@@ -346,7 +347,7 @@ it.each(['guest', 'co-host'])('does so, too, while a %s stays from one guest to 
   const bea = await letIn(hana, 'Bea')
   await test.moveClock(54 * 60_000)
   expect((await ann.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-  // With a guest who stays it is one meeting: whoever helps the hosts is made co-host.
+  // If a guest stays, it is all one meeting, so a co-host may come back.
   if (role === 'guest') return
   expect((await mediator.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   expect(await seenBy(bea)).toEqual(['demo', 0])

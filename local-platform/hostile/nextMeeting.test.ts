@@ -10,9 +10,11 @@ import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 import { filledWith, protocolEvents } from './junk'
 
 /**
- * In a first meeting everybody leaves a word wherever people can leave something: by each event with the word in all its
- * fields, and by hand where that is not enough. Then it ends, and people who were not there come to the next one in the
- * same room. Whatever new a meeting can hold is walked by itself, or belongs into `leaveEverything`.
+ * In a first meeting, people leave a word in every possible place: by each event, with the word in
+ * all fields, and by hand where this isn't enough. Then it ends, and new people come to the next
+ * meeting in the same room. They must not see the word.
+ * New events are tested automatically. New things that a meeting can store must be added to
+ * `leaveEverything`.
  */
 const WORD = 'zephyrine'
 const COLE = 'other@example.com'
@@ -156,16 +158,16 @@ const ENDS: Record<string, (people: TestPage[]) => Promise<PageSettings | void>>
     await leave(people)
     return planNext(people[0]!.settings.token)
   },
-  // Its audience also watches from outside.
+  // This meeting also has viewers outside.
   'it was the rehearsal of a webinar': leave,
 }
 
-/** All that somebody new is told by the platform, whatever they ask. */
+/** Everything that the platform tells a new person, whatever they ask. */
 async function listTold(page: TestPage, sessionId: string) {
   const { grant, name, room } = page
   const { token } = page.settings
   const asked = await askEveryEvent(WORD, page, 'guest-gus')
-  // Whoever runs the room also finds its earlier meetings in the history.
+  // People who run the room also see its earlier meetings in the history.
   const asker = name === 'Cole' ? null : { token, grant }
   const routes = asker ? await askEveryRoute(test.platform, WORD, { room, sessionId }, asker) : []
   const heard = page.everHeard.filter(({ notice }) => isWordIn(WORD, notice)).map(({ event }) => event)
@@ -188,7 +190,7 @@ it.each(Object.keys(ENDS))('leaves nothing for the next meeting: %s', { timeout:
   const rooms = platform.records.of(ROOMS)
   const coHostIds = [COLE, 'alma@example.com'].map((email) => platform.records.of(USERS).find({ email })!.id)
   rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { coHostIds })
-  // Somebody presses Join; a page that is loaded anew does not.
+  // Set when somebody presses Join. A reloaded page doesn't send it.
   const door = { freshRoomEntry: true }
   const first = { sessionName: `Call with ${WORD}` }
   const host = await test.host({ door, join: first }).enter()
@@ -204,7 +206,7 @@ it.each(Object.keys(ENDS))('leaves nothing for the next meeting: %s', { timeout:
 
   const settings = await ENDS[end]!([host, cohost, guest])
   const again = await test.host({ door, ...settings }).enter()
-  // A lobby stays on for those who wait in it.
+  // The waiting room stays on for people who wait in it, so it is switched off here.
   await again.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
   const next = [
     await test.page('Nia').enter(),

@@ -15,9 +15,10 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
 import { type Asker, askEveryChange, askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 
 /**
- * A patient with a name that nobody else has leaves everything behind that one can leave in a visit. Then everybody who
- * is no doctor of the clinic asks every route, and hears every notice. A new route is walked by itself; whatever new a
- * patient can leave belongs into `leaveEverything`.
+ * A patient with a unique name leaves it in every possible place of a visit. Then everybody who
+ * isn't a doctor of the clinic asks every route and listens to every notice.
+ * New routes are tested automatically. New things that a patient can leave must be added to
+ * `leaveEverything`.
  */
 const NAME = 'Quandahl'
 const WORD = 'quandahl'
@@ -40,7 +41,7 @@ async function openVisit() {
   const lobby = await test.page('Lobby', { room: ROOM }).connect()
   lobby.tell('host-join', { hostId: doctor.participantId, authToken: token })
   await lobby.next('waiting-room-update')
-  /** Through the waiting room into the visit, by an invite or a specialist's claim. */
+  /** Lets somebody through the waiting room into the visit, with an invite or as a specialist. */
   const letIn = async (name: string, doorHeaders: Record<string, string>, proof: object) => {
     const door = { registrationDevice: `browser of ${name}` }
     const participantId = `guest-${randomUUID()}`
@@ -169,7 +170,7 @@ async function leaveEverything(
   })
 }
 
-/** Somebody from outside comes to the patient who is there now. */
+/** A specialist from outside joins the present patient. */
 async function callSpecialist({ ask, letIn, requestSpecialist }: Visit, patient: TestPage) {
   const path = `/telehealth/visits/${ROOM}/warm-handoff`
   await ask('POST', `${path}/${(await ask('GET', path)).handoff.handoffId}/cancel`)

@@ -5,9 +5,11 @@ import { readMessages } from '../testMailbox'
 import { drawFrom } from './drawFrom'
 
 /**
- * Random days of one room in which events follow each other: hosts and guests are early or late, stay on, or fall asleep.
- * Whoever has come to an event gets in once its host is there, and each event is over when it has been held. On the third day
- * colleagues are early for each other's events. `HALVO_DAYS=1-100` walks through that many. A number is always the same day.
+ * Random days of one room with several events. Hosts and guests come early or late, stay longer, or
+ * lose the connection. People who came for an event must get in once its host is there, and each
+ * event must be over after it was held. On the third day, colleagues are early for each other's
+ * events.
+ * `HALVO_DAYS=1-100` tests that many days. A number always gives the same day.
  */
 const [from = 3, to = from] = (process.env.HALVO_DAYS ?? '3').split('-').map(Number)
 const MINUTE = 60_000
@@ -18,7 +20,10 @@ const KINDS = {
   course: { session_type: 'meeting', require_registration: true },
   webinar: { session_type: 'webinar', require_registration: true },
 }
-/** As long as pages may take until they ask again, and a room until it is sure that the guests before have gone. */
+/**
+ * How many steps may pass before a page asks again, or before a room knows that the previous guests
+ * have left.
+ */
 const PATIENCE = 3
 
 interface Guest {
@@ -36,7 +41,7 @@ interface Event {
   host: keyof typeof HOSTS
   start: number
   guests: Guest[]
-  /** The host's page, while they are there for this event. */
+  /** The host's page while they are in this event. Null otherwise. */
   page: TestPage | null
   state: 'ahead' | 'running' | 'over'
   isOnAir: boolean
@@ -51,7 +56,7 @@ afterEach(() => {
   story = []
 })
 
-/** How much each page had heard when it last came in. */
+/** The number of notices that each page had received when it last entered. */
 const heardBefore = new WeakMap<TestPage, number>()
 
 const hasLeft = (page: TestPage) =>
@@ -137,13 +142,13 @@ async function walkThrough(seed: number) {
     const wasOnAir = events.some((one) => one.isOnAir)
     await moveClock(now * MINUTE)
     for (const { event, comesAt, goesAt, startsAt } of plans) {
-      // Somebody else has ended it, or their own next event has taken them along.
+      // Somebody else ended the event, or its host moved on to their own next one.
       if (event.page && hasLeft(event.page)) event.page = null
       if (now === comesAt || (event.state === 'running' && !event.page && now < goesAt)) {
         const isElsewhere = events.some((one) => one !== event && one.host === event.host && one.page)
         if (now === comesAt || !isElsewhere) await hostComes(event)
       }
-      // Webinars are ended by their hosts, and others have to wait for that.
+      // Only its host can end a webinar, so others have to wait.
       if (event.kind === 'webinar' && now >= startsAt && event.page && !wasOnAir) {
         await event.page.ask('meeting-state:session-update', { webinarStarted: true })
         event.isOnAir = true

@@ -1,8 +1,10 @@
 /**
- * Random days of a room or of a clinic's consulting hours, with several hosts: people knock, are let in, denied, put
- * backstage, removed and banned, get the controls and lose them, fall asleep and come back. After each step the platform has
- * to agree with what follows from their story: who may be inside, who hears whom, who reads what, and who is kept from
- * nothing that is theirs. `randomStays.test.ts` walks through some of them, or through thousands.
+ * Random days of a room, or of a clinic's consulting hours, with several hosts. People knock, are
+ * admitted, refused, put backstage, removed or banned, get and lose the controls, and lose the
+ * connection and come back.
+ * After each step, the platform must agree with what follows from these events: who may be inside,
+ * who hears whom, and who may read what. `randomStays.test.ts` runs some of these days, or
+ * thousands.
  */
 import { publicationWindowOf } from '@protocol/room/questions'
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
@@ -22,7 +24,7 @@ export const PLACES = {
   room: { room: 'demo', hosts: { Hana: 'host@example.com', Ada: 'ada@example.com' } },
   clinic: { room: 'riverside', hosts: { Klara: 'klara@example.com', Dorian: 'dorian@example.com' } },
 }
-/** Some have an account, with which they come now and then. */
+/** The guests, with an account that some of them use now and then. */
 const GUESTS: Record<string, string | null> = {
   Quinby: 'other@example.com',
   Zelmira: 'silvia@example.com',
@@ -36,18 +38,18 @@ interface Word {
   text: string
   kind: (typeof WORDS)[number] | 'knock'
   sessionId: string
-  /** Who must get it, and who may. */
+  /** The people who must get it, and the people who may. */
   saidTo: Set<string>
   mayRead: Set<string>
   step: number
-  /** Oxa begins anew with the hosts' next guest. */
+  /** The assistant's record. She begins a new one for the hosts' next guest. */
   visitId: string
 }
 
 interface Surroundings {
-  /** Ids never go back in time: each day is after the one before. */
+  /** Each day is later than the previous one, because ids must grow. */
   aheadMs: number
-  /** Those that record, of which only the last one still does. */
+  /** The browsers that record. Only the last one is still recording. */
   browsers: ReturnType<typeof fakeBrowsers>
 }
 
@@ -64,9 +66,12 @@ export class Day {
   readonly #waiting = new Map<string, TestPage>()
   /** The last page of those who are gone, and since when they are. */
   readonly #asleep = new Map<string, { page: TestPage; since: number }>()
-  /** Whom a host has let in since they were last inside; and those for whom the door was opened to all. */
+  /**
+   * People whom a host has admitted since they were last inside, or who were waiting when the door
+   * was opened for all.
+   */
   readonly #admitted = new Map<string, number>()
-  /** Patients who were gone when a doctor let in the next one. */
+  /** Patients who were away when a doctor admitted the next one. */
   readonly #shutOut = new Set<string>()
   readonly #barredUntil = new Map<string, number>()
   /** Who has been inside together with whom. */
@@ -77,9 +82,11 @@ export class Day {
   readonly #looked = new Map<TestPage, number>()
   readonly #words: Word[] = []
   readonly #events: string[] = []
-  /** All that the door has ever given. */
+  /** All admissions that the door has given. */
   readonly #keys: { name: string; page: TestPage; key: Any }[] = []
-  /** For whom the specialist was called, who reads what that one may. */
+  /**
+   * The patient for whom the specialist was called. The specialist may read what this patient may.
+   */
   #patient = ''
   #aheadMs: number
   #sessionId = ''
@@ -112,14 +119,17 @@ export class Day {
   #fault(text: string) {
     this.faults.add(`${text}, step ${this.#step}`)
   }
-  /** Days follow each other on one platform, which keeps some of their words. */
+  /**
+   * All days run on the same platform, which keeps some words of earlier days. So each word is
+   * unique.
+   */
   #newWord = () => `${this.#place.room}-${this.#seed}-${this.#step}.`
   #have = (one: string, other: string) => this.#met.get(one)?.has(other) ?? false
 
   #open(name: string, settings: PageSettings): TestPage {
     const { room } = this.#place
     const door = { registrationDevice: `browser of ${name}`, freshRoomEntry: true, ...settings.door }
-    // Pages are known by ids that say nothing of their people.
+    // Pages' ids contain no names.
     const participantId = `${settings.token ? 'user' : 'guest'}-${crypto.randomUUID()}`
     const page = new TestPage(this.#platform, name, { room, participantId, ...settings, door })
     this.#opened.push(page)
@@ -152,7 +162,7 @@ export class Day {
     await page.next('meeting-state:chat-history-sync')
     const { name } = page
     const state = await this.#readRoom()
-    // A clinic's doctors begin anew once the room has been empty.
+    // In a clinic, a new session begins once the room was empty.
     if (this.#isClinic && state.sessionId !== this.#sessionId) this.#barredUntil.clear()
     this.#sessionId = state.sessionId
     this.#judgeEntry(name, state)
@@ -166,14 +176,17 @@ export class Day {
     return end
   }
 
-  /** In a clinic, whoever is let in, or comes after a goodbye, may be the next patient. */
+  /**
+   * In a clinic, a person who is admitted or comes back after leaving may count as the next
+   * patient.
+   */
   #mayBeginAnew(name: string) {
     if (this.#isClinic) for (const { saidTo } of this.#words) saidTo.delete(name)
   }
 
   #meet = (one: string, other: string) => this.#met.set(one, new Set([...(this.#met.get(one) ?? []), other]))
 
-  /** Somebody has come in: may they? */
+  /** Checks whether this person was allowed to enter. */
   #judgeEntry(name: string, { hostControls }: Any) {
     if ((this.#barredUntil.get(name) ?? 0) > this.#aheadMs) this.#fault(`${name} is IN though put out`)
     const isKnown = this.#isHost(name) || this.#admitted.has(name) || this.#inside.has(name)
@@ -332,7 +345,10 @@ export class Day {
     return `${name} ${how}`
   }
 
-  /** A new page, or the same one on another line, before or after anybody has missed the old one: nobody misses anything. */
+  /**
+   * The page is reloaded, or connects again, before or after the room has noticed that it was gone.
+   * Nobody may see a difference.
+   */
   async #reloads() {
     const [name, page] = this.#pick([...this.#inside]) ?? []
     if (!name || !page) return ''
@@ -452,7 +468,7 @@ export class Day {
     const answer = await host.ask('meeting-state:host-controls-update', { controls })
     if (this.#isClinic && !this.#isHost(host.name) && answer.ok && !answer.unchanged)
       this.#fault(`${host.name} CHANGES THE DOOR though no doctor`)
-    // Whoever waited for an open door comes in, also some minutes later.
+    // People who waited until the door was opened for all may enter, even some minutes later.
     for (const [name, page] of this.#waiting) {
       const answers = await page.all('admission-response')
       if (!answers.some(({ admitted }) => admitted)) continue
@@ -491,7 +507,7 @@ export class Day {
         .of(RECORDINGS)
         .list({ ownerId: room?.ownerId })
         .filter((one) => one.roomId === room?.id && one.startedAt >= this.#beganAt)
-        // Words without a video name all who were there that day.
+        // A recording that is only a transcript names all people of that day.
         .filter(({ recordingType }) => recordingType !== 'transcript_only')
     const givenUpAt = Date.now() + 20_000
     while (list().some(({ status }) => !['completed', 'failed'].includes(status)) && Date.now() < givenUpAt)
@@ -589,7 +605,7 @@ export class Day {
       isDone = (await page.ask('oxa:edit', { op: 'todos_update', args })).ok
       visitId = (await page.ask('oxa:sync')).state?.oxaSessionId ?? ''
     } else if (kind === 'drawing') {
-      // What hosts have drawn stays for the next guest; in a clinic only what they have prepared.
+      // Hosts' drawings stay for the next guest. In a clinic, only prepared ones do.
       const isPrepared = this.#isClinic ? !names.some((one) => !this.#isHost(one)) : this.#isHost(name)
       if (isPrepared) return ''
       const stroke = { id: text, text, points: [{ x: 0, y: 0 }] }
@@ -618,7 +634,7 @@ export class Day {
     return `${name} writes ${text} (${kind}) to ${saidTo.join(', ')}`
   }
 
-  /** Whoever comes while others are there sees what stands on their stage. */
+  /** People who come while others are inside see what is on the others' stage. */
   #shareDrawings(present: readonly string[]) {
     const guests = present.filter((name) => !this.#isHost(name))
     for (const { kind, mayRead } of this.#words)
@@ -696,7 +712,10 @@ export class Day {
     }
   }
 
-  /** Everybody sends, and everybody listens: those who are there, and those who are not by all that the door ever gave them. */
+  /**
+   * Everybody sends something, and everybody listens. People outside use all admissions that they
+   * were ever given.
+   */
   async #listen() {
     const state = await this.#readRoom()
     if (!state || this.#inside.size === 0) return
@@ -735,7 +754,7 @@ export class Day {
     for (const { socket } of lines.values()) socket.disconnect()
   }
 
-  /** What those with an account read when all is over. */
+  /** Checks what people with an account can read afterwards. */
   async #lookAtRecaps() {
     for (const name of Object.keys(GUESTS)) {
       const token = this.#tokens[name]
@@ -773,7 +792,8 @@ export class Day {
     const deeds = this.#deeds.flatMap(([share, deed]) => Array.from({ length: share }, () => deed))
     for (this.#step = 0; this.#step < STEPS && this.faults.size === 0; this.#step += 1) {
       let told = ''
-      // What nobody can do now takes no step, and little happens without a host.
+      // Actions that nobody can do now don't count as a step. Without a host little can happen, so
+      // one usually comes.
       if (!this.#host() && this.#draw() < 0.7) told = await this.#hostComes()
       while (!told) told = (await this.#pick(deeds)?.()) ?? ''
       this.story.push(`${this.#step} ${told}`)

@@ -9,7 +9,10 @@ import { keepSession } from '../workspace/history/savedSessions'
 import { countPresetLaunch } from '../workspace/presets/presetsFamily'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
-/** The school is where the platform runs, so that its evenings are evenings for whoever looks around. */
+/**
+ * The school is in the time zone of this machine, so that its evenings are evenings for the person
+ * who looks around.
+ */
 export const ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
 const MINUTE_MS = 60_000
 
@@ -24,8 +27,9 @@ export interface Meeting {
 }
 
 /**
- * The past of the sample workspace. Each chapter goes to a moment and does there what people would have done, so that
- * records carry their own times, and lists and figures follow from them.
+ * Creates the past of the sample workspace. Each chapter moves the clock to a time and does there
+ * what people would have done. So all records have correct times, and lists and figures follow from
+ * them.
  */
 export class Story {
   readonly platform: Platform
@@ -38,7 +42,10 @@ export class Story {
     this.#nowMs = nowMs
   }
 
-  /** Moves the platform's clock to a time of a day, never past the present; answers the moment. */
+  /**
+   * Moves the platform's clock to a time on an earlier day, but never past the present. Returns the
+   * time.
+   */
   goTo(daysAgo: number, hour = 10, minute = 0): number {
     const { clock } = this.platform
     const moment = Math.min(this.atHour(-daysAgo, hour) + minute * MINUTE_MS, this.#nowMs - MINUTE_MS)
@@ -52,7 +59,10 @@ export class Story {
     return day.setHours(24 * daysAhead + hour, 0, 0, 0)
   }
 
-  /** The hour of the weekly meeting: soon, and on a late evening the next morning. */
+  /**
+   * The hour of the weekly meeting, which is about to begin. Late in the evening it is the next
+   * morning.
+   */
   get nextMeetingHour(): number {
     const hour = new Date(this.#nowMs).getHours() + 2
     return hour < 8 ? 9 : hour > 19 ? 24 + 9 : hour
@@ -73,7 +83,7 @@ export class Story {
     })
   }
 
-  /** A meeting takes place now: the room, the history, the run's figures and the rewards all hear of it. */
+  /** Holds a meeting now. It appears in the room's history, in the figures and in the rewards. */
   hold(meeting: Meeting) {
     return this.platform.records.together(() => this.#hold(meeting))
   }

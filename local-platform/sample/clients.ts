@@ -1,4 +1,7 @@
-/** Who buys from the school: first they leave their address in an event, then there is a call, then a contract. */
+/**
+ * The school's customers. They first leave their address at an event, then have a call, and then
+ * get a contract.
+ */
 export const CLIENTS = {
   tamsin: { name: 'Tamsin Cole', company: 'Harrow Lane Café', email: 'tamsin@harrowlane.example' },
   marcus: { name: 'Marcus Ode', company: 'Brightwater Hotel', email: 'marcus@brightwater.example' },

@@ -11,8 +11,8 @@ import { Story } from './Story'
 const STORY_DAYS = 70
 
 /**
- * Fills a new installation with ten weeks of a small pottery school, for looking around. The clock goes back to its
- * first day and forward again, so all dates stand in relation to today.
+ * Fills a new installation with ten weeks of a small pottery school. The clock is moved back to the
+ * first day and then forward to today, so all dates are relative to today.
  */
 export async function playSampleStory<Host extends { id: string }>(
   platform: Platform,

@@ -8,7 +8,7 @@ export const POTS = {
 
 export type Pot = keyof typeof POTS
 
-/** Glaze as it runs: whatever of a pot lies under this shape has its colour. */
+/** The shape of running glaze. The parts of a pot below it get the glaze's colour. */
 export const GLAZE = 'M0 0H100V56Q94 72 88 56T76 58T64 56T52 62T40 56T28 60T16 56T4 58T0 56Z'
 
 export interface PotColors {

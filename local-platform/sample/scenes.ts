@@ -1,7 +1,9 @@
 import type { SpokenLine } from '../workspace/recordings/recordingRecords'
 import type { Pot } from './pots'
 
-/** What the one sample video shows, scene after scene. Each recording of the sample workspace is one of them. */
+/**
+ * The scenes of the only sample video. Each recording of the sample workspace shows one of them.
+ */
 
 export const LINE_MS = 5_000
 
@@ -15,7 +17,7 @@ interface Slide {
 
 export interface Scene {
   people: readonly Speaker[]
-  /** Each stays for half of the scene. */
+  /** Each slide is shown for half of the scene. */
   slides: readonly [Slide, Slide]
   said: readonly (readonly [Speaker, string])[]
 }

@@ -1,9 +1,12 @@
-/** Says that somebody's file is at fault. Only code that has read the file throws it: any other failure may pass. */
+/**
+ * Says that a user's file is broken. Only code that has read the file throws this. All other
+ * failures may be temporary.
+ */
 export class BadFile extends Error {}
 
 /**
- * Reads a file with a library that throws whatever it likes: what it throws is the file's fault, unless the machine
- * could not give what the reading needed.
+ * Reads a file with a library that can throw any error. The error counts as the file's fault,
+ * unless the machine lacked memory, space or open files.
  */
 export async function readingFile<T>(read: () => Promise<T>): Promise<T> {
   try {

@@ -19,8 +19,10 @@ async function doJob({ module, name, values }: Job): Promise<JobOutcome> {
 }
 
 /**
- * When the platform is killed, a job that never stops hears of no event: only another thread can end it. So it does when a
- * job's pictures take the memory of all others; the limit of `runApart` is that of plain values alone.
+ * A second thread that ends this process. If the platform is killed, a job that never stops can't
+ * receive any event.
+ * It also ends jobs whose pictures need too much memory, because the limit in `runApart` doesn't
+ * count these.
  */
 const END_IN_TIME = `
   const { workerData: platform } = require('node:worker_threads')
@@ -38,5 +40,6 @@ new Worker(END_IN_TIME, {
 process.on('message', (job: Job) => void doJob(job).then((outcome) => process.send?.(outcome)))
 // The platform has ended.
 process.on('disconnect', () => process.exit())
-// Ctrl+C reaches this program, too, and the platform first saves what is being recorded.
+// Ctrl+C also reaches this process. It must go on, because the platform first saves running
+// recordings.
 process.on('SIGINT', () => {})

@@ -17,13 +17,19 @@ export type JobOutcome = { result: unknown } | { failure: string; isBadFile?: bo
 export const IS_LOADED = 'loaded'
 
 const TIME_LIMIT_MS = 20_000
-/** On a busy machine the program alone may take longer than the work, and no file is to blame for that. */
+/**
+ * On a busy machine, starting the program may take longer than the work. This says nothing about
+ * the file.
+ */
 const LOADING_LIMIT_MS = 120_000
 const MEMORY_LIMIT_MB = 512
-/** So many jobs run at a time, and one more for an account that has none running. */
+/** How many jobs run at a time. An account without a running job may start one more. */
 const MOST_AT_ONCE = 2
 
-/** Whose jobs run, and which wait: the account with the fewest running comes first, so nobody's files hold up all others. */
+/**
+ * The accounts of running and waiting jobs. The account with the fewest running jobs is next, so
+ * that nobody's files delay all others.
+ */
 const running: string[] = []
 const waiting: { account: string; begin: () => void }[] = []
 
@@ -47,9 +53,10 @@ interface Wish {
 }
 
 /**
- * Runs work on a user's file in a process of its own, with a limit on its time and memory: no file holds up the
- * sockets or ends the platform. Rejects with `BadFile` only when the job has thrown that. Any other failure, such as a
- * limit or an ended process, says nothing about the file: keep it, and try again.
+ * Runs work on a user's file in its own process, with limited time and memory. So no file can block
+ * the sockets or crash the platform.
+ * Rejects with `BadFile` only if the job has thrown that. All other failures, such as a limit or an
+ * ended process, say nothing about the file: keep it and try again.
  */
 export function runApart<Work extends (...values: never[]) => unknown>(
   { module, name, timeLimitMs = TIME_LIMIT_MS, memoryLimitMb = MEMORY_LIMIT_MB, account }: Wish,

@@ -8,7 +8,10 @@ import { speechControls } from '../../live/speech/speechRoutes'
 import { isSeedKind, type SeedKind } from '../../demoHost'
 import type { Platform } from '../../platform'
 
-/** Any site can send a form here, and any name can resolve to this machine. */
+/**
+ * Any website can send a form to this machine, and any host name can lead here. So only requests
+ * from the platform's own pages are accepted.
+ */
 function refuseOtherSites({ routeOptions, hostname, headers: { origin, host } }: FastifyRequest) {
   if (!routeOptions.url?.startsWith('/local/')) return
   if (isLoopbackHost(hostname) && (origin === undefined || isAllowedOrigin(origin, host))) return
@@ -39,7 +42,7 @@ export function controlRoutes(
     const aheadMs = bodyOf(request).number('aheadMs')
     if (aheadMs === null) throw badRequest('"aheadMs" says how far the clock runs ahead, in milliseconds.')
     clock.moveTo(aheadMs)
-    // Behind the timers that the move has made due: whoever has the answer may count on their work.
+    // Lets the timers run first that are due now, so that a test finds their work done.
     await new Promise((resolve) => setTimeout(resolve, 0))
     return { aheadMs, now: clock.isoNow() }
   })

@@ -8,8 +8,9 @@ export const isAllowedOrigin = (origin: string | undefined, host: string | undef
   origin !== undefined && (DESKTOP_ORIGINS.includes(origin) || origin.replace(/^https?:\/\//, '') === host)
 
 /**
- * Whether a page of another site has sent a form here. It would not read the answer, but the browser would keep its cookie:
- * somebody else's session, in which a visitor then works as if it were their own.
+ * Whether a page of another site has sent a form here. That page couldn't read the answer, but the
+ * browser would store its cookie. The visitor would then work in a stranger's account without
+ * noticing.
  */
 const isForeignForm = ({ method, headers }: FastifyRequest) =>
   !['GET', 'HEAD', 'OPTIONS'].includes(method) &&

@@ -9,7 +9,7 @@ export function answerErrors(app: FastifyInstance) {
   app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     const { status, message, details } = describe(error)
     if (status >= 500 && !(error instanceof Refusal)) {
-      // Invite links carry their secret in the path.
+      // The path is masked because invite links contain their secret there.
       const address = String(maskSecrets(request.url.split('?', 1)[0]))
       console.error(`${request.method} ${address} failed:`, isDiskFull(error) ? message : error)
     }

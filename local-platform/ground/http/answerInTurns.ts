@@ -5,14 +5,14 @@ import { digestOf } from '../oneTimeSecrets'
 import { openTurns } from '../openTurns'
 import { queryOf } from './fields'
 
-/** Whoever asks for something: an account, a place in a room, a seat in an audience. */
+/** Somebody who sends requests: an account, a participant of a room, or an attendee with a seat. */
 interface Asker {
   effort: Effort
   take: ReturnType<typeof openTurns>
   lastMs: number
 }
 
-/** What an asker has cost counts for so long. */
+/** How long the cost of earlier requests counts. */
 const REMEMBERED_MS = 10_000
 
 /** Who has sent a request, by each of their keys. */
@@ -31,16 +31,20 @@ const countFor = <T>(request: FastifyRequest, work: () => T): T =>
     work,
   )()
 
-/** Reads what has arrived with a request. It may have taken a while, and a hundred others of the same sender come at once. */
+/**
+ * Reads the body of a request in its sender's turn. It may have arrived together with a hundred
+ * others.
+ */
 export async function readInTurn<T>(request: FastifyRequest, read: () => T): Promise<T> {
   await waitForTurn(request)
   return countFor(request, read)
 }
 
 /**
- * Requests of one person that come at once begin one after the other, with everybody else's in between: two hundred large
- * answers would else be made before anybody is heard again. Each key has its turns, or a made-up one beside it would do.
- * Strangers have no key that they could not make up: all who ask for the same from one address wait for each other.
+ * Requests that one person sends at the same time begin one after another, with other people's in
+ * between. Otherwise two hundred large answers would be made before anybody else gets one.
+ * A request waits for each of its keys, so adding an invented key doesn't help. Strangers could
+ * invent all keys, so people behind one address who request the same thing wait for each other.
  */
 export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick<Callers, 'find'> }) {
   const askers = new Map<string, Asker>()
@@ -52,7 +56,10 @@ export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick
     return [callers.find(request) ? tokenOf(request) : stranger, ...place].flatMap((key) => key || [])
   }
 
-  /** Keys are what strangers send, as long and as many as they like: it holds a digest of each, and not for long. */
+  /**
+   * Strangers can send any number of keys of any length. So only digests are stored, and only for a
+   * short time.
+   */
   const askerOf = (key: string): Asker => {
     const id = digestOf(key)
     const asker = askers.get(id) ?? { effort: new Effort(), take: openTurns(1), lastMs: 0 }
@@ -69,7 +76,7 @@ export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick
   app.addHook('onRequest', async (request, reply) => {
     asking.set(request, listKeys(request).map(askerOf))
     await waitForTurn(request)
-    // Nobody is there any more to read the answer. What was to be changed still is.
+    // Nobody can read this answer any more. Requests that change something are still carried out.
     if (request.method === 'GET' && request.raw.socket.destroyed) return reply.hijack()
   })
 

@@ -20,8 +20,8 @@ export const upTo = (bytes: number, { guestsToo = false } = {}) =>
   ({ bodyLimit: bytes, config: { isLargeForGuests: guestsToo } }) satisfies RouteShorthandOptions
 
 /**
- * Refuses the large body of a guest, or one for which the disk has no space, before a byte of it is read. The web server
- * itself holds each route to its limit.
+ * Refuses a large body before it is read, if a guest sends it or the disk has no space for it. The
+ * web server itself checks each route's limit.
  */
 export function limitBodies(app: FastifyInstance, { callers, files }: Pick<Platform, 'callers' | 'files'>) {
   app.addHook('onRequest', async (request) => {

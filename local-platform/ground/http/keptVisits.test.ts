@@ -12,7 +12,10 @@ beforeAll(async () => {
 })
 afterAll(() => platform.stop())
 
-/** A way in that counts its visitors: `visit` comes as the visitor of a number, `count` says how many were kept. */
+/**
+ * A route that counts its visitors. `visit` sends a request as visitor number n, `count` returns
+ * how many were stored.
+ */
 const WAYS = {
   'a shared recording': () => ({
     visit: (visitor: number) =>

@@ -3,12 +3,16 @@ import type { Platform } from '../../platform'
 import { placeOf } from '../effort'
 import { TryLimit } from './tryLimit'
 
-/** From one place on the net: a full hall shares it, and comes at once when a speaker shows the address. */
+/**
+ * The limit for one network. A full hall shares one, and everybody comes at once when a speaker
+ * shows the address.
+ */
 const MOST_KEPT = { allowed: 600, windowMs: 10 * 60_000 }
 
 /**
- * Counts what is kept of visits. Browsers choose their ids themselves and each visit is kept for good, so made-up ones would
- * fill the disk: `keep` is not called once too many have come from a place. It answers what is new, or null.
+ * Limits how many visits are stored. Browsers choose their ids themselves and each visit stays
+ * forever, so invented ones could fill the disk.
+ * Calls `keep` and returns its result, or returns null when too many visits came from one network.
  */
 export function openKeptVisits({ clock, events }: Pick<Platform, 'clock' | 'events'>) {
   const kept = new TryLimit(clock.now, MOST_KEPT)

@@ -6,8 +6,8 @@ import { MB } from './bodyLimits'
 const MOST_ADDED_BYTES = 50 * MB
 
 /**
- * Small records fill a disk as well: what is left of it when uploads are refused would last one account two minutes.
- * From then on nobody adds more than a little of it, until there is space again.
+ * When the disk is nearly full, uploads are refused. But small records could fill the rest within
+ * two minutes. So from then on each account can only add a little, until there is space again.
  */
 export function leaveSpace(
   app: FastifyInstance,

@@ -2,7 +2,7 @@ import type { Server } from 'node:http'
 import type { Socket } from 'node:net'
 import { shareSpace } from '../shareSpace'
 
-/** The rest is for all else that the platform opens: its records, files that are read and saved, other programs. */
+/** The platform needs the rest for its database, for files and for other programs. */
 const SHARE_OF_CONNECTIONS = 3 / 4
 
 /** How many files and connections the system lets this process have open at once. Node asks for as many as it can get. */
@@ -11,7 +11,10 @@ function mostOpen(): number {
   return Number(userLimits?.open_files?.soft) || Infinity
 }
 
-/** Leaves the platform enough to open its own files. The answer closes all connections. */
+/**
+ * Limits connections, so that the platform can still open its own files. Returns a function that
+ * closes all connections.
+ */
 export function limitConnections(server: Server): () => void {
   const { enter, closeAll } = shareSpace(mostOpen() * SHARE_OF_CONNECTIONS)
   server.on('connection', (connection: Socket) =>

@@ -2,19 +2,20 @@ import type { IncomingMessage, Server } from 'node:http'
 import type { Socket } from 'node:net'
 import { placeOf } from '../effort'
 
-/** Of all who are sending something now: a hundred of the largest messages that there are. */
+/** The limit for all unfinished messages together, enough for a hundred of the largest ones. */
 const MOST_BYTES = 400_000_000
 const LOOK_EACH_MS = 1_000
 
-/** The socket library notes there what a connection has become. */
+/** The socket library sets `websocket` here when the connection becomes one. */
 type Upgraded = IncomingMessage & { websocket?: { on: (event: 'message', listener: () => void) => void } }
 
 /**
- * A request or a message stays in memory until its last byte is there, and nobody has to send that one. When all of them
- * take too much, those give way who send the most from one address.
+ * A message stays in memory until its last byte has arrived, and a sender may never send that. If
+ * all unfinished messages need too much memory, connections are closed at the address that sends
+ * the most.
  */
 export function limitUnfinished(server: Server, most = MOST_BYTES) {
-  /** How many bytes a connection had brought when what it sends now began. */
+  /** The bytes that a connection had received before its current message. */
   const beginnings = new Map<Socket, number>()
   const upgraded = new Map<Socket, Upgraded>()
   const begin = (connection: Socket) => beginnings.set(connection, connection.bytesRead)
@@ -24,7 +25,7 @@ export function limitUnfinished(server: Server, most = MOST_BYTES) {
     connection.once('close', () => [beginnings, upgraded].forEach((all) => all.delete(connection))),
   )
   server.on('request', (request: IncomingMessage) => {
-    // A file goes to the disk as it comes.
+    // Uploaded files are written to the disk directly, so they need no memory.
     if (request.headers['content-type']?.startsWith('multipart/')) return
     begin(request.socket)
     request.once('close', () => beginnings.delete(request.socket))

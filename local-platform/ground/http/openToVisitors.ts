@@ -7,7 +7,8 @@ declare module 'fastify' {
 }
 
 /**
- * The options of a route by which people from outside an account are meant to add to its records, or to read them
- * after signing in: a registration, a counter, a room's pictures. The test of all routes forbids that to every other.
+ * The options of a route that lets people from outside an account add to its records, or lets
+ * signed-in strangers read them: a registration, a counter, a room's pictures. For all other
+ * routes, a test checks that this is impossible.
  */
 export const OPEN_TO_VISITORS = { config: { isOpenToVisitors: true } } satisfies RouteShorthandOptions

@@ -13,7 +13,7 @@ export function readJson(app: FastifyInstance) {
   const parse = app.getDefaultJsonParser('error', 'ignore')
   const read = (request: FastifyRequest, text: string) => {
     let outcome: { error: Error | null; body?: unknown } = { error: null }
-    // It answers at once.
+    // The callback is called synchronously.
     void parse(request, text, (error, body: unknown) => {
       const excess = error ? null : findExcess(body)
       outcome = { error: excess ? REFUSALS[excess]() : error, body }

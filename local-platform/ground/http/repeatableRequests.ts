@@ -2,7 +2,10 @@ import { firstField, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Platform } from '../../platform'
 
-/** Requests with a key run once: a repeat gets the first answer, before anything else is looked at. */
+/**
+ * Runs a request with a key only once. A repeated one gets the first answer, before any other
+ * check.
+ */
 export function repeatableRequests(app: FastifyInstance, platform: Pick<Platform, 'repeats' | 'callers'>) {
   app.addHook('onRoute', (route) => {
     if ([route.method].flat().some((method) => method === 'GET' || method === 'HEAD')) return
@@ -15,7 +18,7 @@ export function repeatableRequests(app: FastifyInstance, platform: Pick<Platform
         JSON.stringify([caller, request.method, request.url, key]),
         () => {
           const answer: unknown = handle.call(this, request, reply)
-          // A reply that is being sent is a wait, too.
+          // A reply that is being sent counts as asynchronous, too.
           return answer instanceof Promise || answer === reply
             ? Promise.resolve(answer).then((late) => answerOf(late, reply))
             : answerOf(answer, reply)
@@ -29,11 +32,14 @@ export function repeatableRequests(app: FastifyInstance, platform: Pick<Platform
 const answerOf = (body: unknown, reply: FastifyReply) => ({
   status: reply.statusCode,
   body: reply.sent ? null : body,
-  // Every answer that hands out a session sets or clears its cookie.
+  // These answers contain a session or another secret, so they aren't stored.
   isSecret: reply.hasHeader('Set-Cookie') || reply.getHeader('Cache-Control') === 'no-store',
 })
 
-/** A guest is known only by what they send: whoever can repeat all of it could have made the request themselves. */
+/**
+ * A guest is identified by everything they send. Somebody who can repeat all of it could have made
+ * the first request, too.
+ */
 function guestOf({ ip, headers, body }: FastifyRequest): unknown[] {
   const proofs = Object.entries(headers).filter(([name]) =>
     /^(authorization$|x-halvo-|halvo-token$)/.test(name),

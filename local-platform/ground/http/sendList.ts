@@ -3,18 +3,19 @@ import type { FastifyReply } from 'fastify'
 import { nextPiece } from '../inPieces'
 
 interface List {
-  /** From `listPieces`. */
+  /** The ids, as `listPieces` returns them. */
   pieces: readonly string[][]
   read: (ids: readonly string[]) => readonly unknown[]
-  /** What follows them. */
+  /** Items that are added at the end. */
   more?: readonly unknown[]
   /** The answer is a record that says "success" and holds the list as its data. */
   isData?: boolean
 }
 
 /**
- * Answers with a list of records, however many: a long one is read a little at a time, with everybody else's work in between,
- * and only as fast as it is taken. Else one account's library could stop the platform, and fill its memory.
+ * Answers with a list of records of any length. It is read in pieces, with other work in between,
+ * and only as fast as the receiver takes it. Otherwise the list of one account could block the
+ * platform and fill its memory.
  */
 export function sendList(reply: FastifyReply, { pieces, read, more = [], isData }: List): unknown {
   if (pieces.length > 1) {

@@ -2,9 +2,9 @@ import type { FastifyInstance } from 'fastify'
 import type { Platform } from '../../platform'
 
 /**
- * What a request stores before it first waits for something is one transaction, with all that is announced meanwhile.
- * A handler that has waited begins one by itself: `records.together`. What somebody is told to be signed, paid or saved is
- * on the disk by then.
+ * Everything that a handler stores and announces before its first `await` is one transaction. Later
+ * changes need their own: `records.together`.
+ * When people read that something is signed, paid or saved, it is already on the disk.
  */
 export function storeTogether(app: FastifyInstance, { records }: Pick<Platform, 'records'>) {
   app.addHook('onRoute', (route) => {

@@ -2,8 +2,10 @@ import { digestOf } from '../oneTimeSecrets'
 import { tooManyTries } from '../refusal'
 
 /**
- * Counts failed tries by key (an address, an account) and says how long the next one must wait. Keys are what strangers
- * type, as long and as many as they like: it holds a digest of each, and only as long as it counts.
+ * Counts failed tries by key, such as an address or account, and says how long the next one must
+ * wait.
+ * Strangers can send any number of keys of any length. So only digests are stored, and only as long
+ * as they count.
  */
 export class TryLimit {
   /** By the digest of the key, the latest try last. */
@@ -48,7 +50,7 @@ export class TryLimit {
   #recent(key: string): number[] {
     const times = this.#failures.get(digestOf(key)) ?? []
     const first = times.findIndex(this.#isRecent)
-    // Never copied: some limits hold twenty thousand tries.
+    // Changed in place, because some limits hold twenty thousand tries.
     times.splice(0, first < 0 ? times.length : first)
     return times
   }

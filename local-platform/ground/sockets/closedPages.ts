@@ -2,7 +2,7 @@ import type { Socket } from 'socket.io'
 
 type Connection = Socket['conn']
 
-/** With this code a browser closes the lines of a page that is closed or loaded anew. A line that breaks has none. */
+/** Browsers send this code when a page is closed or reloaded. A lost connection has no code. */
 const GOING_AWAY = 1001
 
 interface Closing {
@@ -14,12 +14,12 @@ const closed = new WeakSet<Connection>()
 export function noteClosedPage(connection: Connection) {
   const follow = (transport: object) => {
     const { socket } = transport as { socket?: Closing }
-    // First, for whoever hears that the connection is over asks at once.
+    // Added before all other listeners, because these ask at once why the connection has ended.
     socket?.prependListener('close', (code) => code === GOING_AWAY && closed.add(connection))
   }
   if (connection.transport.name === 'websocket') follow(connection.transport)
   connection.on('upgrade', follow)
 }
 
-/** Whether a connection is over because its page is. */
+/** Whether a connection ended because its page was closed. */
 export const hasClosedPage = ({ conn }: Socket): boolean => closed.has(conn)

@@ -12,8 +12,8 @@ const ANSWER_MS = 5_000
 const asked = new WeakSet<Socket['conn']>()
 
 /**
- * Ends a connection over which no browser answers any more, as after a change of network. Its regular pings take 45 seconds to
- * notice that.
+ * Ends a connection if the browser doesn't answer any more, for example after a change of network.
+ * Regular pings need 45 seconds to notice this.
  */
 export function endIfDead({ conn }: Socket, clock: Pick<Clock, 'after'>) {
   const { socket: line } = conn.transport as { socket?: Line }

@@ -12,8 +12,9 @@ type Listener = (...values: unknown[]) => unknown
 const sizes = new Map(Object.entries(EVENT_SIZES))
 
 /**
- * For every event of a namespace: one that is too large or too deep is refused, no listener ends the process, and what
- * one stores before it first waits for something is one transaction.
+ * Protects all events of a namespace. Too large or too deep ones are refused, errors of listeners
+ * don't end the process, and everything that a listener stores before its first `await` is one
+ * transaction.
  */
 export function guardEvents(namespace: Namespace, records: Pick<Records, 'lasting'>) {
   namespace.use((socket, next) => {
@@ -32,10 +33,16 @@ export function guardEvents(namespace: Namespace, records: Pick<Records, 'lastin
   })
 }
 
-/** An event carries a payload and a way to answer; a few carry some plain values instead. */
+/**
+ * An event usually has a payload and a callback for the answer. A few have several plain values
+ * instead.
+ */
 const MOST_VALUES = 5
 
-/** The socket library calls listeners from the event loop, where nobody else could catch what they throw. */
+/**
+ * The socket library calls listeners from the event loop, where nothing else would catch their
+ * errors.
+ */
 function catchFailures(socket: Socket, records: Pick<Records, 'lasting'>) {
   const listen = socket.on.bind(socket)
   const effort = effortOf(socket)
@@ -51,7 +58,7 @@ function catchFailures(socket: Socket, records: Pick<Records, 'lasting'>) {
         refuse(socket, values, { reason: 'failed' }, message)
       }
     }
-    // By `listener`, `off` finds it again.
+    // `off` finds the wrapped function by its `listener` property.
     return listen(event, Object.assign(guarded, { listener }))
   }) as Socket['on']
 }

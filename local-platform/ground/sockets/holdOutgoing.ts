@@ -2,8 +2,9 @@ import type { Server as SocketServer, Socket } from 'socket.io'
 import { laterPart } from '../effort'
 
 /**
- * Holds back what sockets send until the running work is done, and calls `beforeSending` first. Whoever stores changes
- * there has stored them before any page hears of them, in whichever order a handler changes and tells.
+ * Delays what sockets send until the running work is done, and calls `beforeSending` first. If
+ * changes are stored there, no page hears of them earlier, in whatever order a handler changes and
+ * sends.
  */
 export function holdOutgoing(sockets: SocketServer, beforeSending: () => void) {
   const held: (() => void)[] = []
@@ -24,16 +25,16 @@ export function holdOutgoing(sockets: SocketServer, beforeSending: () => void) {
       hold(() => write(...packet))
       return connection
     }
-    // A page that is put out still hears why.
+    // A page whose connection is closed still gets the reason.
     connection.close = (discard) => {
-      // But nothing is read any more: thousands of packets may have come with the one that ends it.
+      // Further packets are ignored, because thousands may have arrived together with the last one.
       connection.transport.removeAllListeners('packet')
       hold(() => close(discard))
     }
   })
 }
 
-/** One connection that fails keeps nothing from all others. */
+/** If sending to one connection fails, the others still get theirs. */
 function attempt(send: () => void) {
   try {
     send()

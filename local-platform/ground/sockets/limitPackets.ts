@@ -2,7 +2,9 @@ import type { Socket } from 'socket.io'
 
 type Connection = Socket['conn']
 
-/** What pages send by requests, where their network lets no WebSocket through. */
+/**
+ * The transport of pages whose network allows no WebSocket. They send packets by ordinary requests.
+ */
 interface Polling {
   onData: (payload: string) => void
 }
@@ -17,8 +19,9 @@ function holdsMoreThan(payload: string, most: number): boolean {
 }
 
 /**
- * One request may hold millions of packets, and all of them are read in one go: nobody else would be heard for half a minute,
- * or the memory would be full. Whoever sends more than `most` is put out unread.
+ * One request may contain millions of packets, which are all read at once. That would block
+ * everybody for half a minute, or fill the memory. Connections that send more than `most` are
+ * closed before anything is read.
  */
 export function limitPayloads(connection: Connection, most: number) {
   const { transport } = connection
@@ -28,12 +31,15 @@ export function limitPayloads(connection: Connection, most: number) {
   polling.onData = (payload) => (holdsMoreThan(payload, most) ? connection.close(true) : read(payload))
 }
 
-/** A page has one for each namespace. */
+/** A page opens one socket for each namespace. */
 const MOST_OPENED = 10
-/** The first sign of what asks for one. */
+/** The first character of a packet that opens a socket. */
 const OPENING = '0'
 
-/** To open a socket costs as much as a hundred events, and nothing else counts how many a connection has. */
+/**
+ * Limits how many sockets a connection opens. Opening one costs as much as a hundred events, and
+ * nothing else limits it.
+ */
 export function limitOpenings(connection: Connection) {
   let count = 0
   connection.on('data', (data?: string | Buffer) => {

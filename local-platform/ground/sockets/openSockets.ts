@@ -25,7 +25,7 @@ interface SocketGround {
   clock: Clock
 }
 
-/** What a socket's `data` says of the person behind it; guests have neither. */
+/** What a socket's `data` contains about its person. Both are missing for guests. */
 interface SocketPerson {
   userId?: string
   signInId?: string
@@ -38,14 +38,20 @@ type PersonSocket = Socket<
   SocketPerson
 >
 
-/** The largest event with room to spare; whoever sends more loses the connection. */
+/** The size of the largest event, with a reserve. Connections that send more are closed. */
 const LARGEST_PACKET_BYTES = 4_000_000
-/** In ten seconds: far more than a page sends whose pointer moves and draws while it answers for its people. */
+/**
+ * The limit for ten seconds. A page sends far less, even while its pointer moves and draws and it
+ * answers for its people.
+ */
 const MOST_EVENTS = 3_000
 const MOST_CHARACTERS = 24_000_000
-/** Of all pages at once. Some ask by requests alone, so that no open connection tells of them. */
+/**
+ * The limit for all pages together. Pages that use ordinary requests have no permanent connection
+ * that could be counted.
+ */
 const MOST_PAGES = 10_000
-/** A page brings its session token there. It stays in memory for as long as the connection does. */
+/** A page sends its session token in this. It stays in memory as long as the connection. */
 const LARGEST_AUTH = 10_000
 
 /** The socket group of all pages of one sign-in. */
@@ -57,7 +63,8 @@ export function openSockets(
   { records, signIns, events, log, faults, clock }: SocketGround,
 ): SocketServer {
   const sockets = new SocketServer(server, {
-    // Other upgrades end then. Vite's hot reload, which shares the server while pages are developed, answers at once.
+    // Afterwards unknown upgrades are closed. Vite's hot reload uses the same server during
+    // development, and answers at once.
     destroyUpgradeTimeout: 10_000,
     maxHttpBufferSize: LARGEST_PACKET_BYTES,
     cors: { origin: true, credentials: true },
@@ -69,7 +76,7 @@ export function openSockets(
     namespace.use(({ handshake }, next) =>
       findExcess(handshake.auth, LARGEST_AUTH) ? next(socketRefusal(null)) : next(),
     )
-    // First, so that events count which are refused later.
+    // Added first, so that refused events are counted, too.
     countEvents(namespace)
     guardEvents(namespace, records)
   }
@@ -88,7 +95,7 @@ export function openSockets(
   sockets.use((socket: PersonSocket, next) => {
     const { token } = socket.handshake.auth
     if (!token) return next()
-    // Pages can send anything, and an error in here would end the whole platform.
+    // Pages can send any value here, and an error would end the platform.
     if (typeof token !== 'string') return next(socketRefusal(null))
     const signIn = signIns.find(token)
     if (!signIn) return next(socketRefusal(signIns.findAny(token)))
@@ -122,7 +129,7 @@ export function openSockets(
 
 function closeOnFlood(connection: Socket['conn']) {
   const isFlood = watchForFlood(MOST_CHARACTERS)
-  // A packet may hold nothing at all.
+  // A packet may be empty.
   connection.on('data', (data?: string | Buffer) => {
     if (isFlood(data?.length)) connection.close(true)
   })

@@ -60,7 +60,7 @@ it('outlives connections that send what no page does', async () => {
   const media = io(platform.origin + MEDIA_NAMESPACE, options)
   open.push(refused, media)
   expect((await once(refused, 'connect_error')).data).toEqual({ code: 'INVALID_SOCKET_SESSION' })
-  // Whoever stays connected keeps it in the platform's memory.
+  // The data of a connection stays in memory as long as the connection.
   const heavy = io(platform.origin + MEDIA_NAMESPACE, { ...options, auth: { more: 'x'.repeat(20_000) } })
   open.push(heavy)
   expect((await once(heavy, 'connect_error')).data).toEqual({ code: 'INVALID_SOCKET_SESSION' })
@@ -75,7 +75,7 @@ it('outlives connections that send what no page does', async () => {
   expect((await platform.call('GET', '/health')).status).toBe(200)
 })
 
-// What nobody catches there ends the process, and fails this run.
+// An error that nothing catches would end the process and fail this run.
 it('outlives strangers who send an empty packet, or hang up after asking for a protocol that it does not speak', async () => {
   const { host, port, hostname } = new URL(platform.origin)
   const line = new WebSocket(`ws://${host}/socket.io/?EIO=4&transport=websocket`)
@@ -105,7 +105,7 @@ it('hears others while strangers send as many packets as fit into one go', async
   await new Promise((opened) => line.once('open', opened))
   const send = await openByRequests()
   const startedAt = performance.now()
-  // Either keeps the platform busy for ten seconds or more if all of it is read.
+  // Reading all of it would keep the platform busy for ten seconds or more.
   await send(Array<string>(1_000_000).fill('4'))
   const isClosed = new Promise((closed) => line.once('close', closed))
   for (let sent = 0; sent < 10_000; sent += 1) line.send('40')

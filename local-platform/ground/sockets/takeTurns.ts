@@ -2,14 +2,17 @@ import type { Socket } from 'socket.io'
 import { crowdFrom, Effort } from '../effort'
 import { openTurns } from '../openTurns'
 
-/** More than a page sends at once, its farewell included, which must be done before its connection closes. */
+/**
+ * More than a page sends at once. It includes the last messages of a closing page, which must be
+ * handled before its connection ends.
+ */
 const MOST_IN_A_TURN = 10
 /** Half a minute of drawing without a pause. */
 const MOST_BEHIND = 2_000
 
 const efforts = new WeakMap<Socket['conn'], Effort>()
 
-/** What the page behind a socket makes the platform do, whichever of its sockets asks for it. */
+/** The work that a page causes, over all of its sockets. */
 export function effortOf({ conn }: Socket): Effort {
   const effort = efforts.get(conn) ?? new Effort(crowdFrom(conn.remoteAddress))
   efforts.set(conn, effort)
@@ -17,8 +20,8 @@ export function effortOf({ conn }: Socket): Effort {
 }
 
 /**
- * What a connection sends in one go is done in several turns: else nobody else would be heard until all of it is. Whoever
- * sends far more than can be done is put out.
+ * Handles what a connection sends in several turns. Otherwise nobody else would get an answer until
+ * all of it is done. Connections that send far too much are closed.
  */
 export function takeTurns(socket: Socket, putOut: (socket: Socket) => void) {
   const begin = openTurns(MOST_IN_A_TURN)
@@ -30,12 +33,13 @@ export function takeTurns(socket: Socket, putOut: (socket: Socket) => void) {
         if (effort.behind === 0) webSocketOf(socket)?.resume()
         if (socket.connected) pass()
       })
-      // What it sends meanwhile stays with the sender: only to read it all would keep the platform busy.
+      // Stops reading until the waiting events are handled. Reading alone could keep the platform
+      // busy.
       if (effort.behind > 0) webSocketOf(socket)?.pause()
     }),
   )
 }
 
-/** None while a page only asks by requests. */
+/** Undefined if the page uses ordinary requests. */
 const webSocketOf = ({ conn }: Socket) =>
   (conn.transport as { socket?: { pause: () => void; resume: () => void } }).socket

@@ -9,7 +9,10 @@ export interface Sql {
   values: readonly (string | number)[]
 }
 
-/** A test of one field other than "equals". It is a class so that no record from a request can pass for one. */
+/**
+ * A condition for one field, other than "equals". It is a class, so that no data from a request can
+ * look like one.
+ */
 export class Condition {
   /** Gets the SQL that reads the field, and the field's JSON path. */
   readonly toSql: (field: string, path: string) => Sql
@@ -108,7 +111,10 @@ function pathSql(name: string): string {
   return `'$.${name}'`
 }
 
-/** Indexes ignore letter case, so that they also sort names: the first comparison finds, the second is exact. */
+/**
+ * Indexes ignore letter case, because they are also used for sorting. So the first comparison uses
+ * the index, and the second is exact.
+ */
 function equals(field: string, wanted: unknown): Sql {
   if (wanted === null || wanted === undefined) return { text: `${field} IS NULL`, values: [] }
   const value = storedValue(wanted)

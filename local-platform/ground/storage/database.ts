@@ -29,7 +29,8 @@ export function openDatabase(dataFolder: string): Connection {
   const file = join(dataFolder, DATABASE_FILE)
   try {
     mkdirSync(dataFolder, { recursive: true })
-    // It holds the outbox, so it is its owner's alone; the files beside it take over its rights.
+    // The database contains the outbox, so only its owner may read it. SQLite's other files get the
+    // same permissions.
     writeFileSync(file, '', { flag: 'a', mode: 0o600 })
     const database = new Database(file)
     database.exec(

@@ -4,16 +4,18 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import Database from 'libsql'
 import { type Connection, StartProblem } from './database'
 
-/** A restarted server may overlap with the one it replaces for a moment. */
+/** During a restart, the old server may still be running for a moment. */
 const PATIENCE_MS = 5_000
 
 /**
- * Keeps a second server out of a data folder: each holds things in memory that the other would not know. The lock is the
- * operating system's, on a database without content, so it ends with its process, however that ends.
+ * Prevents a second server from using the same data folder, because each keeps data in memory that
+ * the other doesn't know.
+ * The lock belongs to the operating system, on an empty database. So it ends with the process, even
+ * after a crash.
  */
 export async function lockFolder(folder: string): Promise<() => void> {
   mkdirSync(folder, { recursive: true })
-  /** Only says whom to end. */
+  /** Only used to tell the user which process to end. */
   const holder = join(folder, 'server.pid')
   const lock = new Database(join(folder, 'server.lock'))
   const givenUpAt = Date.now() + PATIENCE_MS

@@ -11,9 +11,9 @@ export const idTimeOf = (id: string): number => parseInt(id.slice(0, 8), 16) * 1
 export const idMadeAt = (time: number, id: string): string => hex(Math.floor(time / 1000), 8) + id.slice(8)
 
 /**
- * Makes ids that grow with time, so that the newer of two records is the one with the greater id: seconds, a count
- * within the second, chance. A clock that is set back does not make them smaller, and neither does a new start after the
- * `latest` one.
+ * Creates ids that grow with time, so that the newer of two records has the greater id. They
+ * consist of seconds, a counter and a random part. They also grow when the clock is set back, and
+ * after a restart, from the `latest` one on.
  */
 export function createIds(now: () => number, latest = hex(0, 14)): () => string {
   let second = parseInt(latest.slice(0, 8), 16)

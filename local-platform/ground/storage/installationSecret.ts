@@ -3,8 +3,8 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
- * A secret of this installation, made up at its first start. A file that a full disk cut short holds none: taken as
- * it is, it would be a secret that everybody can guess.
+ * Reads a secret of this installation, or creates it at the first start. An incomplete file, left
+ * by a full disk, is replaced: everybody could guess an empty secret.
  */
 export function openInstallationSecret(dataFolder: string, name: string): Buffer {
   const file = join(dataFolder, name)

@@ -27,13 +27,18 @@ export interface RecordKind<T> {
 /** All that were declared so far. */
 export const declaredKinds: RecordKind<unknown>[] = []
 
-/** Ten thousand short records: far more than anybody keeps of what they make by hand, and read in a moment. */
+/**
+ * The limit for records that people create by hand. Ten thousand short ones fit, far more than
+ * anybody creates, and they can be read in a moment.
+ */
 export const MADE_BY_HAND = { mostBytes: 10_000_000 }
 
 /**
- * Declares a kind of record. Each entry of `searchBy` becomes an index: a field, or fields that are matched together
- * followed by the one that orders the result. `id` and `ownerId` need no entry. What people only make by hand is
- * `MADE_BY_HAND`, and can be listed in one go; all else is read a little at a time.
+ * Declares a kind of record. Each entry of `searchBy` becomes an index: a field, or several fields
+ * that are matched together, and last the one that sorts the result. `id` and `ownerId` need no
+ * entry.
+ * Records that people only create by hand are `MADE_BY_HAND` and can be listed at once. All others
+ * must be read in pieces.
  */
 export function recordKind<T extends object = AnyRecord>(
   name: string,
@@ -61,8 +66,9 @@ export function sortedSql(name: string): string {
 }
 
 /**
- * The index that serves a search best; null for the table's own order. SQLite is not left to choose: it knows nothing
- * of how many records each kind has. A search that would read every record of its kind is a fault of its family.
+ * The best index for a search, or null for the table's own order. SQLite can't choose well, because
+ * it doesn't know how many records each kind has.
+ * Throws if a search would read every record of its kind.
  */
 export function chooseIndex(kind: RecordKind<unknown>, match: AnyRecord, orderBy: string): string | null {
   const narrows = (field: string) => {
@@ -73,7 +79,7 @@ export function chooseIndex(kind: RecordKind<unknown>, match: AnyRecord, orderBy
   const worthOf = (fields: readonly string[]) => {
     const firstOpen = fields.findIndex((field) => !narrows(field))
     const used = firstOpen < 0 ? fields : fields.slice(0, firstOpen)
-    // An account has many records, any other value few.
+    // An account has many records. Any other value is assumed to be in few.
     const narrowing = used.reduce((sum, field) => sum + (field === 'ownerId' ? 2 : 4), 0)
     return narrowing + Number((fields[used.length] ?? 'id') === orderBy || used.at(-1) === orderBy)
   }

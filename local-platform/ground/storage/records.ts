@@ -33,7 +33,7 @@ export interface RecordsOf<T> {
   get: (id: string) => Stored<T> | null
   /** Those that are there, in the order of their ids in this list. */
   getAll: (ids: readonly string[]) => Stored<T>[]
-  /** The record, or a refusal that a stranger gets too. */
+  /** The record. If it is missing, throws a refusal that may also be shown to strangers. */
   need: (id: string) => Stored<T>
   /** The first of the list. */
   find: (match: Match<Stored<T>>, listing?: Listing<T>) => Stored<T> | null
@@ -42,11 +42,17 @@ export interface RecordsOf<T> {
   /** The ids of the same list, as many together as are read in a moment. */
   listPieces: (match?: Match<Stored<T>>, listing?: Listing<T>) => string[][]
   count: (match?: Match<Stored<T>>) => number
-  /** How many bytes those of an account take, `without` these parts of each ("$.data.list[0]"); the smallest count as a kilobyte. */
+  /**
+   * The size of an account's records in bytes. Each counts as at least a kilobyte. `without` leaves
+   * out parts of them, such as "$.data.list[0]".
+   */
   weigh: (ownerId: string, match?: Match<Stored<T>>, without?: readonly string[]) => number
   /** The total of a field that holds numbers. */
   sum: (field: FieldOf<T>, match: Match<Stored<T>>) => number
-  /** How many there are, the total of each of these numbers or flags, and how many have each of the other fields: in one look. */
+  /**
+   * In one query: the number of records, the sum of each of these numbers or flags, and how many
+   * records have each of the other fields.
+   */
   tally: <Added extends FieldOf<T>, Given extends FieldOf<T>>(
     match: Match<Stored<T>>,
     fields: { added: readonly Added[]; given: readonly Given[] },
@@ -59,13 +65,13 @@ export interface RecordsOf<T> {
   removeWhere: (match: Match<Stored<T>>) => number
 }
 
-/** Small changes can add up: no record grows until reading it holds everybody up. */
+/** Many small changes can make a record large. The limit keeps it fast to read. */
 const LARGEST_RECORD = 4_000_000
 const BYTES_IN_A_PIECE = 100_000
 const REMOVED_AT_ONCE = 100
 const FEW_PAGES = 10_000
 const USUAL_RECORD = 1_000
-/** What a record weighs that has so many bytes: reading it costs something in any case. */
+/** The cost of a record of this size. Small ones cost something, too. */
 const weightSql = (bytes: string) => `max(${bytes}, ${USUAL_RECORD})`
 const WEIGHT_SQL = weightSql('octet_length(body)')
 
@@ -105,7 +111,7 @@ export class Records extends Transactions {
       match: Match<Stored<T>> = {},
       { orderBy, descending, limit = -1, skip = 0 }: Listing<T> = {},
     ): Parameters<typeof read> => {
-      // Ids grow with time.
+      // Ids grow with time, so they also sort by creation.
       const field = !orderBy || orderBy === 'createdAt' ? 'id' : orderBy
       const { text, values } = this.#from(kind, match, field)
       const sql = `SELECT ${columns} ${text} ${orderSql(field, descending)} LIMIT ? OFFSET ?`
@@ -121,7 +127,7 @@ export class Records extends Transactions {
     const { mostBytes } = kind
     const write = (record: Stored<T>, before?: Stored<T>) => {
       const body = JSON.stringify(record)
-      // Whoever has reached the limit can still make smaller what is there.
+      // An account that has reached the limit can still make its records smaller.
       const isMore = () =>
         !before || (body.length > USUAL_RECORD && body.length > JSON.stringify(before).length)
       if (mostBytes && record.ownerId && isMore() && weigh(record.ownerId) + body.length > mostBytes)
@@ -187,14 +193,17 @@ export class Records extends Transactions {
       remove: (id) => this.#run('DELETE FROM records WHERE kind = ? AND id = ?', [name, id]) > 0,
       removeWhere: (match) =>
         this.change(() => {
-          // Repeated later, it may have to make its index again.
+          // If this is repeated later, the index may have to be created again.
           const { text, values } = this.#from(kind, match)
           return this.#sql.run(`DELETE ${text}`, values)
         }),
     }
   }
 
-  /** Removes as many records of an account as go in a moment, of all kinds. Answers whether there may be more. */
+  /**
+   * Removes some of an account's records, of all kinds, as many as take only a moment. Returns
+   * whether there may be more.
+   */
   removeSomeOwnedBy(ownerId: string): boolean {
     const some = 'SELECT rowid FROM records WHERE owner_id = ? LIMIT ?'
     const values = [ownerId, REMOVED_AT_ONCE]
@@ -206,8 +215,8 @@ export class Records extends Transactions {
   }
 
   /**
-   * A power cut can take back the last seconds, but nothing that was stored before this was called and has resolved.
-   * Whoever calls it while the disk is busy waits for one write together.
+   * Resolves when everything that was stored before this call would survive a power cut. Without
+   * it, the last seconds may be lost. Calls during a write share the next one.
    */
   flush(): Promise<void> {
     this.#nextFlush ??= (this.#flushing ?? Promise.resolve()).then(() => {
@@ -219,7 +228,10 @@ export class Records extends Transactions {
     return this.#nextFlush
   }
 
-  /** SQLite has put each change at the end of this file, and takes it into its own when it is on the disk. */
+  /**
+   * SQLite first appends each change to this file. It moves them to the main file when they are on
+   * the disk.
+   */
   async #writeOut() {
     const [database] = this.#sql.rows<{ file: string }>('SELECT file FROM pragma_database_list', [])
     const log = await open(`${database?.file}-wal`, 'r+')
@@ -244,8 +256,8 @@ export class Records extends Transactions {
   #pragma = (name: string) => this.#ask(`SELECT ${name} AS value FROM pragma_${name}`)
 
   /**
-   * Makes the indexes that an update brings, before anybody is let in: each takes seconds among millions of records. In a
-   * small database the first search makes them in no time.
+   * Creates the indexes of a new version before anybody can connect. With millions of records, each
+   * takes seconds. In a small database the first search creates them quickly enough.
    */
   prepareIndexes() {
     if (this.#pragma('page_count') < FEW_PAGES) return
@@ -265,7 +277,10 @@ export class Records extends Transactions {
     this.#sql.run('INSERT OR REPLACE INTO facts (name, value) VALUES (?, ?)', [name, value])
   }
 
-  /** Addresses of own files hold the server's origin: they follow when it starts at another one. */
+  /**
+   * The addresses of stored files contain the server's origin, so they are changed when that
+   * changes.
+   */
   moveAddresses(from: string, to: string) {
     for (const table of ['records', 'session_parts']) {
       this.#sql.run(`UPDATE ${table} SET body = replace(body, ?, ?) WHERE instr(body, ?)`, [from, to, from])
@@ -290,7 +305,10 @@ export class Records extends Transactions {
     this.ifTakenBack(() => this.#indexed.delete(kind))
   }
 
-  /** FROM and WHERE of a search. The kind stands in the text, for its indexes hold only its records. */
+  /**
+   * FROM and WHERE of a search. The kind must be part of the SQL text, because each index only
+   * covers one kind.
+   */
   #from(kind: RecordKind<unknown>, match: object, orderBy = 'id') {
     const { text, values } = matchSql(match as AnyRecord)
     this.#makeIndexes(kind)

@@ -8,7 +8,7 @@ import { Statements } from './statements'
 export interface KeptAnswer {
   status: number
   body: unknown
-  /** It hands out a session or a token, and is not kept: a repeat runs again. */
+  /** The answer contains a session or token, so it isn't stored. A repeated request runs again. */
   isSecret?: boolean
 }
 
@@ -22,9 +22,10 @@ interface RepeatsGround {
 const KEPT_FOR_MS = 24 * 3_600_000
 
 /**
- * Requests that must not run twice carry a key. The first one that succeeds leaves its answer here, and every repeat
- * gets that answer again for a day; a refused one leaves nothing, so its key can still be used. Answers may hold
- * personal links, so each is encrypted by its key, and of the key only a digest is stored.
+ * Makes requests with a key run only once. The answer of the first successful one is stored, and
+ * each repeat gets it for a day. Refused requests leave nothing, so their key can be used again.
+ * Answers may contain personal links. So they are encrypted with the key, and only its digest is
+ * stored.
  */
 export class Repeats {
   readonly #sql: Statements
@@ -44,7 +45,8 @@ export class Repeats {
     const secret = digestOf(key)
     const kept = this.#running.get(secret) ?? this.#find(secret)
     if (kept) return kept
-    // Work that waits for nothing is stored with its answer: a crash leaves both or neither.
+    // Synchronous work is stored in one transaction with its answer: after a crash there are both
+    // or neither.
     const running = this.#records.answering(() => {
       const answer = work()
       return answer instanceof Promise

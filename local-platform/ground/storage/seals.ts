@@ -8,7 +8,7 @@ import {
 } from 'node:crypto'
 import { openInstallationSecret } from './installationSecret'
 
-/** Seals what pages carry around and bring back: they can read it, but not make or change it. */
+/** Seals data that pages keep and send back. They can read it, but can't create or change it. */
 export class Seals {
   readonly #secret: Buffer
 
@@ -31,7 +31,10 @@ export class Seals {
     return JSON.parse(Buffer.from(text, 'base64url').toString('utf8')) as T
   }
 
-  /** Stands for a secret where it must only be recognised. Nobody outside can test guesses against it. */
+  /**
+   * A text by which a secret can be recognised without storing it. Nobody outside can check guesses
+   * with it.
+   */
   fingerprint(purpose: string, secret: string): string {
     return this.#signatureOf(`fingerprint ${purpose}`, secret).toString('base64url')
   }

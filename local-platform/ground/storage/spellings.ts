@@ -3,7 +3,7 @@ import { isDataMapKey, toCamelCase, toSnakeCase } from '@protocol/recordKeys'
 import { findExcess } from '../findExcess'
 import { tooLarge } from '../refusal'
 
-/** Where a record has one of two such names, pages that read it find both. */
+/** Fields with two names. If a record has one of them, pages that read it get both. */
 const SAME_MEANING: readonly (readonly [string, string])[] = [
   ['id', '_id'],
   ['name', 'full_name'],
@@ -15,7 +15,7 @@ const COUNTERPARTS = new Map(
   SAME_MEANING.flatMap(([one, other]) => [[one, other] as const, [other, one] as const]),
 )
 
-/** Pages send two spellings of a field, and two of its counterpart. */
+/** A page may send two spellings of a field, and two of its other name. */
 const MOST_SPELLINGS = 4
 const LARGEST_SETTLED = 8_000_000
 const NOTHING: AnyRecord = Object.freeze({})
@@ -27,8 +27,9 @@ export const counterpartOf = (name: string) => COUNTERPARTS.get(toSnakeCase(name
 export const readField = (record: AnyRecord, name: string): unknown => new Spellings().read(record, name)
 
 /**
- * The fields of a request body, each under one name. Pages send every key in two spellings, and an editor that
- * changed one of them sends the other as it had read it. So the value that differs from the stored one counts.
+ * Returns the fields of a request body, each under one name.
+ * Pages send every key in two spellings. An editor changes one of them and sends the other one
+ * unchanged. So the value that differs from the stored one counts.
  */
 export function settleBody(body: AnyRecord, stored: AnyRecord = NOTHING): AnyRecord {
   const spellings = new Spellings()
@@ -38,12 +39,15 @@ export function settleBody(body: AnyRecord, stored: AnyRecord = NOTHING): AnyRec
       spellings.keyOf(stored, first) ?? keys.find((key) => key !== toSnakeCase(key)) ?? toCamelCase(first),
     ]
   })
-  // A block stands under both of its spellings, so a small body can double at each of its levels.
+  // Blocks keep both spellings, so a small body can double at each level.
   if (findExcess(settled, LARGEST_SETTLED, Infinity)) throw tooLarge()
   return settled
 }
 
-/** One comparison of records. Each record and list is indexed once, so the work grows only as the records do. */
+/**
+ * Compares two records. Each record and list is indexed once, so that the work doesn't grow faster
+ * than the records.
+ */
 class Spellings {
   readonly #keysBySnakeCase = once(
     (record: AnyRecord) =>
@@ -112,7 +116,10 @@ class Spellings {
     return groups
   }
 
-  /** A name that the stored record lacks means its counterpart there. In a new record the two are one while they agree. */
+  /**
+   * If the stored record only has the field's other name, that one is meant. In a new record, both
+   * names are one field as long as their values agree.
+   */
   #meaningOf(name: string, record: AnyRecord, stored: AnyRecord): string {
     const counterpart = COUNTERPARTS.get(name)
     if (counterpart === undefined || this.keyOf(stored, name) !== undefined) return name

@@ -2,7 +2,9 @@ import type { Connection } from './database'
 
 type Values = readonly (string | number | null)[]
 
-/** Requests can shape searches, so there is no end to their number. */
+/**
+ * Requests can cause countless different searches, so the number of prepared statements is limited.
+ */
 const MOST_KEPT = 500
 
 /** Runs SQL, and prepares each statement once. */
@@ -24,7 +26,7 @@ export class Statements {
   }
 
   #prepare(sql: string) {
-    // The driver's own statements would go on working, or end the process.
+    // Without this check, the driver's own statements would go on working or end the process.
     if (!this.#database.open) throw new Error('The database is closed.')
     const known = this.#prepared.get(sql)
     if (known) return known
@@ -35,7 +37,9 @@ export class Statements {
   }
 }
 
-/** The driver ends the process for a value of another type, and types say nothing of what a request held. */
+/**
+ * The driver ends the process if a value has another type, and data from a request can have any.
+ */
 function checked(values: Values): Values {
   const isPlain = (value: unknown) => value === null || typeof value === 'string' || typeof value === 'number'
   if (!values.every(isPlain)) throw new Error('The database takes texts, numbers and null.')

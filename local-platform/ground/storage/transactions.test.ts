@@ -29,7 +29,7 @@ it('stores nothing of a transaction that a full disk has ended in the middle', (
     records.together(() => {
       orders.create({ name: 'paid' })
       records.afterwards(sendReceipt)
-      // As a listener, whose failure is only logged.
+      // The error is caught here, as it is for a listener.
       expect(() => records.together(() => orders.create({ name: 'x'.repeat(100_000) }))).toThrow('full')
       expect(() => records.together(() => orders.create({ name: 'next listener' }))).toThrow('full')
       orders.create({ name: 'plain' })
@@ -57,7 +57,7 @@ it('puts no later change below one that waits for space', () => {
   expect(() => records.lasting(() => letters.removeWhere({ to: 'gus' }))).toThrow('full')
   expect(() => records.together(sell)).toThrow('full')
   expect(records.together(() => products.need(id).left)).toBe(4)
-  // There is just enough space for the second try.
+  // The second try finds enough space.
   failures = 1
   records.together(sell)
   expect(products.need(id).left).toBe(3)

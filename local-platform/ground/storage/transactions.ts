@@ -3,13 +3,16 @@ import type { Connection } from './database'
 
 type Work = () => void
 
-/** What has happened and could not be stored: its changes, and what follows them. */
+/** Changes that couldn't be stored yet, and what has to follow them. */
 interface Late {
   changes: readonly Work[]
   following: readonly Work[]
 }
 
-/** The transactions of the platform's one connection. Whatever begins inside another one is a part of it. */
+/**
+ * The transactions of the platform's only connection to the database. A transaction inside another
+ * one becomes a part of it.
+ */
 export class Transactions {
   readonly #database: Connection
   readonly #savers: Work[] = []
@@ -18,21 +21,24 @@ export class Transactions {
   readonly #ifTakenBack: Work[] = []
   readonly #changes: Work[] = []
   #late: readonly Late[] = []
-  /** What has ended the running transaction before its time. */
+  /** The error that has ended the running transaction early. */
   #loss: unknown
 
   constructor(database: Connection) {
     this.#database = database
   }
 
-  /** A failure inside takes all changes of this work back. The work cannot wait for anything. */
+  /**
+   * Runs work as one transaction: if it throws, all of its changes are undone. The work must be
+   * synchronous.
+   */
   together<T>(work: () => T): T {
     return this.#isInside() ? this.#carryOut(work, PART) : this.#begin(work, () => {})
   }
 
   /**
-   * The same for what also happens in memory, as in a live room, and cannot be undone there: when only the disk is full,
-   * it is stored before anything else as soon as there is room.
+   * The same for changes that also happen in memory, as in a live room, and can't be undone there.
+   * If the disk is full, they are stored as soon as there is space, before anything else.
    */
   lasting<T>(work: () => T): T {
     return this.#isInside()
@@ -40,7 +46,10 @@ export class Transactions {
       : this.#begin(work, (late) => (this.#late = [...this.#late, late]))
   }
 
-  /** The same for what is no record and is never repeated: it must not pass for somebody who only reads. */
+  /**
+   * The same for data that isn't a record, so that it can't be stored later. It always throws if it
+   * isn't stored.
+   */
   needStored<T>(work: () => T): T {
     return this.#isInside() ? this.#carryOut(work, PART) : this.#begin(work, () => {}, { mustStore: true })
   }
@@ -57,7 +66,7 @@ export class Transactions {
     let result: T
     try {
       result = this.#carryOut(() => {
-        // Whoever reads or changes records now must find what has happened before.
+        // Changes that couldn't be stored are repeated first, so that this work finds them.
         repeatChanges(late)
         const done = work()
         for (let next = this.#atLast.shift(); next; next = this.#atLast.shift()) next()
@@ -67,7 +76,7 @@ export class Transactions {
       }, WHOLE)
     } catch (error) {
       if (own && own.changes.length > 0) keep(own)
-      // Whoever only reads need not wait for space.
+      // Work that only reads needn't wait for space on the disk.
       else if (own && late.length > 0 && !mustStore) return own.result
       throw error
     }
@@ -98,7 +107,10 @@ export class Transactions {
     return run()
   }
 
-  /** The same for a request: what was stored before a refusal stays, such as a counted try. */
+  /**
+   * The same for a request. After a refusal, everything that was stored before stays, such as a
+   * counted try.
+   */
   answering<T>(work: () => T): T {
     const outcome = this.together((): { answer: T } | { refusal: Refusal } => {
       try {
@@ -112,13 +124,19 @@ export class Transactions {
     return outcome.answer
   }
 
-  /** Runs at the end of this transaction and belongs to it; outside of one it is one by itself. */
+  /**
+   * Calls `run` at the end of this transaction, as a part of it. Outside of one, it gets its own
+   * transaction.
+   */
   atLast(run: Work) {
     if (this.#isInside()) this.#atLast.push(run)
     else this.together(run)
   }
 
-  /** Runs once the changes of this transaction are stored, and never if they are taken back; at once outside of one. */
+  /**
+   * Calls `run` after this transaction is stored, and never if it is undone. Outside of one, it is
+   * called at once.
+   */
   afterwards(run: Work) {
     if (this.#isInside()) {
       this.#afterwards.push(run)
@@ -131,18 +149,21 @@ export class Transactions {
     }
   }
 
-  /** Puts right what memory says of changes that were taken back. */
+  /** Calls `run` if this transaction is undone, to correct data in memory. */
   ifTakenBack(run: Work) {
     if (this.#isInside()) this.#ifTakenBack.push(run)
   }
 
-  /** Stores at the end of every transaction what has changed in memory, and so with the records that belong to it. */
+  /**
+   * Calls `save` at the end of every transaction. It stores what has changed in memory, together
+   * with the records that belong to it.
+   */
   withEach(save: Work) {
     this.#savers.push(save)
   }
 
   #isInside(): boolean {
-    // The driver would go on, or end the process.
+    // With a closed database, the driver would go on or end the process.
     if (!this.#database.open) throw new Error('The database is closed.')
     return this.#database.inTransaction
   }
@@ -172,7 +193,8 @@ export class Transactions {
       this.#loss = undefined
       if (inTransaction) this.#database.exec(takeBack)
     } else if (!inTransaction) {
-      // A full disk can end the whole transaction at any change. What still follows must not be stored without the rest.
+      // On a full disk, any change can end the whole transaction. The following changes must not be
+      // stored without the earlier ones.
       this.#loss = error
       this.#database.exec(WHOLE.begin)
     } else if (!this.#loss) this.#database.exec(takeBack)

@@ -3,14 +3,14 @@ import { join } from 'node:path'
 import type { OpenPageSource } from './pageSource'
 
 /**
- * After a restart of the server Vite's client waits for it in a shared worker made from text, which the content
- * policy refuses. Without such workers the page itself waits, and reloads.
+ * When the server restarts, Vite's client waits in a shared worker that it creates from text. Our
+ * content policy refuses this. Without shared workers, the page itself waits and reloads.
  */
 const WAIT_IN_PAGE = '<script>delete window.SharedWorker</script>'
 
 interface ViteOptions {
   cacheFolder: string
-  /** Without it a page shows saved files at its next load. */
+  /** If false, a page shows changed files when it is next loaded. */
   hasHotReload: boolean
 }
 
@@ -18,7 +18,7 @@ interface ViteOptions {
 export const openVitePages =
   (projectFolder: string, { cacheFolder, hasHotReload }: ViteOptions): OpenPageSource =>
   async (server) => {
-    // Vite is loaded here alone: a platform that serves a finished build starts without it.
+    // Imported only here, so that a platform with a finished build starts without Vite.
     const { createServer } = await import('vite')
     const vite = await createServer({
       root: projectFolder,

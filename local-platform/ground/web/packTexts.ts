@@ -8,7 +8,9 @@ const TEXT_TYPES: Readonly<Record<string, string>> = {
   css: 'text/css; charset=utf-8',
 }
 
-/** Best for a moment's work: a higher level takes ten times as long for a few per cent. */
+/**
+ * The best level for quick work. Higher ones take ten times as long and save only a few per cent.
+ */
 const QUALITY = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }
 const WAYS = {
   br: (content: Buffer) => promisify<Buffer, object, Buffer>(brotliCompress)(content, QUALITY),
@@ -37,8 +39,8 @@ export async function packText(text: string, acceptEncoding?: string): Promise<P
 }
 
 /**
- * Packs the texts of a build, each of them once: a phone on a slow line waits a third of the time. For files whose
- * names change with their content.
+ * Compresses the texts of a build, each only once, so that a phone on a slow connection waits a
+ * third of the time. Only for files whose names change with their content.
  */
 export function openFilePacker() {
   const packed = new Map<string, Promise<Buffer>>()

@@ -7,10 +7,16 @@ import { inlineScriptsOf, pageHeaders } from '@protocol/contentPolicy'
 import { openFilePacker, packText } from './packTexts'
 import type { PageSource } from './pageSource'
 
-/** Addresses of files, never of pages. A missing one is told as missing: that is how a page notices a newer build. */
+/**
+ * Addresses that can only be files. If one is missing, the answer must be 404: this is how a page
+ * notices a newer build.
+ */
 const FILE_ADDRESS = /^\/(assets|fonts|static)\/|\.(js|css|json|map|png|ico|svg|wasm|woff2|webmanifest)$/
 
-/** These have a hash in their name and never change; all others are asked for again. */
+/**
+ * Files in this folder have a hash in their name, so browsers may keep them forever. They check all
+ * others again.
+ */
 const LASTING_FILES = join(sep, 'assets', sep)
 
 interface WebPages {

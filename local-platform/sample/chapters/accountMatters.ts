@@ -38,7 +38,7 @@ function addReferrals(story: Story) {
   }
 }
 
-/** Somebody was there, and has signed out again. */
+/** Signs somebody in and out again, so that they have been there. */
 function signInOnce({ records, clock }: Platform, userId: string) {
   const at = clock.isoNow()
   const how = { method: 'password', ip: '127.0.0.1', userAgent: '', isRemembered: false }
@@ -47,7 +47,10 @@ function signInOnce({ records, clock }: Platform, userId: string) {
   records.of(USERS).update(userId, { lastActiveAt: at })
 }
 
-/** What lies between the business and the product: referrals, support, and news behind the bell. */
+/**
+ * What happens between the business and the platform: referrals, support requests and
+ * notifications.
+ */
 export function addAccountMatters(story: Story) {
   const { platform, ownerId } = story
   const { clock, records } = platform

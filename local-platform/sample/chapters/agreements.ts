@@ -87,12 +87,15 @@ async function addTemplate({ platform, ownerId }: Story, folderId: string, paper
   return saveTemplate(platform, ownerId, { ...template, folderId, document: showDocument(file) })
 }
 
-/** The last signature's day is that of its PDF, which is written beside everything else. */
+/**
+ * Waits for the final PDF, because it is dated by the day of the last signature and is written in
+ * the background.
+ */
 async function awaitSignedPdfs({ platform: { due } }: Story) {
   while (due.listUnderWay(FINAL_PDF).length > 0) await wait(20)
 }
 
-/** Two contracts of the school, sent to clients who stand at different points. */
+/** Two contracts of the school. The clients have signed them to different degrees. */
 export async function addAgreements(story: Story) {
   const { platform, ownerId } = story
   const { records } = platform

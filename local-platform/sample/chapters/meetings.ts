@@ -29,7 +29,9 @@ interface Captured {
   more?: Partial<Recording>
 }
 
-/** At the end of a meeting somebody says in half a minute what it was about, and that is recorded. */
+/**
+ * Records a meeting. At its end, somebody sums it up in half a minute, and only this is recorded.
+ */
 export async function capture({ platform, ownerId }: Story, captured: Captured) {
   const { name, scene, roomId, sessionId, startedAt, minutes, chat = [], more } = captured
   const bytes = await cutSample(VIDEO, startOf(scene), startOf(scene) + SCENE_SECONDS)
@@ -55,7 +57,9 @@ export async function capture({ platform, ownerId }: Story, captured: Captured) 
   })
 }
 
-/** A clip that was made some days ago and watched since, counted in the seconds of its scene. */
+/**
+ * Creates a clip as if some days ago, with views since then. Its times are seconds of the scene.
+ */
 export async function clip(
   story: Story,
   recording: Awaited<ReturnType<typeof capture>>,

@@ -87,7 +87,10 @@ const SALES: readonly Sale[] = [
   [0, 3, { buyer: 'Chiara Gruber' }],
 ]
 
-/** Visitors who left their address in the form on stage: how long they had stayed, and what they had asked. */
+/**
+ * Visitors who filled in the form on stage, with how long they had stayed and how much they had
+ * asked.
+ */
 const LEADS_LEFT = [
   { daysAgo: 45, client: 'tamsin', minutes: 41, questions: 1 },
   { daysAgo: 45, client: 'marcus', minutes: 58, questions: 2 },
@@ -99,14 +102,14 @@ const LEADS_LEFT = [
   { daysAgo: 1, client: 'hester', minutes: 52, questions: 1 },
 ] as const
 
-/** What was held at a moment, if anything. */
+/** The event that was held at this time, if any. */
 const heldAt = ({ platform, ownerId }: Story, momentMs: number) =>
   platform.records
     .of(SAVED_SESSIONS)
     .list({ ownerId })
     .find(({ startedAt, lastSeenAt }) => startedAt <= momentMs && momentMs < lastSeenAt)
 
-/** The kiln is opened an hour before the workshops begin. */
+/** The opening of the kiln starts an hour earlier than the workshops. */
 const eventHour = (daysAgo: number) => (daysAgo === 31 ? 17 : 18)
 
 /** The shop with its orders, and the leads. */
@@ -128,7 +131,7 @@ export async function addSales(story: Story) {
       name: product.name,
       products: [line],
       pricing: { currency: 'GBP', currencySymbol: '£', discountCodesEnabled: true },
-      // What the wheel "Spin for a discount" gives away.
+      // This discount can be won with the wheel "Spin for a discount".
       discountCodes: [{ code: 'SAVE10', enabled: true, type: 'percent', value: 10, minPurchase: 0 }],
       paymentMethods: [{ type: 'stripe', enabled: true, config: {} }],
       branding: { primaryColor: COLORS.clay, companyName: 'Thistlemoor Clay' },
