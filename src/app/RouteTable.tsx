@@ -41,7 +41,6 @@ function MovedPage({ to }: { to: (id: string) => string }) {
   return <Navigate to={to(encodeURIComponent(id)) + search + hash} replace />
 }
 
-/** Which page stands behind which address. */
 export function RouteTable() {
   return (
     <Routes>

@@ -62,5 +62,4 @@ export async function readTextFile(file: Blob): Promise<string> {
   }
 }
 
-/** The rows of a chosen file. */
 export const readCsvFile = async (file: Blob): Promise<string[][]> => parseCsv(await readTextFile(file))

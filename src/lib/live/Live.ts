@@ -39,7 +39,6 @@ export function createSignal<Details extends unknown[] = []>(): Signal<Details> 
   }
 }
 
-/** Makes a live value. */
 export function createLive<Value>(initial: Value): WritableLive<Value> {
   const changed = createSignal()
   let current = initial

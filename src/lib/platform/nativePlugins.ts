@@ -71,7 +71,6 @@ export function getNativeRuntime(): NativeRuntime | null {
   return (typeof window === 'undefined' ? null : window.NativeRuntime) ?? null
 }
 
-/** Whether the phone app offers a plugin of this name. */
 export function isNativePluginAvailable(pluginName: string): boolean {
   try {
     return getNativeRuntime()?.isPluginAvailable(pluginName) === true

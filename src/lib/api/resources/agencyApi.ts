@@ -31,7 +31,6 @@ const send =
   <Answer = AnyRecord>(data: object = {}, headers?: JsonRequest['headers']): Promise<Answer> =>
     agencyRequest<Answer>(path, { method, body: data, headers })
 
-/** A POST whose body is always empty. */
 const start =
   (path: string) =>
   <Answer = AnyRecord>(): Promise<Answer> =>
