@@ -20,7 +20,7 @@ const firstSignOfLife = new Promise<void>((resolve) => {
     window.addEventListener(type, () => resolve(), { once: true, capture: true })
 })
 
-/** Nothing of it shows until somebody asks, so it loads as soon as somebody is there to ask. */
+/** Overlays open on request, so they load when the user first moves, presses or types. */
 const ConsoleOverlays = lazyExtra(() => import('./frame/ConsoleOverlays'), firstSignOfLife)
 
 const LinkedMeetingStart = lazyExtra(() => import('./launch/LinkedMeetingStart'))

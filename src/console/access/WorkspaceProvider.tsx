@@ -33,7 +33,7 @@ export function useWorkspace(): Workspace {
 /** What the signed-in user may see and do in the console. */
 export const useConsoleAccess = (): ConsoleAccess => useWorkspace().access
 
-/** Reads everything again as soon as the rights change, for those whose rights somebody else holds. */
+/** Reads everything again when the user's rights change, if other people decide on them. */
 function useAccessChanges(dependsOnOthers: boolean) {
   const cache = useQueryClient()
   useEffect(

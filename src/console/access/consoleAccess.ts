@@ -69,7 +69,7 @@ export function describeAccess({ user, account, membership }: AccessFacts) {
     isClinic,
     clinicRole,
     clinicTeamMember: currentMember !== null && (isClinic || clinicRole !== null),
-    /** Of patients only the clinic's owner and its doctors learn. */
+    /** In a clinic, only its owner and its doctors may see patients' visits. */
     isKeptFromVisits: currentMember !== null && isClinic && clinicRole !== 'clinician',
     isPlatformAdmin: sectionFacts.isPlatformAdmin,
     isSuperAdmin: isSuperAdmin(user),

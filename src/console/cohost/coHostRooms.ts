@@ -99,7 +99,7 @@ export function useCoHostRooms() {
     entries,
     figures,
     isLoading: roomsQuery.isLoading || attributionQuery.isLoading,
-    /** False while the figures only stand in for what could not be loaded. */
+    /** False while the figures are zeros because they could not be loaded. */
     isKnown: Boolean(roomsQuery.data) && (rooms.length === 0 || Boolean(attributionQuery.data)),
     error: roomsQuery.error ?? attributionQuery.error,
   }

@@ -26,7 +26,7 @@ export function roomOperations({ client, user }: Pick<Workspace, 'client' | 'use
     async updateRoom(roomId: string, values: RoomFormValues): Promise<AnyRecord> {
       if (!user) throw new Error(text('User session is missing. Please sign in again.'))
       if (!roomId.trim()) throw new Error(text('A room ID and edited room settings are required.'))
-      // First, for the room does not exist for somebody else who has signed in meanwhile.
+      // Checked first: for another user who has signed in meanwhile, the room doesn't exist.
       await ensureConsoleSessionToken(getUserId(user) ?? '')
       const whole = values.settings ? withStoredSettings(values, await readSettings(roomId)) : values
       return client.send(

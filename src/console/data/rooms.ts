@@ -13,7 +13,7 @@ export const ROOMS_KEY = ['adminRooms']
 export const STUDIO_ROOMS_KEY = ['eventFolders']
 
 const ROOMS_PER_PAGE = 500
-/** Rooms say whether they are live, which changes without this page. */
+/** Read every minute, because rooms go live without this page. */
 const ROOM_QUERY_RULES = { ...CONSOLE_QUERY_RULES, refetchInterval: 60_000 }
 
 async function loadRooms(client: ConsoleClient): Promise<ConsoleRoom[]> {

@@ -41,7 +41,7 @@ export function useAgenda() {
       rooms,
       isLoading: isPending || areRoomsLoading,
       liveSessions: sessions.filter(({ status }) => isLiveSessionStatus(status)),
-      // Most meetings are started in a room, without a session that was planned.
+      // Also meetings that were started in a room without being planned. Most are.
       running: liveEntries(marked, rooms).map((one): ScheduledSession =>
         normalizeScheduledSession(one, rooms),
       ),

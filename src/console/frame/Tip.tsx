@@ -3,11 +3,11 @@ import { lazyExtra } from '@/lib/lazy/lazyPage'
 
 const POINTED_AT_MS = 400
 
-/** What floats weighs a tenth of the first screen, and nothing of it shows there. */
+/** The code for floating parts is a tenth of the first screen's, which needs none of it. */
 const AnchoredTooltip = lazyExtra(() => import('@/components/ui/AnchoredTooltip'))
 
 interface TipProps {
-  /** None shows no tooltip. */
+  /** With `false`, no tooltip shows. */
   label: string | false
   side?: 'right' | 'bottom'
   children: ReactElement

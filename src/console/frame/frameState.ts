@@ -8,7 +8,7 @@ export type ConsoleToastKind = 'success' | 'info' | 'warn' | 'error'
 
 interface FrameState {
   overlay: ConsoleOverlay | null
-  /** What was typed since the palette was asked for, until it is there. */
+  /** What the user has typed while the palette was still loading. */
   typedAhead: string
   isSidebarCollapsed: boolean
   isActivityOpen: boolean

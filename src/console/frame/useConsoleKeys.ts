@@ -30,7 +30,7 @@ export function useConsoleKeys(): void {
       const isCommand = event.ctrlKey || event.metaKey
       const isPaletteKey = isCommand && !event.shiftKey && event.key.toLowerCase() === 'k'
       const { overlay, typedAhead } = frameState.get()
-      // Right after a page load, the palette that was asked for may still be loading.
+      // The palette may still be loading. It gets these letters when it is there.
       if (overlay === 'palette' && event.key.length === 1 && !isCommand && !event.altKey) {
         event.preventDefault()
         frameState.patch({ typedAhead: typedAhead + event.key })

@@ -92,7 +92,10 @@ function RoomChip({
   )
 }
 
-/** A quick session gets a room of its own, where nobody comes who has the link of a planned one. */
+/**
+ * Offers the planned sessions. A quick session opens a new room, where guests with the link of a
+ * planned one don't come.
+ */
 function DueSessions() {
   const t = useRoomTranslation()
   const sessions = useDueSessions()

@@ -34,13 +34,13 @@ const CHECKING_ROOMS: LaunchStep = {
   notice: text('Checking your room access. One moment, then try again.'),
 }
 
-/** Start links name the public site; this page, wherever it runs, opens them itself. */
+/** Start links have the public site's address. This page opens their path itself. */
 export function pathInApp(link: string): string {
   const url = parseUrl(link, 'https://console.invalid')
   return url ? url.pathname + url.search + url.hash : link
 }
 
-/** Whether the Studio's door, which leaves out quick rooms, has a room to pick. */
+/** Whether the Studio's entry page has a room to choose. It leaves out quick rooms. */
 const hasRoomToPick = (rooms: readonly Room[]): boolean =>
   rooms.some((room) => !isFolderBackedRoom(room) && isRoomActive(room))
 
@@ -48,7 +48,7 @@ const hasRoomToPick = (rooms: readonly Room[]): boolean =>
 function enterAnyMeeting({ liveSessions, rooms }: LaunchFacts): LaunchStep | null {
   const [liveRoom, another] = liveRoomsFromSessions({ liveSessions, rooms })
   if (another) return null
-  // Who has just signed up has no room yet.
+  // New users have no room yet.
   if (!liveRoom && !hasRoomToPick(rooms)) return { do: 'quickRoom' }
   return { do: 'open', path: buildStudioUrl(liveRoom ?? { type: 'meeting' }) }
 }

@@ -13,8 +13,8 @@ export interface NewMember {
 }
 
 /**
- * Whoever has not accepted their account yet is "waiting", and whom the platform's staff keep out is "paused" or
- * "disabled", unless the client has flagged or suspended them.
+ * The client's own "flagged" or "suspended" goes first. Otherwise a member who has not accepted
+ * their account is "waiting", and one whom the platform's staff keep out "paused" or "disabled".
  */
 export function normalizeClientMember(value: unknown) {
   const member = recordOf(value)

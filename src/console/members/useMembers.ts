@@ -35,7 +35,7 @@ const BULK_CHANGES = {
   },
 } as const
 
-/** What a member is after a change, by the answer to it; `expected` where that names nobody. */
+/** A member's status after a change, as the server answers it, else `expected`. */
 const statusAfter = (answer: unknown, expected: ClientMember['status']) => {
   const { member } = recordOf(answer)
   return member ? api.normalizeClientMember(member).status : expected
@@ -83,7 +83,7 @@ export function useMembers() {
           update(id, { status: statusAfter(await send(id, reason), status) })
           done += 1
         } catch {
-          // The count says how many were left out.
+          // The message below says how many were updated.
         }
       }
       const tell = done === ids.length ? toast.success : toast.warning

@@ -10,7 +10,7 @@ export function useOpenNavItem(): (item: ConsoleNavItem, alertCount?: number) =>
   const navigate = useNavigate()
   const { setConsoleTab } = useConsoleAddress()
 
-  /** The agency's records load while its page does. */
+  /** Loads the agency's records while its page's script is loading. */
   async function warmAgency() {
     const { agencyApi } = await importSpare(() => import('@/lib/api/resources/agencyApi'))
     void cache.prefetchQuery({ queryKey: ['agency', 'me'], queryFn: () => agencyApi.getMe(), retry: false })

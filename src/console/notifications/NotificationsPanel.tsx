@@ -39,7 +39,7 @@ const SIGNS = new Map<string, [LucideIcon, ink: string]>([
 
 const stored = apiClient.entities.Notification
 
-/** A change that fails shows by the list staying as it is. */
+/** When a change fails, the list stays as it is, and nothing else is said. */
 function useNotificationChanges() {
   const { client } = useWorkspace()
   const change = (work: () => Promise<unknown>) =>

@@ -81,7 +81,8 @@ export function OnboardingAccountStep({
   const t = useTranslation()
   const cache = useQueryClient()
   const form = useForm({ firstFocus: 'company_name' })
-  // Under a key of its own: the interface follows the cached account, whose language is yet to be chosen here.
+  // Under its own key: the interface takes its language from the cached account, and here the
+  // language is not chosen yet.
   const account = useQuery({ ...ACCOUNT_QUERY, queryKey: ['onboarding', 'account'], gcTime: 0 })
   const [typed, setTyped] = useState<Partial<AccountValues>>({})
   const { user } = useAuth()
@@ -100,7 +101,7 @@ export function OnboardingAccountStep({
       fallbackText: text('Failed to save account details'),
     })
     refreshInterfaceLocale(cache).catch(() => {})
-    // "Your Name" is also what the console and guests call them.
+    // "Your Name" also becomes the user's name in the console and for guests.
     const name = typed.owner_name?.trim()
     if (name && name !== user?.name) {
       await authApi.updateMe({ name })

@@ -73,7 +73,7 @@ interface ToggleProps {
   isOn: boolean
   onChange: (isOn: boolean) => void
   Icon: LucideIcon
-  /** With it, being off is what stands out; without it, being on. */
+  /** With this icon, "off" is highlighted; without it, "on". */
   OffIcon?: LucideIcon
 }
 

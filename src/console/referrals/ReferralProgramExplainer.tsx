@@ -31,7 +31,7 @@ const PAYOUTS_CARD = {
   ),
 }
 
-/** Also for who earns no new commission: there is no minimum for what is left. */
+/** Also for people who earn no new commission: what they still have is paid without a minimum. */
 const COMMON_CARDS = [
   STUDIO_REWARDS_CARD,
   {

@@ -55,7 +55,7 @@ it.each([
     9_999,
     ['Reach $100 available · $0.01 more to go'],
   ],
-  // Nothing new will ever come to these.
+  // These people earn nothing new, so they have no minimum to reach.
   ['referral', { method: 'rally', referralWallet: WALLET, affiliateType: 'genealogy_member' }, 9_999, []],
   ['referral', { method: 'rally', referralWallet: WALLET, commissionPercent: 0 }, 9_999, []],
   ['referral', { method: 'paypal', paypalEmail: 'ada@example.com' }, 10_000, ['Finish payout setup.']],

@@ -14,7 +14,7 @@ const RewardsDialogContent = lazyPage(() => import('./dialog/RewardsDialogConten
 
 const RELOAD_MS = 60_000
 
-/** English goes without grouping, to keep the button narrow. */
+/** In English, thousands aren't separated, to keep the button narrow. */
 const showAmount = (units: number) =>
   getIntlLocale('en').startsWith('en') ? units.toFixed(2) : formatTokenAmount(units)
 

@@ -13,7 +13,7 @@ export default function AccountSection() {
       account={account}
       canEdit={access.isOwner}
       canViewHandoffEmail={access.isOwner || access.currentRole === 'admin'}
-      // Session forms read the workspace's zone from the user.
+      // Reloads the user, from whom session forms take the workspace's time zone.
       onSave={(changes) => saveAccount(client, changes).finally(reloadUser)}
     />
   )

@@ -3,7 +3,7 @@ import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { normalizeTimezoneName } from '@/lib/time/zonePreference'
 import { useWorkspace } from '../access/WorkspaceProvider'
 
-/** The filters' days and the exported times need a zone: until the clinic has chosen one, that of the browser. */
+/** Filters and export need a time zone: the browser's, until the clinic has chosen one. */
 export default function HandoffLogsSection() {
   const { account, access } = useWorkspace()
   const chosen = normalizeTimezoneName(account?.timezone, account?.timezoneExplicit)

@@ -35,7 +35,7 @@ test.each<[string, TeamAccess | undefined, boolean]>([
     </QueryClientProvider>,
   )
   expect(screen.queryByText('Your personal meeting room') !== null).toBe(isOffered)
-  // "Recordings: 0" would be no news for somebody who may open none.
+  // Co-hosts may open no recordings, so they are shown no count of them.
   const mayOpen = membership?.role !== 'cohost'
   for (const words of ['Recordings', 'Recent leads'])
     expect(screen.queryByText(words) !== null, words).toBe(mayOpen)

@@ -14,7 +14,7 @@ function allowedOperations(workspace: Workspace): RoomOperations {
   const all = roomOperations(workspace)
   const createRoom: typeof all.createRoom = async (values) => {
     const room = await all.createRoom(values)
-    // "My Rooms", where they pressed the button, lists what they own.
+    // "My Rooms" lists only rooms that the user owns, so the new one doesn't appear there.
     if (!workspace.access.isOwner)
       toast.success(translate('The room is ready. It belongs to the workspace: find it in Other Rooms.'))
     return room

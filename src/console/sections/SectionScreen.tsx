@@ -19,10 +19,10 @@ import { findScreen, type Screen } from './screens'
 /** The `tab` values whose screens everybody gets, so that they need not wait for the access check. */
 const ACCESS_PENDING_SECTIONS = ['', 'dashboard', 'account', 'settings', 'support']
 
-/** No workspace owner could open these to anybody. */
+/** For the platform's staff only, so asking the workspace's owner for access is no help. */
 const FOR_STAFF = ['system', 'referrals-management']
 
-/** Sub-tabs whose lists lack patients' visits for most of a clinic's team. */
+/** Sub-tabs in which most of a clinic's team don't see what belongs to patients' visits. */
 const LISTS_OF_VISITS = ['sessions', 'recordings', 'clips', 'orders', 'leads', 'signed-contracts']
 
 const IN_THE_MIDDLE = 'mt-[12dvh]'

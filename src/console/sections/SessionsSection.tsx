@@ -28,7 +28,7 @@ export default function SessionsSection() {
         {offered.map(({ id, label, icon: Icon, tabs: [tab] }) => (
           <Button
             key={id}
-            // The schedule brings a main button of its own.
+            // Only beside the history: the schedule has a main button of its own.
             variant={id === 'CREATE' && current.id === 'MEETING_HISTORY' ? 'default' : 'outline'}
             className="aria-pressed:border-primary aria-pressed:bg-primary/15 max-sm:grow max-sm:px-2.5"
             aria-pressed={id === current.id}

@@ -59,7 +59,7 @@ const columnsOf = (t: Translate): DataTableColumn<AgencyActivityEntry>[] => [
     key: 'action',
     label: t('Action'),
     kind: 'primary',
-    // It heads the card of a narrow table, where the time comes after it.
+    // In a narrow table, each row is a card that begins with the action. The time comes next.
     className: 'order-first',
     render: ({ actionLabel }) => <TwoLines first={t(actionLabel)} />,
   },

@@ -62,7 +62,7 @@ function useComposer(audiences: readonly AgencyAudience[], memberId: string) {
   })
   useUnsavedWork(typed.body.trim() !== '')
   const [note, setNote] = useState('')
-  // What is written to one member who is gone by now must not go to all.
+  // A message to one member must not go to everybody when that member is gone.
   const [fallback] = memberIdOf(typed.audience) ? [] : audiences
   // The segment whose count is shown is the one that gets the message.
   const { key = '', recipientCount: count = 0 } =

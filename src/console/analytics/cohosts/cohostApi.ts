@@ -11,7 +11,7 @@ const dataOf = async (answer: Promise<{ data?: unknown }>) => recordOf((await an
 const pathOf = (roomId: string) => `/rooms/${encodeURIComponent(roomId)}`
 const lowerCased = (value: unknown) => idText(value).toLowerCase()
 
-/** Those who run a room by their role in the team, or are invited to; the team page changes that. */
+/** Team members who run the room by their role, or are invited to. The team page changes them. */
 const readColleagues = (value: unknown) =>
   listOf(value)
     .map(recordOf)

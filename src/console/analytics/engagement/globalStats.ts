@@ -57,10 +57,10 @@ export function readGlobalStats(answer: unknown) {
     replayViews,
     totalRecordings,
     replayRate: totalRecordings > 0 ? Math.round(replayViews / totalRecordings) : 0,
-    // Null is not known: a zero would say that nobody has stayed or taken part.
+    // Null means that the value is unknown. A zero would say that nobody stayed or took part.
     avgWatchMin: stats.avgWatchMin === null ? undefined : numberOf(stats.avgWatchMin),
     engagementRate: stats.engagementRate === null ? undefined : numberOf(stats.engagementRate),
-    // A zero would say that nobody has booked, where bookings are not counted.
+    // Missing when bookings aren't counted. A zero would say that nobody has booked.
     booked: stats.booked === undefined ? undefined : numberOf(stats.booked),
     series: (series.length > 0 ? series : DEFAULT_SERIES).map((one): ChartSeries => ({
       ...one,

@@ -122,7 +122,10 @@ export function buildCampaignPayload({ id, ...form }: CampaignForm, userId: stri
   }
 }
 
-/** Events that were planned with the event form have templates that the wizard doesn't offer. They lose them only to another one. */
+/**
+ * Events from the event form can have templates that the wizard doesn't offer. They keep theirs
+ * until the host chooses another one.
+ */
 function keepTemplate<Payload extends ReturnType<typeof buildCampaignPayload>>(
   payload: Payload,
   chosen: string,
@@ -131,7 +134,10 @@ function keepTemplate<Payload extends ReturnType<typeof buildCampaignPayload>>(
   return { ...payload, layout_type: chosen, settings: { ...payload.settings, preferred_layout_type: chosen } }
 }
 
-/** What an edit changes of a stored campaign. An event with a session of its own stays one that the event form edits. */
+/**
+ * The changes that an edit stores. An event with a session of its own gets no page address here, so
+ * that the event form goes on editing it.
+ */
 export function buildCampaignEdit(form: CampaignForm, userId: string, stored: Campaign): AnyRecord {
   const { landingPageSlug, ...changes } = keepTemplate(buildCampaignPayload(form, userId), form.layout_type)
   return stored.own_session_id && !form.landingPageSlug ? changes : { ...changes, landingPageSlug }
@@ -158,8 +164,8 @@ export function buildCampaignCopy(source: Campaign, userId: string, as: 'Copy' |
 }
 
 /**
- * A user's own campaigns, and the templates that they can start from. `editable` has those of colleagues, too: they stand
- * in the list of events, whose links lead to the editor, and stay when a colleague leaves.
+ * A user's own campaigns, and the templates that they can start from. `editable` also has those of
+ * colleagues: the list of events links to them, and they stay when a colleague leaves.
  */
 export function sortOutCampaigns(records: readonly Campaign[], userId: string) {
   const isOwn = (record: Campaign) => firstField(record, 'userId', 'user_id', 'ownerId') === userId

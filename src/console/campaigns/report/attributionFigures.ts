@@ -71,7 +71,7 @@ function groupByLink<Row extends LinkClick>(rows: readonly Row[]) {
     [...new Set([id, link_id])].flatMap((name) => groups.get(name) ?? [])
 }
 
-/** The figures of each link, in the order of the links. Who has sold nothing reads so in the currency of the others. */
+/** The figures of each link, in their order. Without sales, it is a zero in the main currency. */
 export function figuresOfLinks(
   links: readonly ShareLink[],
   clicks: readonly LinkClick[],

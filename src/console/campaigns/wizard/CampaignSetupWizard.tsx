@@ -29,13 +29,13 @@ interface CampaignSetupWizardProps {
 
 function useLinkableSessions(values: CampaignForm, event: Campaign | null): AnyRecord[] {
   const { data = [] } = useHostScheduledSessions()
-  // A session that was made for its page moves with it.
+  // A session that was made for this page gets its time from the page.
   return data
     .map((session): AnyRecord => ({ ...session, movesWithPage: session.id === event?.own_session_id }))
     .filter((session) => isLinkable(session, values))
 }
 
-/** Makes or changes a campaign step by step. A step can be left for a later one once nothing before that is wrong. */
+/** Makes or changes a campaign step by step. Later steps open once all before them are right. */
 export function CampaignSetupWizard({
   event,
   brandKits,
@@ -51,7 +51,7 @@ export function CampaignSetupWizard({
   const sessions = useLinkableSessions(values, event)
   const stepProps = { values, set, errorOf: form.errorOf }
 
-  /** One past the last step saves. */
+  /** A step after the last one saves. */
   const goTo = (wanted: number) => {
     const fault = findCampaignFault(values)
     form.clear()

@@ -68,7 +68,7 @@ export function StartingPointStep({ chosen, onChoose }: StartingPointStepProps) 
   )
 }
 
-/** Of a series: its next meeting. */
+/** For a series, the start of its next meeting. */
 const startOf = (session: AnyRecord) => nextSeriesStart(session) ?? session.scheduled_start
 
 const describeSession = (session: AnyRecord) =>
@@ -82,7 +82,7 @@ function SessionField({ values, set, sessions }: WithSessions) {
   const unlisted: Choice[] = linked && !choices.some(([id]) => id === linked) ? [[linked, linked]] : []
   const link = (linked_meeting_id: string) => {
     const session = sessions.find(({ id }) => id === linked_meeting_id)
-    // What is watched on demand has no time to come at.
+    // A session that is over is watched on demand, at any time.
     const start =
       session && (isSessionOver(session) ? '' : toLocalTimeText(startOf(session)) || values.date_time_start)
     set({ linked_meeting_id, date_time_start: start ?? values.date_time_start })
@@ -98,7 +98,10 @@ function SessionField({ values, set, sessions }: WithSessions) {
   )
 }
 
-/** Whoever registers comes at the session's time, whatever the page says. A copied campaign still names the earlier session. */
+/**
+ * People who register come at the session's time, whatever the page says. The two differ in a
+ * copied campaign, which still names the earlier session.
+ */
 function OtherTimeNotice({ values, sessions }: WithSessions) {
   const t = useTranslation()
   const session = sessions.find(({ id }) => id === values.linked_meeting_id)
@@ -131,7 +134,10 @@ function OpenSessionNotice({ values, sessions }: WithSessions) {
   )
 }
 
-/** On demand, most people come after the session, and its replay is at first for those who were registered. */
+/**
+ * In an on-demand campaign, most people come after the session. Its replay is only for those who
+ * were registered, until it gets a public link.
+ */
 function ClosedReplayNotice({ values, sessions }: WithSessions) {
   const t = useTranslation()
   const session = sessions.find(({ id }) => id === values.linked_meeting_id)
@@ -148,7 +154,7 @@ export function EventStep(step: WithSessions) {
   const { values, set, errorOf } = step
   const translated = (choices: readonly Choice[]) =>
     choices.map(([value, label]): Choice => [value, t(label)])
-  // A subheadline that only repeats the description goes on repeating it.
+  // A subheadline that repeats the description is cleared, so that it follows the new one.
   const describe = (description: string) =>
     set({ description, ...(values.hero_subheadline === values.description && { hero_subheadline: '' }) })
   return (

@@ -30,8 +30,9 @@ export const isSessionOver = (session: AnyRecord): boolean =>
   ((session.status === 'completed' || session.status === 'ended') && nextSeriesStart(session) === null)
 
 /**
- * Whether a campaign can be for a session: the one that it names already, or one of the host's own that people can still
- * register for. On demand, that is also one whose replay is there, or soon.
+ * Whether a campaign can name a session: the one that it names already, or one of the host's own
+ * that people can still register for. An on-demand campaign can also name one that has a replay, or
+ * will have it soon.
  */
 export function isLinkable(
   session: AnyRecord,

@@ -50,7 +50,7 @@ export function ConsoleHeader() {
   const { title, eyebrow } = CONSOLE_SECTIONS[useConsoleAddress().section]
   const { tabAccessUnresolved, canLaunch } = useConsoleAccess()
   const isTight = useMediaQuery('(max-width: 1023px)')
-  // Its room is kept free, so that the content does not jump when it appears.
+  // An empty bar keeps the content from jumping when the header appears.
   if (tabAccessUnresolved) return <div className="h-16.25 shrink-0" />
   return (
     <header className="grid h-16.25 shrink-0 grid-cols-[minmax(8rem,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] items-center xl:grid-cols-[minmax(max-content,1fr)_minmax(2.5rem,28.75rem)_minmax(max-content,1fr)] gap-4 border-b bg-background/50 px-6 max-lg:grid-cols-[minmax(0,1fr)_2.75rem_max-content] max-lg:gap-2 max-lg:px-3 lg:px-8">

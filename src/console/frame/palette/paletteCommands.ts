@@ -18,7 +18,7 @@ import type { ConsoleNavItem } from '../../navigation/navItems'
 import { visibleNavItems, type NavViewer } from '../../navigation/navModel'
 
 export interface PaletteCommand {
-  /** Of a record, whose name others may have, too. */
+  /** The id of a record. Several records can have the same name. */
   id?: string
   label: string
   icon: LucideIcon

@@ -21,7 +21,7 @@ import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 
 const RISE_STEP_MS = 24
 
-/** Where the window is low, the place that is open may lie under the edge. */
+/** In a low window, the active item may be out of sight. */
 const scrollIntoNavigation = (button: HTMLElement | null) => button?.scrollIntoView({ block: 'nearest' })
 
 interface Collapsible {

@@ -9,7 +9,10 @@ interface PausedLinkProps {
   onRefresh: () => Promise<unknown>
 }
 
-/** A clinic's link of which nobody is known who made it, or who has left: one press, and it goes on as before. */
+/**
+ * A clinic's connection that is paused because whoever made it has left or is unknown. One press
+ * switches it on again.
+ */
 export function PausedLink({ target, resume, onRefresh }: PausedLinkProps) {
   const t = useTranslation()
   const goOn = useAction(() => resume().then(onRefresh))

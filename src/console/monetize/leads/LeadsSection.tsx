@@ -28,7 +28,10 @@ import { LeadFilters } from './LeadFilters'
 
 /** As many as the API gives: search, filters and export work on what is here. */
 const MOST_LEADS = 5_000
-/** Deliveries are awaited for two minutes. Each look reads the whole list, so a long one is read less often. */
+/**
+ * How often the list is read while deliveries are awaited. Each time all of it is read, so a long
+ * one is read less often.
+ */
 const refreshWaitOf = (leadCount: number) => 2_000 * Math.max(1, leadCount / 500)
 
 const useLeads = () =>

@@ -23,7 +23,7 @@ interface OrderListState extends OrderFilter {
   figures: CommerceAnalytics | null
 }
 
-/** The figures can only have changed when this has. */
+/** The sales figures are read again only when this text changes. */
 const signatureOf = (orders: OrderListState['orders']) =>
   orders
     ?.map(({ _id, paymentStatus, refundedAmount }) => `${_id} ${paymentStatus} ${refundedAmount ?? 0}`)

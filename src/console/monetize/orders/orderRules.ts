@@ -40,7 +40,7 @@ function refundBadgeOf(order: CommerceOrder) {
   return order.paymentStatus === 'partially_refunded' ? lookOfStatus('partially_refunded') : null
 }
 
-/** The badges beside an order's number. That it was completed shows beside its refunds. */
+/** The badges beside an order's number. A refund replaces every status but "completed". */
 export function orderBadgesOf(order: CommerceOrder) {
   const refund = refundBadgeOf(order)
   const look = lookOfStatus(order.status)

@@ -148,7 +148,8 @@ function useRefund({ order: opened, onOpenChange, onDone }: RefundDialogProps) {
   const [order, setOrder] = useState(opened)
   const [typed, setTyped] = useState('')
   const [error, setError] = useState('')
-  // A browser sends a request again when its connection broke, and so does a host: the money goes back once.
+  // The browser or the host may send a request again after a lost connection. With the same key,
+  // the money is refunded once.
   const [keys] = useState(() => createRequestKeys('refund'))
   const plan = planRefund(order, typed)
 
@@ -161,7 +162,7 @@ function useRefund({ order: opened, onOpenChange, onDone }: RefundDialogProps) {
         () => null,
       ))
     if (current) setOrder(current)
-    // The figures may have moved, so the amount is chosen anew.
+    // The amounts may have changed, so the host has to type it again.
     if (!carried || refusalIn(failure)?.code === 'REFUND_STALE') setTyped('')
     onDone(current, { fromError: true })
     setError(refundErrorMessage(t, failure, plan.currency))

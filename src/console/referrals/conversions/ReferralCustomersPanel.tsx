@@ -21,7 +21,7 @@ function CustomerFacts({
 }) {
   const t = useTranslation()
   const { plan, status, payments = 0, nextRenewalAt, earnedCents, isByOrvane } = customer
-  // Of payments that were all refunded, Orvane pays nothing either.
+  // If all payments were refunded, Orvane owes nothing either.
   const isOwedByOrvane = earnedCents === 0 && (isByOrvane || (isOrvaneMember && payments === 0))
   const subscription = status === 'churned' ? t('Cancelled') : t('Active')
   const facts = [

@@ -116,7 +116,7 @@ export function ReferralLinkCard({
   const t = useTranslation()
   const [showsCode, setShowsCode] = useState(false)
   const [isRenaming, setRenaming] = useState(false)
-  // The new name shows at once, until the summary brings another than the one it replaced.
+  // The new name shows at once, and until the summary has a name other than the old one.
   const [renamed, setRenamed] = useState<{ from: string; to?: string }>()
   const slug = (renamed?.from === shareSlug && renamed.to) || shareSlug
   if (!slug) {

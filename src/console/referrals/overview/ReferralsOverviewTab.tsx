@@ -205,7 +205,7 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
   const t = useTranslation()
   const figures = (isOrvaneMember ? rewardFigures : commissionFigures)(t, summary)
   const { payDate } = isOrvaneMember ? runs.studio : runs.referral
-  // No promise of credit where staff have ended it.
+  // If staff have ended this person's commission, the card promises no credit.
   const isOff = !isOrvaneMember && affiliate.commissionPercent === 0
   const isClosed = signUpAddress('') === ''
   const otherwise = isOff

@@ -39,7 +39,7 @@ export function PayoutRequestConfirmDialog({
   const { destination, valueCents, feeCents } = offer
   const facts: Fact[] = [
     [t('Paid to'), destination],
-    // The price of a reward changes.
+    // Approximate, because the price of a reward changes.
     offer.request?.kind === 'studio' && [t('Value'), `~${formatCentsAsUsd(valueCents)}`],
     feeCents !== null && [
       t('You receive'),

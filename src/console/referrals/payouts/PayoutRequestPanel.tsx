@@ -62,7 +62,7 @@ function RequestOffer({
 }: Proposal & { isStudio: boolean; isPaused: boolean; onRequest?: () => void }) {
   const t = useTranslation()
   const { feeCents, valueCents, missing } = offer
-  // A destination can be added in time; nobody can promise the amount.
+  // A missing destination can still be added before the payout. A missing amount may not come.
   const canBePaid = !isPaused && missing.every((gap) => gap === 'setup')
   return (
     <div className="flex flex-col gap-2">
@@ -112,7 +112,7 @@ export interface PayoutRequestPanelProps {
 function usePayoutRequests({ summary, program, refresh }: PayoutRequestPanelProps) {
   const cache = useQueryClient()
   const [offset, setOffset] = useState(0)
-  /** "current" after the server has refused an outdated one: then the question shows how things stand. */
+  /** "current" after the server has refused an outdated offer: the newest one shows. */
   const [proposal, setProposal] = useState<Proposal | 'current' | null>(null)
   const [isRequested, setRequested] = useState(false)
   const history = useQuery({

@@ -37,7 +37,7 @@ export function PayoutSchedulePanel({
   hasMinimum,
 }: {
   program: PayoutProgram
-  /** The last of a commission is paid whatever it is. */
+  /** False for people who earn no new commission: the rest is paid, whatever the amount. */
   hasMinimum: boolean
 }) {
   const t = useTranslation()

@@ -23,7 +23,7 @@ const unitsOf = ({ tokensRequested, amount }: PayoutRequest) => formatRewardAmou
 const requestedOn = ({ requestedAt, initiatedAt }: PayoutRequest) =>
   formatUtcPastDate(requestedAt ?? initiatedAt)
 
-/** What has come in the way of an open request. */
+/** Why an open request is late; empty when it is not. */
 function describeDelay(
   t: Translate,
   { status, reviewHold, missedPayDate, approvedAt }: PayoutRequest,
@@ -36,7 +36,7 @@ function describeDelay(
     )
   if (!missedPayDate) return ''
   const date = formatUtcLongDate(missedPayDate)
-  // Only a blocked account keeps back what was approved in time.
+  // If it was approved in time, only a paused account can have stopped the payment.
   return approvedAt && approvedAt.slice(0, 10) <= missedPayDate
     ? t('It was planned for {date}, but your account was paused then.', { date })
     : t('It was planned for {date}, but our team had not approved it by then.', { date })

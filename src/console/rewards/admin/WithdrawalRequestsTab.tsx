@@ -87,7 +87,7 @@ function Decision({ request: { id, isOwnGift }, readAgain, onClose }: ReviewProp
   )
 }
 
-/** Why there is nothing to decide here. What a run pays must not be sent by hand as well. */
+/** Why the reader can't decide on a withdrawal. What a payout run pays must not be sent by hand. */
 function findHindrance({ isOwn, isInRun }: RewardWithdrawal) {
   if (isInRun)
     return text(

@@ -10,14 +10,14 @@ export const rateOf = (config: RewardsConfig, activity: RewardActivity): number 
   config[`${activity}_reward`]
 
 /**
- * What a pace earns in digital rewards, and after how many weeks it and what somebody has can be withdrawn: 0 for at
- * once, or for never.
+ * What a pace earns in digital rewards, and after how many weeks the balance can be withdrawn: 0
+ * for at once, or for never.
  */
 export function projectEarnings(pace: Pace, config: RewardsConfig, available = 0) {
   const weekly =
     pace.host * config.host_reward + pace.invite * config.invite_reward + pace.attend * config.attend_reward
   const weeklyUsd = weekly * config.token_price_usd
-  // Rounded first, so that a division that comes out even does not cost a week.
+  // The quotient is rounded before `ceil`: 3.0000000001 weeks are three, not four.
   const missingUsd = Math.max(0, config.min_withdrawal_usd - available * config.token_price_usd)
   const weeks = weeklyUsd > 0 ? Math.ceil(Number((missingUsd / weeklyUsd).toFixed(6))) : 0
   return { weekly, monthly: weekly * 4.33, yearly: weekly * 52, weeks }

@@ -78,7 +78,7 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
   const listed = listOf(session.recordings).filter(isRecord)
   const parts =
     listed.length > 0 ? listed : [{ id: recordingId, name: sessionTitleOf(session, t), fileUrl: directUrl }]
-  // Those of a clinic's patients belong to different people.
+  // A clinic's recordings of several patients can only be shared and downloaded one by one.
   const isOne = recordingId !== '' || directUrl !== ''
   const canShare = isOwn && recordingId !== ''
   return (

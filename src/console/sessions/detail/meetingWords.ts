@@ -36,13 +36,16 @@ export function wordPathsOf(session: MeetingHistorySession): WordPaths | null {
   }
 }
 
-/** A refusal without words of its own gets none: each caller has its own sentence. */
+/** Without a fallback text, because each caller has its own sentence for a failure. */
 export const fetchMeetingJson = (path: string, request?: JsonRequest) =>
   requestJson(path, { fallbackText: '', mustBeJson: true, ...request })
 
 const isNotFound = (error: unknown) => statusOf(error) === 404
 
-/** The lines of the transcript, of the first place that has them. Rejects when that could not be found out. */
+/**
+ * The lines of the transcript, from the first place that has one. Rejects if no place has one and a
+ * request has failed.
+ */
 export async function loadMeetingTranscript({ ofSession, ofRecording }: WordPaths, signal: AbortSignal) {
   let failure: unknown = null
   for (const path of ofRecording ? [ofSession, `${ofRecording}/transcript`] : [ofSession]) {

@@ -39,7 +39,7 @@ export function useMeetingWords(paths: WordPaths) {
   const refreshLists = () =>
     [HISTORY_KEY, LIBRARY_KEY].forEach((queryKey) => void cache.invalidateQueries({ queryKey }))
 
-  /** What an action has answered holds over a load that is still under way. */
+  /** Shows the notes that an action has returned, and stops a load that would replace them. */
   async function showNotes(shown: MeetingNotes) {
     await cache.cancelQueries({ queryKey: notesKey })
     cache.setQueryData(notesKey, shown)

@@ -45,7 +45,7 @@ function describePeople(session: MeetingHistorySession, t: Translate): Fact {
   const ofRegistered = t('/ {count} registered', { count: registered })
   const attendance = t('{registered} registered, {attended} attended', { registered, attended })
   if (count === 0) return { words: `${attended} ${ofRegistered}`, hint: attendance }
-  // The host is a participant and no registrant, so participants may outnumber those who registered.
+  // The host takes part without registering, so participants may outnumber the registered.
   const came = Math.min(count, attended)
   return {
     words: came === count && count === registered ? String(count) : `${came} ${ofRegistered}`,

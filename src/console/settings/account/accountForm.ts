@@ -48,7 +48,7 @@ export const getAccountFormValues = (account: WorkspaceAccount) => ({
 
 export type AccountFormValues = ReturnType<typeof getAccountFormValues>
 
-/** What a field keeps of a typed text. */
+/** Cuts a typed text to the field's length, and removes what a phone number can't have. */
 export const limitTyping = (field: keyof typeof ACCOUNT_FIELD_LIMITS, typed: string) =>
   (field === 'phone' ? typed.replace(/[^\d+\s().-]/g, '') : typed).slice(0, ACCOUNT_FIELD_LIMITS[field])
 
@@ -61,7 +61,7 @@ export function isValidPhone(typed = ''): boolean {
   )
 }
 
-/** What a save sends: the changes, trimmed. Sharing a zone names the zone too. */
+/** The changes that a save sends, trimmed. `timezoneShared` is sent with the time zone. */
 export function toAccountChanges(changes: Partial<AccountFormValues>, { timezone }: AccountFormValues) {
   const sent = Object.entries({ ...changes, ...(changes.timezoneShared && { timezone }) })
   return Object.fromEntries(

@@ -16,7 +16,7 @@ const TIMEZONE_SOURCE_LABELS = {
   browser: text('From your browser'),
 }
 
-/** Why this zone, and who can change that. The owner may well have chosen one, though not for everybody. */
+/** Explains the zone, and who can change it. Without a shared one, each host has their own. */
 function describeRule(isShared: boolean, isOwner: boolean): string {
   if (isShared) return text('Your workspace has one timezone, set in Account Settings.')
   return isOwner

@@ -13,7 +13,7 @@ export const ROLE_EXPLANATIONS = {
   cohost: text('Use co-host controls during a live session.'),
 }
 
-/** Nobody becomes one any more, but earlier ones stay until their rooms are chosen. */
+/** Nobody gets this role any more. Those who have it keep it until their rooms are chosen. */
 export const ADMIN_OF_ALL_ROOMS = text(
   'An admin of all workspace rooms also sells and refunds, reads leads and contracts, and manages branding and integrations.',
 )

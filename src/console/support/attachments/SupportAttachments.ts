@@ -42,7 +42,7 @@ export class SupportAttachments {
     maxFileSize: SUPPORT_MAX_FILE_SIZE_DEFAULT,
     maxAttachments: SUPPORT_MAX_ATTACHMENTS_DEFAULT,
   })
-  /** Uploads that no ticket can be holding. */
+  /** Uploaded files that belong to no ticket for certain, so they may be deleted. */
   readonly #unclaimed = new Set<string>()
   #added = 0
 
@@ -81,7 +81,7 @@ export class SupportAttachments {
     this.#startUploads()
   }
 
-  /** A form is not sent before this holds. */
+  /** A form can be sent only once this is true. */
   areAllUploaded = (): boolean => this.entries.get().every(({ at }) => at === 'uploaded')
 
   /** The files as a ticket request names them. */
@@ -97,12 +97,12 @@ export class SupportAttachments {
     this.entries.set([])
   }
 
-  /** A ticket may own the files, for its answer never came: they stay, also when the form goes away. */
+  /** The answer to a ticket was lost, so the ticket may own the files: they are never deleted. */
   preserveAttachments() {
     this.#unclaimed.clear()
   }
 
-  /** The form is given up: stops the uploads, and deletes those that no ticket can be holding. */
+  /** When the form is given up: stops uploads, and deletes the files that belong to no ticket. */
   discard() {
     const entries = this.entries.get()
     this.entries.set([])

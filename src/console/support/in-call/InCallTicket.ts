@@ -21,7 +21,7 @@ const STILL_CONFIRMING = text(
   'We are still confirming your support request. You can retry safely without creating a duplicate ticket.',
 )
 
-/** What is said about the draft; none of it outlives the open panel. */
+/** Messages about the draft. They are dropped when the panel closes. */
 interface Remarks {
   /** An English sentence. */
   message: string
@@ -40,8 +40,8 @@ const NO_REMARKS: Remarks = {
 }
 
 /**
- * The ticket that somebody writes during a call. A draft that may have arrived without an answer outlives the panel,
- * and is sent under the same key until it is edited.
+ * The ticket that somebody writes during a call. If the answer to a request was lost, the draft
+ * outlives the panel. It is sent under the same key until it is edited.
  */
 export class InCallTicket {
   readonly attachments = new SupportAttachments()

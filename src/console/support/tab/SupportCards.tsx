@@ -99,7 +99,7 @@ function StatusCard() {
 /** The state of the service, and the ways to help outside the console. */
 export function SupportCards() {
   const t = useTranslation()
-  // On an agency's own site, its members are its customers.
+  // On an agency's own site, people write to the agency's support.
   const address = useBrandingContext()?.branding?.supportEmail || SUPPORT_EMAIL
   const mail = { icon: Mail, title: text('Email support'), description: address, href: `mailto:${address}` }
   return (

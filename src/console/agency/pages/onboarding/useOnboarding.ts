@@ -71,7 +71,7 @@ export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
 
   async function commit() {
     const previewed = onboarding?.result.rows ?? []
-    // With its place in the file, so that the result names the same rows as the preview.
+    // With the row numbers, so that the result names the same rows as the preview.
     const sent = previewed.map(({ normalized, email, rowNumber, source }) => ({
       email,
       ...normalized,

@@ -4,7 +4,7 @@ import { webhooksApi } from '@/lib/api/resources/webhooksApi'
 import { useTranslation } from '@/lib/language/translate'
 import { PausedLink } from '../../pieces/PausedLink'
 
-/** The webhooks in a clinic's forms that rest until somebody there answers for them. */
+/** The webhooks in a clinic's forms that are paused until somebody there confirms them. */
 export function PausedFormWebhooks() {
   const t = useTranslation()
   const { data: webhooks = [], refetch } = useQuery({

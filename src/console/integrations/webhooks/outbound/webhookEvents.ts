@@ -64,6 +64,9 @@ export function validateWebhookUrl(typed: string): string {
   return isWebUrl(url) ? '' : translate('Webhook URLs must use http:// or https://.')
 }
 
-/** Whether a webhook hears of registrations, and would miss the links of those who are approved later. */
+/**
+ * Whether a webhook is told of registrations, but not of their approval. It would then miss the
+ * links of people who are approved later.
+ */
 export const needsRegistrationApprovedEvent = ({ events }: Pick<OutboundWebhook, 'events'>): boolean =>
   events.some((id) => REGISTRANT_EVENT_IDS.includes(id)) && !events.includes('registration.approved')
