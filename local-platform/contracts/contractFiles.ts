@@ -19,9 +19,7 @@ export interface ContractFile {
   shownId?: string
   /** The version of the preparation that has written the `shownId` file. */
   shownBy?: number
-  /**
-   * For a prepared file: its upload. When the preparation changes, the file is made from it again.
-   */
+  /** For a prepared file: its upload, from which later versions prepare it again. */
   uploadId?: string
   /** Of a signature: who may use it. */
   uploader?: string

@@ -26,8 +26,8 @@ export const isOfRunningSession = (platform: Platform, { roomId, sessionId }: Co
   Boolean(roomId && sessionId) && liveOf(platform).rooms.byId(textOf(roomId))?.state?.sessionId === sessionId
 
 /**
- * The copies of a live session. Those on stage come first, so that later launches don't push them
- * off a list, and among these the ones that are not `isDone`. Then the newest come first.
+ * The copies of a live session, newest first. Those on stage go before the others, so that later
+ * launches don't push them off a list. In both groups, the ones that are not `isDone` lead.
  */
 export function listSessionCopies(
   platform: Platform,

@@ -31,10 +31,7 @@ function withoutProfile(upload: Buffer): Buffer {
   return Buffer.concat([...kept, upload.subarray(at)])
 }
 
-/**
- * Puts a PNG on white. With a transparent ground, a dark page could show other words than a light
- * one.
- */
+/** Puts a PNG on white. A transparent one could show other words on a dark page. */
 function onPaper(upload: Buffer): Buffer {
   if (!isUsablePng(upload, MOST_PIXELS, LONGEST_SIDE))
     throw new BadFile('This PNG is damaged, moves, or is too large.')

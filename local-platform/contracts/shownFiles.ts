@@ -86,10 +86,7 @@ export async function keepShownFile(
   return findShownFile(platform, stored.need(made.id)) ?? made
 }
 
-/**
- * Copies a document and its upload for another account, where they stay when the originals are
- * deleted.
- */
+/** Copies a document and its upload for another account, which keeps them for good. */
 export async function copyDocument(
   { files, records }: Platform,
   file: Stored<StoredFile>,

@@ -236,8 +236,7 @@ export function applyCopyEvent(copy: Copy, event: CopyEvent, now: number): Copy 
 export function partiesToInvite(before: Copy, after: Copy, event: CopyEvent): Party[] {
   if (event.type === 'addEmail' && event.isOwn) return []
   const reached = after.linkGeneration === before.linkGeneration ? partiesInTurn(before) : []
-  // At the launch of a live copy, the host's side got no mail. It is told once all signers have
-  // signed.
+  // The host's side got no mail at the launch. It is told once all signers have signed.
   const isHostAsked =
     event.type === 'sign' && !!after.sessionId && haveSignersSigned(after) && !haveSignersSigned(before)
   const isReached = ({ roleId, kind }: Party) =>

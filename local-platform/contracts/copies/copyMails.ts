@@ -118,9 +118,7 @@ const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Pa
 /** How many contracts a mail names. */
 const MOST_NAMED = 50
 
-/**
- * Tells the senders when somebody whose turn it is leaves the team: nobody else can sign for them.
- */
+/** Tells senders when somebody leaves the team before signing: nobody else can sign for them. */
 export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leaver: Stored<User>) {
   const copies = platform.records.of(COPIES).list({
     ownerId: owner.id,

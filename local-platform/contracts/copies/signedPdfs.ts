@@ -28,10 +28,7 @@ const MOST_PARTIALS_AT_ONCE = 6
 interface Workshop {
   /** The final PDFs that are being written, by their copies. */
   finishing: Map<string, Promise<void>>
-  /**
-   * An account's final PDFs are written two at a time, so that fifty of them don't hold up somebody
-   * else's upload.
-   */
+  /** Two at a time for each account: fifty PDFs must not hold up somebody else's upload. */
   queues: Map<string, Promise<void>[]>
   /** The accounts for which unfinished PDFs are being written. */
   partials: string[]
@@ -125,9 +122,7 @@ export function writeFinalPdf(platform: Platform, copyId: string): Promise<void>
 export const isWritingFinalPdfs = ({ records, due }: Platform, ownerId: string): boolean =>
   due.listUnderWay(FINAL_PDF).some(({ copyId }) => records.of(COPIES).get(copyId)?.ownerId === ownerId)
 
-/**
- * Tries at once when somebody opens a copy whose PDF could not be written yet, as on a full disk.
- */
+/** Tries at once when somebody opens a copy whose PDF failed before, as on a full disk. */
 export function ensureFinalPdf(platform: Platform, copy: StoredCopy) {
   if (copy.artifact.status === 'pending')
     writeFinalPdf(platform, copy.id).catch((error: unknown) =>

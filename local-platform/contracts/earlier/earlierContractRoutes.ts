@@ -165,9 +165,7 @@ async function sign(platform: Platform, request: LinkRequest) {
   })
 }
 
-/**
- * Mails the document to the named signer, who so learns of it if somebody else has used their link.
- */
+/** Mails the document to the named signer, also in case somebody else has used their link. */
 function mailSignedDocument(
   { outbox }: Platform,
   contract: AnyRecord,

@@ -71,8 +71,7 @@ export async function readShownContract(
   const file = await keepShownFile(platform, await ownFileOf(platform, contract))
   const fileUrl = files.urlOf(file)
   const contracts = records.of(UPLOADED_CONTRACTS)
-  // The host gets the signer's version of the file, unless they have chosen another document
-  // meanwhile.
+  // The host gets the signer's file, too, unless they have chosen another one meanwhile.
   if (fileUrl !== contract.fileUrl && contracts.get(contract.id)?.fileUrl === contract.fileUrl)
     contracts.update(contract.id, { fileUrl })
   const hash = createHash('sha256')

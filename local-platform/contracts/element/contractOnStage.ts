@@ -99,8 +99,8 @@ export function changeContract(caller: RoomCaller, shown: ShownContract, changes
 }
 
 /**
- * Who the caller is for a contract. If it was sent to somebody else, their participant id is left
- * out: in a later meeting, or at a shared computer, another person can have the receiver's id.
+ * Who the caller is for a contract. If it was sent to somebody else, the caller's participant id is
+ * left out: in a later meeting, or at a shared computer, another person can have the receiver's id.
  */
 export function signerOf({ id, participant, state }: RoomCaller, contract: ContractElement) {
   const { sent_to_device: device, sent_to_name: name = '', sent_for_signature_at: sentAt = '' } = contract
@@ -178,8 +178,7 @@ function needSameDocument(
   const digest = documentDigestOf(platform, stored)
   // An element that went on stage before the room named digests has none.
   if (read !== shown.element.data._documentDigest) throw contractChanged()
-  // The contract was changed in the console, and the stage shows the old one. Only the host can
-  // renew it.
+  // The console has changed the contract since. Only the host can renew the one on stage.
   if (digest !== documentDigestOf(platform, shown.element) || findRawPdf(platform, stored.data))
     throw contractChanged(text('The host has to put this contract on stage again before it can be signed.'))
   const file = textOf(readContractData(stored.data).file_url)
@@ -240,8 +239,7 @@ export function signShownContract(
   const signed = withSignature(stored, entry)
   platform.files.keepForGood(contract.file_url, caller.room.ownerId)
   changeContract(caller, shown, signed)
-  // The addresses come from the library, too. On stage, a guest who helps to run the room can
-  // change them.
+  // From the library, because a guest who helps to run the room can change it on stage.
   if (party === 'participant' && !isShared)
     mailGuestSignature(caller, readContract({ ...stored, ...signed, name: contract.name }))
 }

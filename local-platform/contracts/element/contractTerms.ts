@@ -37,10 +37,7 @@ export const withSettled = (sent: unknown, stored: unknown): AnyRecord => {
   }
 }
 
-/**
- * A digest of all that a signer reads. Files kept here never change, so the file's key stands for
- * its content.
- */
+/** A digest of all that a signer reads. Files never change, so a key stands for the content. */
 export function documentDigestOf({ files }: Pick<Platform, 'files'>, { name, data }: ContractRecord): string {
   const { content, file_url, file_name } = readContractData(data)
   const file = textOf(file_url) && (files.findByUrl(textOf(file_url))?.key ?? textOf(file_url))

@@ -38,18 +38,14 @@ export const findStoredContract = ({ live, room }: RoomCaller, id: string) =>
 export const isOfWorkspace = ({ live, room, participant }: RoomCaller): boolean =>
   findColleague(live.platform, room.ownerId, participant.person.accountUserId ?? '') !== null
 
-/**
- * Data with changed fields. Other spellings of them are removed, which would keep the old values.
- */
+/** Data with changed fields. Other spellings of these, with the old values, are removed. */
 export function withChanges(data: unknown, changes: AnyRecord): AnyRecord {
   const stale = Object.keys(changes).map(toCamelCase)
   const kept = Object.entries(recordOf(data)).filter(([key]) => !stale.includes(key))
   return { ...Object.fromEntries(kept), ...changes }
 }
 
-/**
- * Contract data from another account, with a copy of its file, which stays when theirs is deleted.
- */
+/** Another account's contract data, with a copy of the file that stays when theirs is deleted. */
 export async function withOwnFile(platform: Platform, ownerId: string, data: AnyRecord): Promise<AnyRecord> {
   const { files } = platform
   const file = files.findByUrl(textOf(readContractData(data).file_url))

@@ -63,10 +63,7 @@ export async function keepDocument(platform: Platform, ownerId: string, bytes: B
   return known
 }
 
-/**
- * Before a template is opened or sent, prepares its document if the current version has not done
- * so.
- */
+/** Before a template is opened or sent: prepares its document, unless that is up to date. */
 export async function prepareTemplate(platform: Platform, ownerId: string, templateId: unknown) {
   const { records } = platform
   const template = records.of(TEMPLATES).find({ id: textOf(templateId), ownerId })

@@ -5,10 +5,7 @@ const bidi = bidiFactory()
 /** Letters that are written from right to left. */
 const TURNS = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u
 
-/**
- * The library counts a letter with a long code as two, so a short one of the same direction stands
- * in for it.
- */
+/** The library counts a long code as two letters. A short one of the same direction stands in. */
 function shortFor(letter: string): string {
   if (letter.length === 1) return letter
   if (TURNS.test(letter)) return 'א'

@@ -109,9 +109,7 @@ export class Typeface {
   readonly font: PDFFont
   readonly #own: Lettering
   readonly #fonts: { font: Lettering; letters: Set<number> }[]
-  /**
-   * The widths of texts at size 1. Large fonts are slow to measure, and a signer may write a lot.
-   */
+  /** Widths at size 1. Large fonts are slow to measure, and a signer may write a lot. */
   readonly #widths = new Map<string, number>()
 
   constructor(own: Lettering, others: readonly Lettering[] = []) {

@@ -56,9 +56,7 @@ export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
     }
   })
 
-/**
- * The same for a stored upload, by its path: handing over a large file would block the platform.
- */
+/** The same for a stored upload, by its path: handing over a large file blocks the platform. */
 export const rewritePdfAt = (path: string): Promise<Uint8Array> =>
   readingFile(async () => rewritePdf(await readFile(path)))
 

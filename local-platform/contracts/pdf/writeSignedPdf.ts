@@ -127,10 +127,7 @@ const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
 const proofOf = ({ name, email }: Party, { road, accountEmail }: Signature) =>
   accountEmail ? `${PROOFS.account} ${accountEmail}` : `${PROOFS[road]} ${road === 'room' ? name : email}`
 
-/**
- * Keeps a text apart from the words before it. Otherwise a Hebrew word there would turn its numbers
- * around.
- */
+/** Without this, a Hebrew word before the text would turn the text's numbers around. */
 const alone = (text: string) => `\u2066${text}\u2069`
 
 /** The beginning of a long entry must not read as all of it. */

@@ -165,10 +165,7 @@ const firstInvited = (platform: Platform, copy: StoredCopy | null): Party[] =>
         (party) => party.email && !hasSigned(copy, party.roleId) && needsInvitation(platform, copy, party),
       )
 
-/**
- * After a meeting: the host's side, if it has not signed what all signers have. Nothing else tells
- * them.
- */
+/** After a meeting: those on the host's side who have not signed yet. Nothing else tells them. */
 const leftBehind = ({ clock }: Platform, copy: StoredCopy | null): Party[] =>
   !copy || copy.isDeleted || isContractExpired(copy.expiresAt, clock.now()) || !haveSignersSigned(copy)
     ? []

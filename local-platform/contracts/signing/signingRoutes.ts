@@ -43,10 +43,7 @@ export type NeedSigner = (request: FastifyRequest) => Signer
 
 /** For each of a signer's links. */
 const MOST_UPLOADS = 20
-/**
- * The size of the signing page's pad. Larger pictures in all fields would make the signed PDF too
- * large.
- */
+/** The size of the signing page's pad. Larger pictures could make the signed PDF too large. */
 const MOST_PIXELS = 640 * 240
 
 const COMMAND = read.shape({

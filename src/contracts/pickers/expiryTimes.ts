@@ -19,10 +19,7 @@ export function endOfDayIn(days: number, zone: string, now = Date.now()): string
   return zonedLocalToIso(`${day}T23:59`, zone) ?? ''
 }
 
-/**
- * When the links of a new copy end. Null for never, `otherwise` when the template's date has
- * passed.
- */
+/** When a new copy's links end: null for never, `otherwise` if the template's date has passed. */
 export function expiryOfNewCopy(
   { expiresAt, expiresInDays }: Pick<ContractTemplate, 'expiresAt' | 'expiresInDays'>,
   otherwise: ContractExpiry,

@@ -39,8 +39,7 @@ function LinkedPage() {
   useLayoutEffect(() => {
     document.title = t('Contract signing')
     document.documentElement.lang = locale
-    // The document's background shows when a phone pulls the page past its edge. It has to be
-    // light.
+    // Light, because the background shows when a phone pulls the page past its edge.
     document.documentElement.classList.remove('dark')
     // Otherwise a phone reloads the page when it is pulled down, and the link is lost.
     document.documentElement.classList.add('overscroll-none')

@@ -33,10 +33,7 @@ export interface ContractViewProps {
   /** May send the contract and edit its text. */
   isHost?: boolean
   isHostSigner?: boolean
-  /**
-   * Signs as the participant. True by default for a viewer who is neither `isHost` nor
-   * `isHostSigner`.
-   */
+  /** Signs as the participant. By default, a viewer without the two flags above does. */
   isGuestSigner?: boolean
   /** For reading only. */
   isPreview?: boolean

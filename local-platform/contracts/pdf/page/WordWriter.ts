@@ -20,8 +20,8 @@ interface Run {
 }
 
 /**
- * Codes for a letter's shape at one place of a word, and for parts of Chinese characters. Nobody
- * searches for these, so they become plain letters.
+ * Codes for a letter's shape at one place of a word or in columns, and for parts of Chinese
+ * characters. Nobody searches for these, so they become plain letters.
  */
 const DRAWN_FORMS = /[\u2E80-\u2FDF\uFB50-\uFDFF\uFE10-\uFE1F\uFE30-\uFE4F\uFE70-\uFEFC]+/g
 
@@ -59,10 +59,7 @@ function isSeen(
   return false
 }
 
-/**
- * Writes invisible words over the picture of a page, so that they can be found, copied and read
- * aloud.
- */
+/** Writes invisible words over a page's picture, to be found, copied and read aloud. */
 export class WordWriter {
   readonly font: PDFRef
   readonly #context: PDFContext

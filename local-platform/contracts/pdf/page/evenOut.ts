@@ -3,10 +3,7 @@ const BLOCK = 24
 const TILE = 4
 /** Of 255: a smaller difference between every other dot and the rest is not seen. */
 const LEAST_APART = 12
-/**
- * Strokes of print are wider than a dot, so every other dot holds less than this share of their
- * ink.
- */
+/** Strokes of print are wider than a dot: less than this share of their ink is in every other. */
 const MOST_SHARE = 0.6
 const COLOURS = [0, 8, 16]
 
@@ -47,10 +44,7 @@ function isPlain(dots: Int32Array, width: number, start: number): boolean {
   return true
 }
 
-/**
- * Mixes each dot of a block with those around it: a pattern in every other dot becomes an even
- * grey.
- */
+/** Mixes each dot with those around it, which turns a pattern in every other dot into grey. */
 function soften(dots: Int32Array, before: Int32Array, width: number, start: number) {
   const near = [-width, 0, 0, width].flatMap((row) => [row - 1, row, row, row + 1])
   for (let row = 0; row < BLOCK; row++)

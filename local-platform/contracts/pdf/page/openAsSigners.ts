@@ -26,10 +26,7 @@ function forgiveDashes(context: CanvasRenderingContext2D) {
   }
 }
 
-/**
- * Writes letters in the platform's own fonts if the document only names its font: this machine may
- * not have that.
- */
+/** Uses the platform's fonts where a document only names its own: this machine may have none. */
 function writeInOwnFonts(context: CanvasRenderingContext2D) {
   function choose(letter: string) {
     const file = fileOfLetter(letter)

@@ -2,9 +2,7 @@ import { drawEntries, flattenNotes } from '../flattenForm'
 import { PDFDocument, PDFName, PDFNumber, type PDFPage, PDFRef, PDFStream } from '../pdfLib'
 import { LAST } from './needWholePage'
 
-/**
- * The most dots of a picture in colours. Unpacked, a larger one could fill the machine's memory.
- */
+/** For pictures in colours. Unpacked, a larger one could fill the machine's memory. */
 const MOST_DOTS = 100_000_000
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key))
 
@@ -18,10 +16,7 @@ function needSmallPictures({ context }: PDFDocument) {
   }
 }
 
-/**
- * Puts all pages into one list. In a tree of lists with wrong counts, one page could come twice and
- * another never.
- */
+/** Puts all pages into one list. Wrong counts in a tree could show one twice, another never. */
 function listPages({ catalog, context }: PDFDocument, pages: readonly PDFPage[]) {
   const [list, ref] = [catalog.Pages(), catalog.get(PDFName.of('Pages'))]
   for (const { node } of pages) {

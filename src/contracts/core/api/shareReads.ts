@@ -38,8 +38,7 @@ export function shareReads() {
     signal?.addEventListener('abort', leave)
     try {
       const answer = await Promise.race([read.answer, left])
-      // The last caller gets the original. Unread, it would buffer everything that its clones
-      // receive.
+      // The last caller gets the original. Unread, it would buffer all that its clones receive.
       return read.waiting > 1 ? answer.clone() : answer
     } catch (error) {
       if (read.waiting === 1) {

@@ -191,10 +191,7 @@ const CLOSED = {
   signed: [],
 }
 
-/**
- * The error for an invalid answer, the operation, a valid answer, and changes that each make it
- * invalid.
- */
+/** The error for a bad answer, an operation, a good answer, and changes that each spoil it. */
 const RECEIPTS: [string, Call, object, object[]][] = [
   [
     'invalid_library_receipt',

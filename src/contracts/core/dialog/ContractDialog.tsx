@@ -28,8 +28,7 @@ function useModal(onEscape: () => void) {
       event.stopPropagation()
       escape()
     }
-    // The window hears the key before a kit dialog underneath does, and also when the focus was
-    // lost.
+    // The window hears the key before a kit dialog does, and also when the focus was lost.
     const handleKey = (event: KeyboardEvent) => {
       if (event.key === 'Escape' && !event.isComposing && openDialogs.at(-1) === dialog) refuseClosing(event)
     }

@@ -71,8 +71,7 @@ export class ContractEditor {
 
   constructor(inputs: EditorInputs) {
     const draft = createContractDraft(inputs.initialTemplate ?? null, inputs.host)
-    // New roles get names in the host's language: signers and the signed record see them
-    // untranslated.
+    // In the host's language, because signers and the signed record see these names untranslated.
     if (!inputs.initialTemplate) for (const role of draft.recipients) role.name = translate(role.name)
     const firstStep = draft.document ? STEP.fields : STEP.document
     this.#inputs = inputs

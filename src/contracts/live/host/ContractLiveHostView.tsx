@@ -24,10 +24,7 @@ export interface ContractLiveHostViewProps {
   liveSession: ContractLiveSession
   groupId: string
   share: LiveContractShare
-  /**
-   * The launch belongs to the user's workspace. Without this, the user signs as a team member, and
-   * only follows.
-   */
+  /** The user's workspace has sent the launch. Others sign as team members, and only follow. */
   canLead?: boolean
   initialCopyId?: string | null
   onOpenLibrary?: () => void

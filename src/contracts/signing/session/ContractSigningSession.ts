@@ -55,18 +55,12 @@ export interface LoadedCopy {
   view: View
   bytes: Uint8Array<ArrayBuffer> | null
   pages: ContractPageSize[]
-  /**
-   * The copy is shown as its signed PDF, which contains all entries. `bytes` are null until it can
-   * be read.
-   */
+  /** The signed PDF is shown, with all entries in it. `bytes` are null until it can be read. */
   final: boolean
   images: SignatureImages
 }
 
-/**
- * A newer view of the same document with the missing images, or `reload` when all has to be loaded
- * again.
- */
+/** A newer view of the same document with the missing images, or `reload` for a full load. */
 export type SyncResult = { reload: true } | { view: View; images: SignatureImages } | null
 
 export interface SessionSetup {

@@ -47,10 +47,7 @@ function openSession(setup: VisitSetup): ContractSigningSession | null {
 export class SigningSession {
   readonly #state = createLiveRecord(FIRST_STATE)
   readonly state: Live<SigningState> = this.#state
-  /**
-   * `gate` and `link` are for signers who came by link, `liveSigner` is for participants of a
-   * meeting.
-   */
+  /** `gate` and `link` are for signers who came by link, `liveSigner` for those in a meeting. */
   readonly gate?: EmailCodeGate
   readonly link?: SigningLink
   readonly liveSigner?: LiveSigner
@@ -60,10 +57,7 @@ export class SigningSession {
   #lastView: ContractRecipientView | null = null
   /** How many signatures the signer could read before the dialog covered them. */
   #readSignatures = 0
-  /**
-   * What the signer has entered in the dialog. It is kept because the dialog closes when the copy
-   * changes.
-   */
+  /** What was entered in the signing dialog, which closes when the copy changes. */
   entered: SigningForm | null = null
   #proposalRequest: { text: string; requestKey: string } | null = null
 
@@ -110,8 +104,7 @@ export class SigningSession {
   /** Reads and verifies the copy anew. Answers whether it shows now. */
   async load(): Promise<boolean> {
     if (!this.#session) return false
-    // A sent proposal changes the copy, so the page reloads it. The notice that it was sent has to
-    // stay.
+    // A sent proposal changes and reloads the copy. The notice that it was sent has to stay.
     const { isRecorded } = this.#state.get().proposal
     const notice = isRecorded ? this.#state.get().notice : null
     this.#patch({ content: { at: 'loading' }, isDisplayed: false, notice, dialogKey: null })

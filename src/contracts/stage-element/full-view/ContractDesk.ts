@@ -93,9 +93,7 @@ export class ContractDesk {
     return { ...this.#view, contract: { ...this.#view.contract, content: typed } }
   }
 
-  /**
-   * While one save runs, only the newest record waits. All callers get the answer of the last save.
-   */
+  /** While one save runs, only the newest record waits. All callers get the last save's answer. */
   queueContractSave(record: ContractElement): Promise<boolean> {
     this.#waiting = record
     return (this.#saving ??= this.#saveWaiting().finally(() => (this.#saving = null)))

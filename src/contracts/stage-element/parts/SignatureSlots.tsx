@@ -74,8 +74,7 @@ function SignatureSlot({
   const terms = party === 'participant' ? `${contract._documentDigest} ${ownLabel}` : undefined
   const seen = signatureOfOther(contract, party)?.signed_at ?? ''
   const [read, setRead] = useState({ terms, seen })
-  // Both parties may sign at the same time. But a signature that has been replaced must be read
-  // again.
+  // Both may sign at the same time. But a signature that was replaced has to be read again.
   const hasChanged = read.terms !== terms || (read.seen !== '' && read.seen !== seen)
   const signature = signatureOfParty(contract, party)
   const notSeen = signatureNotSeen(contract, party)
