@@ -23,7 +23,7 @@ export type TestClients = Awaited<ReturnType<typeof connectTestClients>>
 /** The options of a change that has not been tried before. */
 export const freshKey = () => ({ idempotencyKey: randomUUID() })
 
-/** What the next such request does, it does without answering. */
+/** The next request to this path takes effect, but its answer is lost. */
 export const loseNextAnswer = (platform: TestPlatform, path: string) =>
   platform.call('POST', '/local/faults', {
     body: { on: `POST /contracts-v1${path}`, loseAnswer: 'cut', times: 1 },

@@ -4,7 +4,7 @@ import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabe
 import { useTranslation } from '@/lib/language/translate'
 import { useAgenda } from '../../data/sessions'
 
-/** What is live, then those of the next 24 hours, in words. */
+/** The sessions that are live, then those of the next 24 hours, in words. */
 export function useActivity() {
   const t = useTranslation()
   const { running, nextDaySessions, now } = useAgenda()

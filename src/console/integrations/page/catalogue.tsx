@@ -135,7 +135,7 @@ const StripeDialog = lazyPage<ConnectionDialogProps<StripeConnectStatus>>(async 
 
 interface Category {
   name: string
-  /** Whoever runs rooms uses it, too. Everything else sees the whole workspace. */
+  /** Also for people who only run rooms. The other categories see the whole workspace. */
   isForRoomHosts?: true
   description: string
   icon: LucideIcon

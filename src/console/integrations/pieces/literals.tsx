@@ -37,7 +37,7 @@ interface CopyValueCardProps {
   label: string
   /** What is copied; empty switches the button off. */
   value: string
-  /** What stands there, where that is not the value. */
+  /** Shown in place of the value. */
   shown?: string
   copyLabel: string
 }

@@ -87,7 +87,7 @@ export function MeetingFacts({ session }: OfSession) {
   )
 }
 
-/** What is left of a meeting, and why the user sees somebody else's. */
+/** Badges for what was kept of a meeting, and for why somebody else's is shown. */
 export function MeetingBadges({ session }: OfSession) {
   const t = useTranslation()
   const { hasReplay, recordingProcessing } = session
