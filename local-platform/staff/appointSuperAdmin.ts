@@ -10,8 +10,9 @@ import { aboutUser } from './users/staffUsers'
 const LAST_NAMED = 'super-admin-of-start'
 
 /**
- * Makes the first staff member, at the word of whoever starts the platform. The account keeps its own password. A word that
- * stays in a script is no new wish: colleagues may have taken the role from that account since.
+ * Makes the account that the start of the platform names a super admin. It keeps its password.
+ * If the same address is named again, nothing happens: it may just be part of a script, and
+ * colleagues may have removed the role since.
  */
 export function appointSuperAdmin({ records }: Platform, named = ''): void {
   const email = normalizeEmail(named)

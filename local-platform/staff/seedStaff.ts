@@ -9,7 +9,7 @@ const FIRST_NAMES = 'Amara Bruno Chloe Dev Elif Farid Greer Hugo Ines Jonas Keik
 const LAST_NAMES = 'Okafor Lindqvist Moreau Tanaka Alvarez'.split(' ')
 const TEST_ACCOUNT = { staffTags: [SYNTHETIC_TAG], isSynthetic: true } satisfies Partial<User>
 
-/** What sets some of the customers apart, by their place in the list. */
+/** Special properties of some customers, by their position in the list. */
 const ODD_ONES: Record<number, Partial<User>> = {
   3: TEST_ACCOUNT,
   4: TEST_ACCOUNT,

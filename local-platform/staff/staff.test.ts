@@ -149,7 +149,8 @@ describe('users', () => {
     const newcomer = { name: 'Nina New', email: ' Nina@Example.com', sendWelcome: true }
     const { id } = (await admin('POST', '/users', newcomer)).body.data
     expect((await admin('POST', '/users', newcomer)).status).toBe(409)
-    // The mail may have gone astray: she has still no password that she could have forgotten.
+    // The first mail may have got lost. She has no password yet, so it is sent again instead of a
+    // reset mail.
     await admin('POST', `/users/${id}/send-password-reset`)
     const mails = await readMessages(platform, 'nina@example.com')
     expect(mails.map(({ subject }) => subject)).toEqual(Array(2).fill('Welcome to Halvo Studio'))
@@ -172,7 +173,7 @@ describe('users', () => {
       await superAdmin('POST', `/users/${idOf('stella')}/admin-role`, { isAdmin: false }),
     ]
     expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403])
-    // Whoever sits down at a super admin's computer could let themselves in for good.
+    // Somebody at a super admin's open computer could give themselves permanent access.
     await superAdmin('POST', `/users/${idOf('host')}/admin-role`, { isAdmin: true, adminRole: 'viewer' })
     const [notice] = await readMessages(platform, 'stella@example.com')
     expect(notice?.text).toContain('has given host@example.com the staff role "viewer"')
@@ -184,12 +185,12 @@ describe('users', () => {
 it('clears a second factor once, and the next sign-in sets up a new one', async () => {
   const [bea, nobody] = (await read('/mfa-help')).items
   expect(bea).toMatchObject({ hasAccount: true, methods: ['sms', 'authenticator'], isPhoneUnknown: false })
-  // Whoever calls that number learns nothing of who owns the account.
+  // The stranger's phone number must not lead staff to the owner of the account.
   const stranger = { email: 'tess@example.com', phone: '+1 201 555 0999' }
   await platform.call('POST', '/api/auth/mfa/help-request', { body: stranger })
   const [asked] = (await read('/mfa-help')).items.slice(-1)
   expect(asked).toMatchObject({ email: stranger.email, isPhoneUnknown: true })
-  // Whoever had a minute at her open laptop can write a number into her profile.
+  // Somebody at her open laptop could enter any number into her profile.
   platform.records.of(USERS).update(idOf('tess'), { phone: '(201) 555-0999' })
   expect((await read('/mfa-help')).items.at(-1)).toMatchObject({ id: asked.id, isPhoneUnknown: true })
   await admin('POST', `/mfa-help/${asked.id}/dismiss`, {})
@@ -232,7 +233,7 @@ it('shows a customer the new status of a ticket, and never its notes', async () 
     expect.objectContaining({ id: items[0].id, status: 'resolved', resolvedAt: expect.any(String) }),
   )
   expect(JSON.stringify(own)).not.toContain('difficult')
-  // Two colleagues press at once: the log tells of one change.
+  // Two colleagues press the button at the same time, but the log has one entry.
   await admin('PATCH', `/support-tickets/${items[0].id}`, { status: 'resolved' })
   const { logs } = await read('/audit-log?action=platform.ticket.update')
   expect(logs.map(({ summary }: { summary: string }) => summary)).toEqual([
@@ -365,7 +366,7 @@ describe('a visit', () => {
 
     const save = async (body: object) =>
       (await platform.call('PUT', `/api/recording/${id}/share`, { token, body })).body.recording
-    // An empty request only asks for the owner's link; their sharing dialog says that it was saved.
+    // An empty request only returns the owner's link, and the sharing dialog shows it as saved.
     expect(await save({})).toMatchObject({ hasSupportLink: true })
     expect(await save({ endsSupportLinks: true })).toMatchObject({ hasSupportLink: false })
     expect(await statusesOf(second, recording.s3VideoUrl)).toEqual([404, 404])
@@ -456,7 +457,7 @@ describe('what staff close', () => {
     await access('other', 'disable')
     expect([await register('Bob'), await readLanding()]).toEqual([400, 404])
     expect(JSON.stringify(await page())).not.toContain(plan.title)
-    // Whoever has registered reads that it is gone, not that it is yet to be published.
+    // Registrants see that the event was removed, not that it isn't published yet.
     expect(JSON.stringify(await page())).toContain('"page_unavailable":true')
     await access('other', 'enable')
     expect([await register('Bob'), JSON.stringify(await page())]).toEqual([

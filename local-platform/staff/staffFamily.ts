@@ -14,7 +14,10 @@ import { accessRoutes } from './users/accessRoutes'
 import { userRoutes } from './users/userRoutes'
 import { accountViewRoutes } from './account-view/accountViewRoutes'
 
-/** They get the guarded routes only, so none can forget the role check or the audit log. */
+/**
+ * These only get the guarded routes, so that none can forget to check the role or write the audit
+ * log.
+ */
 const SUBJECTS = [
   overviewRoutes,
   operationsRoutes,

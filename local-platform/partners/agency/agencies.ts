@@ -26,7 +26,7 @@ import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 export interface Agency {
   name: string
   supportEmail: string
-  /** How its subscription stands. */
+  /** The state of its subscription. */
   status: 'active' | 'trial' | 'past_due' | 'suspended' | 'cancelled'
   logoUrl: string
   faviconUrl: string
@@ -38,7 +38,7 @@ export interface Agency {
   sslActive: boolean
   storageLimitGb: number
   emailNotifications: Record<AgencyNotification, boolean>
-  /** Who the hand-off mails of its clinics come from. Where they go is in `HANDOFF_DEFAULTS`. */
+  /** The sender of the hand-off mails of its clinics. Their receivers are in `HANDOFF_DEFAULTS`. */
   handoffSender: Pick<AgencyHandoff, 'senderName' | 'senderEmail' | 'replyToEmail'>
   salesPage: { headline: string; text: string }
 }
@@ -75,8 +75,8 @@ export function agencyOf({ records }: Ground, ownerId: string): StoredAgency {
 }
 
 /**
- * The agency that this account is; null for any other account. One that staff have disabled is none: its members' mails and
- * passwords must not go on leading to its site.
+ * The agency that belongs to this account. Null if it has none, or if staff have disabled it: links
+ * in mails, for example for new passwords, must not lead to its site then.
  */
 export function findAgency(ground: Ground, accountId: string): StoredAgency | null {
   const owner = ground.records.of(USERS).get(accountId)
@@ -119,7 +119,10 @@ export function needAgency(platform: Platform, request: FastifyRequest): PortalC
   return { caller, agency }
 }
 
-/** The same for what has to do with patients: an agency may be a clinic itself, and not all of its admins doctors. */
+/**
+ * The same for data about patients. An agency may also be a clinic, where not all admins are
+ * doctors.
+ */
 export function needAgencyOfPatients(platform: Platform, request: FastifyRequest): PortalCaller {
   const visit = needAgency(platform, request)
   if (isKeptFromVisits(platform, visit.caller)) throw forbidden()
@@ -136,15 +139,16 @@ export const accountIdsOf = async ({ records }: Ground, { ownerId }: StoredAgenc
 export const siteOf = ({ origin }: Platform, { domain }: Agency): string =>
   domain && Object.assign(new URL(origin), { hostname: domain }).origin
 
-/** The same, but only once members can be sent there. */
+/** The same, but empty until the site works for members. */
 export const liveSiteOf = (platform: Platform, agency: Agency): string =>
   agency.domainVerified && agency.sslActive ? siteOf(platform, agency) : ''
 
 /**
- * The name and the site under which somebody knows the platform: those of their agency, or of the agency behind the
- * workspace in which they work, or into which they are invited while they have no account. Whoever has never set a
- * password has agreed to nothing, and sets the first one on no agency's site; nor does a secret of an account go there that
- * was its owner's, or another team's, before they joined this one.
+ * The name and site of the platform as this person knows it. For members of an agency, and for
+ * people who work in such a member's workspace or are invited there, it is the agency's.
+ * Some people get links to the platform's own site instead. Those who have no password yet have
+ * agreed to nothing. And others had their own workspace or another team before: secrets of such an
+ * account must not go to the agency's site.
  */
 export function homeOf(platform: Platform, email: string): { name: string; origin: string } {
   const { records } = platform
@@ -161,7 +165,9 @@ export function homeOf(platform: Platform, email: string): { name: string; origi
   return { name: agency.name, origin: site || platform.origin }
 }
 
-/** What went to a colleague who has left, and answers to what the agency sends, go to its owner from then on. */
+/**
+ * After a colleague has left, the agency's mails and the answers to its own mails go to its owner.
+ */
 export function takeAgencyMail({ records }: Ground, owner: Stored<User>, leaver: string) {
   const agency = records.of(AGENCIES).find({ ownerId: owner.id })
   if (!agency) return
@@ -174,8 +180,9 @@ export function takeAgencyMail({ records }: Ground, owner: Stored<User>, leaver:
 }
 
 /**
- * Mails the agency's support address, unless it has switched off news of this kind. That address can be anybody's, and members
- * choose what their tickets say: the portal lists those that are more than a mailbox should get.
+ * Mails the agency's support address, unless it has switched off this kind of news. The address may
+ * be a stranger's, and members write the text of their tickets. So the number is limited; the
+ * portal lists all tickets.
  */
 export function notifyAgency(
   platform: Platform,

@@ -91,7 +91,7 @@ it('gives a domain its brand only once it is proved, and never one that another 
   for (let presses = 0; presses < 2; presses += 1) await rival('POST', '/agency/settings/generate-ssl', {})
   const notices = await readMessages(platform, 'other@example.com')
   expect(notices.filter(({ text }) => text.includes('at rival.example.com'))).toHaveLength(1)
-  // Whoever was in the account may have led them there.
+  // Somebody else in the account may have set this site, so the notice names it.
   await rival('POST', '/auth/change-password', { oldPassword: PASSWORD, newPassword: PASSWORD })
   rival = await as('other@example.com')
   const [notice] = await readMessages(platform, 'other@example.com')

@@ -17,7 +17,10 @@ import { readHoldings } from './holdings'
 const MESSAGES = recordKind<Omit<AgencySentMessage, 'id' | 'sentAt'>>('agency-message')
 
 const MOST_SHOWN = 100
-/** As many as are mailed without making others wait: an agency may have fifty thousand members. */
+/**
+ * How many people are mailed before other requests get their turn. An agency may have fifty
+ * thousand members.
+ */
 const PEOPLE_IN_A_ROUND = 100
 
 interface Round {
@@ -72,7 +75,7 @@ export async function sendCommunication(
 ): Promise<void> {
   const { agency } = visit
   const [subject, message] = [readPart(body, 'subject'), readPart(body, 'body')]
-  // Nobody is written to who has not accepted: that mail went out with the offer.
+  // Only members who have accepted get this mail. The others have got the offer.
   const { joined } = await readHoldings(platform, agency)
   const segment = body.text('audience')
   const audience = audiencesOf(joined, memberIdOf(segment)).find(({ key }) => key === segment)
@@ -87,7 +90,8 @@ export async function sendCommunication(
     smallPrint: `Powered by ${agency.name}`,
   }
   const emails = membersIn(joined, audience.key).map(({ email }) => email)
-  // Members can't leave a list that they are on: it counts as one mail to one person.
+  // Members can't unsubscribe, so the number of such mails is limited. Each counts like a single
+  // mail.
   countInvitation(platform, agency.ownerId, 'members', { isNew: false })
   platform.records.together(() => {
     platform.records

@@ -27,7 +27,7 @@ function noteTicket(platform: Platform, ticketId: string) {
   notifyAgency(platform, agency, 'support', `${requesterName} opened ticket ${reference}`, subject)
 }
 
-/** Paying for the white-label plan is what makes an account an agency. */
+/** An account becomes an agency when it pays for the white-label plan. */
 function notePayment(platform: Platform, paymentId: string) {
   const { customerId, tier, paidCents } = platform.records.of(CUSTOMER_PAYMENTS).need(paymentId)
   if (tier !== 'Whitelabel') return
@@ -71,8 +71,8 @@ function noteStorage(platform: Platform, ownerId: string, recordingId: string) {
 }
 
 /**
- * A member's account has been deleted, or somebody who was offered one has an account without the agency: without a word,
- * the list of members would just be shorter.
+ * Logs that a member's account was deleted, or that an invited person has opened an account without
+ * the agency. Otherwise they would just disappear from the list of members.
  */
 function noteLeaving(platform: Platform, clientId: string, member: Record<string, unknown>) {
   const [name, email, isByStaff] = [textOf(member.name), textOf(member.email), member.isByStaff === true]
@@ -88,7 +88,7 @@ function noteLeaving(platform: Platform, clientId: string, member: Record<string
   })
 }
 
-/** Staff have let in somebody whom the agency had suspended. */
+/** Staff have reopened a member's account that the agency had suspended. */
 export function noteReturn(platform: Platform, { ownerId, name, email }: Stored<ClientMember>) {
   const agency = findAgency(platform, ownerId ?? '')
   if (!agency) return

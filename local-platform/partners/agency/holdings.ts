@@ -36,7 +36,7 @@ function storageBy(recordings: readonly StoredRecording[], field: 'ownerId' | 'r
   return sums
 }
 
-/** The owner has no place among the members. */
+/** `place` is missing for the agency's owner, who isn't one of its members. */
 function showMember(
   user: Stored<User>,
   place: Stored<ClientMember> | undefined,
@@ -68,7 +68,10 @@ const showInvited = ({ id, name, email, status, createdAt }: Stored<ClientMember
   joinedAt: createdAt,
 })
 
-/** An agency's people with their recordings, read once for one answer: a large agency has tens of thousands of both. */
+/**
+ * An agency's people with their recordings. Read only once for each answer, because a large agency
+ * has tens of thousands of both.
+ */
 export async function readHoldings({ records }: Platform, { ownerId }: StoredAgency) {
   const everybody = await listInPieces(records.of(CLIENT_MEMBERS), { ownerId })
   const places = new Map(everybody.flatMap((place) => (place.userId ? [[place.userId, place]] : [])))

@@ -34,7 +34,8 @@ const COLUMNS = new Map([
 
 function parseFile(csv: string) {
   try {
-    // The first line, and one more than may be onboarded: that is refused.
+    // Reads the heading and one row more than allowed, so that a file with too many rows is
+    // refused.
     return parseNumberedCsv(csv, MOST_ROWS + 2)
   } catch {
     throw badRequest(text('The file cannot be read: a quotation mark is never closed.'))
@@ -117,7 +118,7 @@ function resultOf(rows: BulkOnboardVerdict[]): BulkOnboardResult {
   return { rows, summary }
 }
 
-/** What would become of each row of the file, and of each typed one. Nothing is stored. */
+/** The result that each row of the file and each typed one would have. Stores nothing. */
 export async function previewOnboarding(
   platform: Platform,
   visit: PortalCaller,
@@ -146,9 +147,10 @@ function offerAccount(
 }
 
 /**
- * Judges every row again, offers accounts to the valid ones, and mails each a link to accept theirs. That is done a few
- * at a time, or everybody else would wait; so `readVisit` says each time whether they may still be added, and a row that
- * another commit was quicker with is skipped.
+ * Checks every row again, offers accounts to the valid ones and mails them a link.
+ * This runs in pieces, so that other requests aren't delayed. So `readVisit` checks each time
+ * whether the caller may still add members, and rows that another request has added meanwhile are
+ * skipped.
  */
 export async function commitOnboarding(
   platform: Platform,

@@ -19,7 +19,7 @@ const MEMBERS = [
   ['Priya Raman', 'paused', []],
 ] as const
 
-/** Records that weigh in the usage report; no video lies behind them. */
+/** Recordings for the usage report. They have no video file. */
 function seedRecordings({ records, clock }: Platform, ownerId: string, sizes: readonly number[]) {
   const room = records.of(ROOMS).find({ ownerId })
   const media = {

@@ -39,7 +39,10 @@ import { publicHostOf, showOverview } from './overview'
 const LONGEST_NAME = 120
 const LONGEST_ADDRESS = 2048
 
-/** Nobody is asked outside this machine: the DNS and the mail provider know the names under example.com. */
+/**
+ * Nothing outside this machine is asked. The local DNS and mail provider know all names under
+ * example.com.
+ */
 const isKnownOutside = (domain: string) => `.${domain}`.endsWith('.example.com')
 
 function refuse(fault: Fault | null): void {
@@ -145,7 +148,7 @@ function saveSettings(platform: Platform, visit: PortalCaller, body: Fields): St
   })
 }
 
-/** A domain is the first one's who proves it; saving a name keeps nobody else from it. */
+/** A domain belongs to the first agency that proves it. Saving its name doesn't reserve it. */
 function verifyDns(platform: Platform, visit: PortalCaller) {
   const agencies = platform.records.of(AGENCIES)
   const { id, domain } = visit.agency
@@ -167,7 +170,8 @@ function generateSsl(platform: Platform, visit: PortalCaller) {
   const { id, ownerId, domain, domainVerified, sslActive } = visit.agency
   if (!domainVerified) throw new Refusal(409, text('Verify the DNS record first.'))
   platform.records.of(AGENCIES).update(id, { sslActive: true })
-  // Whoever holds the domain could read what members type there, so the owner hears of it.
+  // The owner is told, because everybody who controls the domain could read what members type
+  // there.
   if (!sslActive)
     sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
       subject: 'Your portal has a new domain',
@@ -226,7 +230,8 @@ async function receiveBrandAsset(platform: Platform, request: FastifyRequest) {
 export function settingsRoutes(api: FastifyInstance, platform: Platform) {
   api.patch('/agency/settings', async (request) => {
     const body = bodyOf(request)
-    // Whoever reads the mailbox of the clinics' requests is let into visits.
+    // The mailbox for the clinics' requests gives access to visits, so changing it needs more
+    // rights.
     const needVisit = 'telehealthHandoff' in body.all ? needAgencyOfPatients : needAgency
     const visit = needVisit(platform, request)
     const agency = saveSettings(platform, visit, body)

@@ -39,11 +39,12 @@ export async function showSupport(platform: Platform, agency: StoredAgency): Pro
       total: tickets.count(scope),
       open: count('open'),
       inProgress: count('in_progress'),
-      // Also one that was closed since, but none that was closed unanswered.
+      // Includes tickets that were answered and then closed, but not those that were closed without
+      // an answer.
       resolved: tickets.count({ ...scope, resolvedAt: noneOf([null]) }),
     },
   }
 }
 
-/** What marks a ticket as opened in this agency's portal. */
+/** The mark of tickets that were opened in this agency's portal. */
 export const portalSurfaceOf = ({ id }: StoredAgency) => `agency:${id}`

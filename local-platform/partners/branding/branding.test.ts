@@ -17,6 +17,6 @@ it('tells every visitor of an agency domain whose brand it is, and nothing for o
     supportEmail: 'help@northlight.example.com',
   })
   expect(data.accountId).toMatch(/^[0-9a-f]{24}$/)
-  // A page takes only an own null for "no brand here"; anything else counts as a failure.
+  // Pages only accept `data: null` as "no brand here". Anything else counts as a failure.
   expect(await resolve('elsewhere.example.com')).toEqual({ success: true, data: null })
 })

@@ -11,14 +11,20 @@ import { completePayout, failPayout, IS_OPEN, missRun, PAYOUTS, type StoredPayou
 import { syncPrice } from '../rewards/rewardPrice'
 import { alertAbout, mailLateOperators } from './systemAlerts'
 
-/** The switch "payouts.paused" makes the programme a preview: nothing is requested, nothing is sent. */
+/**
+ * With the switch "payouts.paused", people can look at the programme, but nothing can be requested
+ * or sent.
+ */
 export const arePayoutsEnabled = ({ faults }: Platform): boolean => !faults.switched('payouts.paused')
 
 export function needPayoutsEnabled(platform: Platform) {
   if (!arePayoutsEnabled(platform)) throw new Refusal(409, 'Scheduled payout requests are paused.')
 }
 
-/** Stands in for the payment services, which answer the day after. The switch "payouts.outcome" names another `outcome`. */
+/**
+ * Simulates the payment services, which answer a day later. The switch "payouts.outcome" sets
+ * another `outcome`.
+ */
 function hearFromService(
   platform: Platform,
   { id, ownerId, valueCents, requestedAt }: StoredPayout,
@@ -48,7 +54,10 @@ function hearFromService(
   } else completePayout(platform, id, { completedAt: new Date(payDate).toISOString() })
 }
 
-/** Whatever staff approved before they closed an account waits until they have decided about that. */
+/**
+ * Whether a payout has to wait because staff have closed the account, even if it was approved
+ * before.
+ */
 export const isHeld = ({ records }: Platform, { status, ownerId }: StoredPayout): boolean =>
   status === 'pending' && !!records.of(USERS).get(ownerId ?? '')?.staffBlock
 
@@ -66,7 +75,10 @@ function movePayoutOn(platform: Platform, payout: StoredPayout) {
   if (isDayOver) hearFromService(platform, payout, run)
 }
 
-/** Books what time has brought since the ledger was last read. Every route that shows money calls it first. */
+/**
+ * Updates the ledger with everything that has become due. Every route that shows money calls this
+ * first.
+ */
 export function catchUp(platform: Platform) {
   platform.records.together(() => {
     matureCommissions(platform)
@@ -76,7 +88,10 @@ export function catchUp(platform: Platform) {
   })
 }
 
-/** Payees and staff hear of each payout day when it is over, also while nobody looks, and of failed deletions. */
+/**
+ * Runs daily, so that payees and staff hear of missed payout days and failed deletions even if
+ * nobody opens a page.
+ */
 export function catchUpDaily(platform: Platform) {
   const { clock, events } = platform
   let callOff = () => {}
@@ -93,7 +108,10 @@ export function catchUpDaily(platform: Platform) {
   events.on('platform.reset', arrange)
 }
 
-/** The signed-in person, with the ledger up to date. What they earn is theirs, not their workspace's. */
+/**
+ * The signed-in person, with an updated ledger. Earnings belong to the person, not to their
+ * workspace.
+ */
 export function needEarner(platform: Platform, request: FastifyRequest) {
   const { user } = platform.callers.need(request)
   catchUp(platform)

@@ -3,7 +3,10 @@ import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { book, type Books } from './ledger'
 
-/** What a customer paid for the product, and the commission on it. Its owner is the referrer; null for nobody. */
+/**
+ * A customer's payment for the product, with the commission on it. Its owner is the referrer, or
+ * null.
+ */
 export interface CustomerPayment {
   customerId: string
   /** A key of `SUBSCRIPTION_TIER_LABELS`. */

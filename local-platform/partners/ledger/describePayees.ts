@@ -9,8 +9,8 @@ import { IS_OPEN, PAYOUTS } from './payouts'
 const MOST_NAMED = 10
 
 /**
- * Where somebody's money goes on when they have a new password, in words for a mail; empty while it all goes to their own
- * address. Whoever knew the old one may have led it to themselves.
+ * Names the accounts that still get somebody's money after a new password, for a mail. Somebody who
+ * knew the old password may have entered them. Empty if all of it goes to the person's own address.
  */
 export function describePayees(platform: Platform, owner: Stored<User>): string {
   const { id, email } = owner

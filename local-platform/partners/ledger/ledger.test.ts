@@ -38,7 +38,7 @@ async function as(name: string) {
   }
 }
 
-// Whatever a test did: every balance is what its entries add up to,
+// After every test, each balance must be the sum of its entries,
 afterEach(() => {
   const { records } = live.platform
   for (const balance of records.of(BALANCES).list()) {
@@ -46,7 +46,7 @@ afterEach(() => {
     const sum = (side: object) => records.of(LEDGER_ENTRIES).sum('amount', { ownerId, program, ...side })
     for (const pocket of ['maturing', 'available', 'reserved', 'paid'] as const)
       expect(balance[pocket]).toBe(sum({ to: pocket }) - sum({ from: pocket }))
-    // and what the payments behind it have earned.
+    // and must match what the payments have earned.
     const payments = records.of(CUSTOMER_PAYMENTS)
     const earned = (state: ReferralPaymentState) => payments.sum('earnedCents', { ownerId, state })
     if (program === 'referral')
@@ -175,7 +175,8 @@ describe('a payout', () => {
     }
     expect(await mailsAfter(wallet)).toEqual([])
     expect(await mailsAfter(WALLET)).toEqual([true])
-    // Staff have rejected the first: that makes a thief's wallet no known one.
+    // Staff have rejected the first request, so the wallet still counts as new. It may be a
+    // thief's.
     expect(await mailsAfter(WALLET)).toEqual([true, true])
   })
 
@@ -242,7 +243,7 @@ describe('a payout', () => {
     expect([row.status, row.run.runDate > run.runDate]).toEqual([status, !isApproved])
     if (status === 'completed') expect(row.completedAt).toMatch(run.payDate)
     const [news] = await (await as('petra')).get('/entities/notification?sort=-createdAt')
-    // What was sent is less by the fee.
+    // For a sent payout, the notice shows the amount without the fee.
     expect(news.message).toMatch(status === 'completed' ? /^\$147\.00$/ : /^\$150\.00\b/)
     expect(
       records
@@ -328,7 +329,7 @@ describe('a payout', () => {
     expect(pending).toMatchObject({ status: 'pending', missedPayDate: run.payDate })
     expect(pending.run.payDate > run.payDate).toBe(true)
     expect(countNews()).toEqual([1, 1])
-    // Nobody is asked to look at it once it has been decided.
+    // Once the request is decided, the alert is closed, too.
     const path = `/admin/affiliates/payout-requests/referral/${payoutId}/reject`
     await (await as('stella')).send('POST', path, { reason: 'Test' })
     const raised = records.of(SYSTEM_ALERTS).list()
@@ -400,7 +401,7 @@ describe('digital rewards', () => {
 
   it('are told of: a bonus that one more event brings, and what a week and a month have brought', async () => {
     const { userId } = (await (await as('host')).summary()).affiliate
-    // In another month than today's, which has what the seed has brought.
+    // In another month than the current one, because that contains rewards of the seed.
     const thisMonth = new Date().getUTCMonth()
     const isEarlyTuesday = (time: Date) =>
       time.getUTCDay() === 2 && time.getUTCDate() <= 21 && time.getUTCMonth() !== thisMonth

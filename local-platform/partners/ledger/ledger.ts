@@ -7,7 +7,7 @@ import type { Platform } from '../../platform'
 /** All that the ledger needs of the platform. */
 export type Books = Pick<Platform, 'records' | 'clock'>
 
-/** Where a person's amount stands on its way from being earned to being paid. */
+/** The stages of an amount between being earned and being paid. */
 export type Pocket = 'maturing' | 'available' | 'reserved' | 'paid'
 
 /** Why digital rewards were added or taken, other than for a payout. */
@@ -22,7 +22,10 @@ export type EntryReason =
   | 'returned'
   | 'paid'
 
-/** One movement. Entries are only ever added: a mistake is mended by another. */
+/**
+ * One movement of money or rewards. Entries are never changed: a mistake is corrected by another
+ * entry.
+ */
 export interface LedgerEntry {
   program: PayoutProgram
   /** Whole hundredths, above 0: cents of commission, or hundredths of a digital reward. */

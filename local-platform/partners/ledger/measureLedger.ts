@@ -15,7 +15,7 @@ const PATHS = [
   '/rewards/transactions?limit=20',
 ]
 
-/** How long one person waits for their figures when the whole of a large ledger is theirs. */
+/** Measures how long a person waits for their figures if a whole large ledger belongs to them. */
 export async function measureLedger() {
   const platform = await startTestPlatform()
   try {

@@ -23,7 +23,7 @@ export interface Payout {
   program: PayoutProgram
   /** As requested, in the ledger's hundredths. */
   amount: number
-  /** What the ledger holds for it: less than `amount` after a refund. */
+  /** The amount that the ledger has reserved for it. After a refund it is less than `amount`. */
   reserved: number
   /** Its worth when it was requested. */
   valueCents: number
@@ -87,13 +87,16 @@ const NEWS = {
   held: ['withdrawal_pending', text('A refund has changed your payout request')],
 } as const
 
-/** What a payee has asked for, or what has arrived: rewards change their price, and PayPal takes its fee. */
+/**
+ * The requested or paid amount in words. The price of rewards may have changed since, and PayPal
+ * takes a fee.
+ */
 function sumOf({ program, amount, valueCents, feeCents, status }: Payout): string {
   if (program === 'studio') return `${toUnits(amount)} RLY`
   return formatInEnglish(status === 'completed' ? valueCents - (feeCents ?? 0) : valueCents, 'USD')
 }
 
-/** Tells the payee behind their bell. */
+/** Notifies the payee in the app. */
 function tellPayee(books: Books, payout: StoredPayout, news: string = payout.status) {
   const { ownerId, rejectionReason, run } = payout
   if (!ownerId || !(news in NEWS)) return
@@ -110,7 +113,10 @@ export function missedPayDateOf({ program, requestedAt, run, missedPayDate }: Pa
   return run && run.payDate > payDate ? payDate : undefined
 }
 
-/** Nobody approved it in time, or its payee's account is closed: it waits for the next run, and payee and staff hear of it. */
+/**
+ * Moves a request to the next run, because it wasn't approved in time or its account is closed.
+ * Notifies the payee and staff.
+ */
 export function missRun(books: Books, { id, program, run: missed }: StoredPayout) {
   const run = runFor(program, books.clock.now())
   const payout = books.records.of(PAYOUTS).update(id, { run, missedPayDate: missed?.payDate })
@@ -129,8 +135,8 @@ export function missRun(books: Books, { id, program, run: missed }: StoredPayout
 }
 
 /**
- * A refund took a commission out of the request. Unless it has been sent by hand already, it can only be rejected, and
- * its payee asks for the rest again.
+ * A refund has removed a commission from the request. It can now only be rejected, unless it was
+ * already sent by hand. The payee can then request the rest.
  */
 export function holdPayout(books: Books, { id, reserved, reviewHold }: StoredPayout, refunded: number) {
   const held = books.records.of(PAYOUTS).update(id, {
@@ -187,7 +193,10 @@ function needOpen({ records }: Books, id: string): StoredPayout {
   return payout
 }
 
-/** A refund came after its commission was sent: that stays with its referrer, and staff decide what to do about it. */
+/**
+ * Alerts staff when a payment is refunded after its commission was sent. The referrer keeps the
+ * commission, and staff decide what to do.
+ */
 export function alertOfSentCommission(books: Books, payment: CustomerPayment & { ownerId: string | null }) {
   const { ownerId, customerId, monthNumber, earnedCents } = payment
   const commission = formatInEnglish(earnedCents, 'USD')
@@ -196,7 +205,10 @@ export function alertOfSentCommission(books: Books, payment: CustomerPayment & {
   alertAbout(books, ownerId, 'clawback_after_payout', what)
 }
 
-/** It was sent by hand before its receipt could be booked, and a refund came in between: all of it is paid. */
+/**
+ * The payout was sent by hand, and a refund was booked before its receipt. So the full amount
+ * counts as paid.
+ */
 function undoHold(books: Books, { id, ownerId, program, reserved: left }: StoredPayout): StoredPayout {
   const { records } = books
   let reserved = left
@@ -220,7 +232,7 @@ function takeBackRefunded(books: Books, { id, ownerId, earnedCents: amount }: St
   books.records.of(CUSTOMER_PAYMENTS).update(id, { state: 'Refunded', earnedCents: 0 })
 }
 
-/** Ends an open request: its reserved amount is paid, or goes back to its owner. */
+/** Closes an open request. Its reserved amount counts as paid or is returned to the owner. */
 function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout {
   const { records, clock } = books
   const isPaid = outcome.status === 'completed'

@@ -7,7 +7,7 @@ import type { Platform } from '../../platform'
 import type { StoredFile } from '../../services/files/fileStore'
 import type { Books } from './ledger'
 
-/** Something that staff must look at: money, or a deletion that did not finish. */
+/** Something that staff must check: a problem with money, or a deletion that didn't finish. */
 export interface SystemAlert {
   type: string
   status: 'new' | 'acknowledged' | 'resolved'
@@ -38,7 +38,10 @@ export function alertAbout(
   return raiseAlert(books, { type, message, data: { ...data, userId } })
 }
 
-/** Ends the alerts about a payout, or about all payouts of a user: what they ask of staff can't be done any more. */
+/**
+ * Closes the alerts about a payout, or about all payouts of a user, because staff can't do anything
+ * about them any more.
+ */
 export function endPayoutAlerts({ records, clock }: Books, id: string, resolutionNotes: string) {
   const alerts = records.of(SYSTEM_ALERTS)
   const open = alerts.list({ status: oneOf(['new', 'acknowledged']), data: containing(id) })
@@ -47,7 +50,10 @@ export function endPayoutAlerts({ records, clock }: Books, id: string, resolutio
       alerts.update(alertId, { status: 'resolved', resolvedAt: clock.isoNow(), resolutionNotes })
 }
 
-/** What somebody wanted deleted must not wait until staff happen to look. */
+/**
+ * Staff get a mail, because a deletion that somebody has requested must not wait until they open
+ * the console.
+ */
 function mailOperators({ records, outbox, clock }: Platform, { id, data }: Stored<SystemAlert>) {
   const staff = records.of(USERS).list({ adminRole: noneOf([null]) })
   const operators = staff.filter(({ adminRole }) => adminRole === 'super_admin')
@@ -65,14 +71,20 @@ function mailOperators({ records, outbox, clock }: Platform, { id, data }: Store
   records.of(SYSTEM_ALERTS).update(id, { data: { ...data, ...outcome } })
 }
 
-/** Mails about deletions that failed while there was nobody to be told. */
+/**
+ * Mails staff about failed deletions that couldn't be reported before, because there was nobody to
+ * mail.
+ */
 export function mailLateOperators(platform: Platform) {
   const open = platform.records.of(SYSTEM_ALERTS).list({ status: oneOf(['new', 'acknowledged']) })
   for (const alert of open)
     if (alert.data.error && !alert.data.notificationSentAt) mailOperators(platform, alert)
 }
 
-/** Does a deletion that the disk may refuse. Staff hear of a refusal; the answer says whether all is gone. */
+/**
+ * Runs a deletion that may fail on the disk. Staff are alerted then. Returns whether everything was
+ * deleted.
+ */
 export function deleteOrAlert(
   platform: Platform,
   userId: string | null,

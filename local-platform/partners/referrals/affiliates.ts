@@ -16,9 +16,9 @@ import { openPayoutOf, type StoredPayout } from '../ledger/payouts'
 export interface Affiliate extends Omit<ReferralAccount, 'tax' | 'commissionPercent'> {
   participationLevel?: string
   customCommissionRate: number | null
-  /** The staff member whom they have that rate from. */
+  /** The staff member who set this rate. */
   rateSetBy?: string
-  /** Off, they earn nothing on new payments. */
+  /** If false, new payments earn them nothing. */
   isActive: boolean
   /** `fileKey` names a guarded file, which has no open address. */
   tax?: TaxFormOnFile & { fileKey: string }
@@ -28,7 +28,10 @@ export type StoredAffiliate = Stored<Affiliate>
 
 export const AFFILIATES = recordKind<Affiliate>('affiliate', ['userId', 'affiliateType'])
 
-/** Every name that a referrer's link has had: older ones keep working. Without an owner, it was a deleted account's. */
+/**
+ * All names that a referrer's link has ever had, because old links must keep working. Links without
+ * an owner belonged to deleted accounts.
+ */
 const LINKS = recordKind<{ slug: string }>('referral-link', ['slug'])
 
 const LONGEST_SLUG = 50
@@ -49,13 +52,16 @@ type Ground = Pick<Books, 'records'>
 export const referrerOf = ({ records }: Ground, slug: string): string | null =>
   records.of(LINKS).find({ slug })?.ownerId ?? null
 
-/** Links stand in blogs and videos: nobody else gets the name of a deleted account, and what its readers pay. */
+/**
+ * Reserves the link names of a deleted account. Old links remain in blogs and videos, and nobody
+ * else may earn from their readers.
+ */
 export function keepLinksOf({ records }: Ground, userId: string): void {
   const links = records.of(LINKS)
   for (const { id } of links.list({ ownerId: userId })) links.update(id, { ownerId: null })
 }
 
-/** Gives the slug to the user, with a number when it is or was somebody else's. */
+/** Gives a link name to the user. If it belongs or belonged to somebody else, a number is added. */
 export function claimSlug(books: Ground, userId: string, wanted: string): string {
   for (let number = 1; ; number = nextNumber(number)) {
     const ending = number === 1 ? '' : `-${number}`
@@ -80,7 +86,10 @@ function enrol(books: Books, userId: string): StoredAffiliate {
   )
 }
 
-/** The first run that a new payout method serves: an open request keeps the destination that was confirmed. */
+/**
+ * The first payout run that uses a new payout method. An open request keeps its confirmed
+ * destination.
+ */
 export const effectiveRunOf = ({ clock }: Books, { run }: StoredPayout): string =>
   (run ? runAfter('referral', run) : runFor('referral', clock.now())).runDate
 

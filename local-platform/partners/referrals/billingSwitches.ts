@@ -33,7 +33,7 @@ const SWITCHES: Record<string, Act> = {
   },
 }
 
-/** The product is not sold on this machine: switches stand in for the billing service. */
+/** The product isn't sold on this machine. Tests use switches instead of a billing service. */
 export function followBillingSwitches(platform: Platform) {
   const { faults, records } = platform
   faults.onChange(() => {

@@ -14,14 +14,14 @@ import { alertOfSentCommission, holdPayout, PAYOUTS } from '../ledger/payouts'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import { affiliateOf, commissionPercentOf } from './affiliates'
 
-/** A customer whom somebody sent; that referrer owns the record. */
+/** A referred customer. The record belongs to the referrer. */
 export interface Referral {
   customerId: string
   /** "signed_up" until the first payment. */
   status: 'signed_up' | 'active' | 'churned'
   tier?: string
   nextRenewalAt?: string
-  /** Staff have said who sent them: they never came by a link. */
+  /** Staff have assigned the referrer. The customer didn't come by a link. */
   isAssigned?: true
 }
 
@@ -41,7 +41,10 @@ export function refer(
 
 const daysAfter = (time: string, days: number) => new Date(Date.parse(time) + days * DAY_MS).toISOString()
 
-/** Credits a payment that is nobody's yet to its customer's referrer, if there is one; `staffId` names who has found them. */
+/**
+ * Credits an uncredited payment to the customer's referrer, if there is one. `staffId` is the staff
+ * member who assigned them.
+ */
 export function creditPayment(
   books: Books,
   payment: Stored<CustomerPayment>,

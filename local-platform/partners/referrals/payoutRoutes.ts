@@ -56,7 +56,7 @@ function saveSettings(platform: Platform, userId: string, body: Fields) {
   const open = isSame ? null : openPayoutOf(platform, userId, 'referral')
   const ofRewards = openPayoutOf(platform, userId, 'studio')
   const underWay = [open, ofRewards && ofRewards.destination !== wallet ? ofRewards : null]
-  // An open session is enough to change it, so the owner hears of it.
+  // The owner is told, because somebody else may have used an open session to change this.
   if (!isSame || wallet !== (affiliate.wallet ?? ''))
     sendSecurityNotice(platform, platform.records.of(USERS).need(userId), {
       subject: 'Your payout details have changed',
@@ -96,7 +96,8 @@ async function saveTaxForm(platform: Platform, request: FastifyRequest, userId: 
   }
   const { id, tax: before } = affiliateOf(platform, userId)
   return records.together(() => {
-    // An approval rests on the form that staff have checked.
+    // While a request is open, the form can't be changed, because its approval depends on the form
+    // that staff have checked.
     const open = openPayoutOf(platform, userId, 'referral')
     if (open?.method === 'paypal' && open.status === 'pending')
       records.of(PAYOUTS).update(open.id, { approvedAt: undefined })
@@ -106,7 +107,10 @@ async function saveTaxForm(platform: Platform, request: FastifyRequest, userId: 
   })
 }
 
-/** Makes the request that the platform's own figures offer, if that is what the person saw and confirmed. */
+/**
+ * Creates the request with the platform's own figures, if these are what the person saw and
+ * confirmed.
+ */
 function requestOffered(platform: Platform, userId: string, body: Fields) {
   const program = needProgram(body)
   needNoOpenPayout(platform, userId, program)

@@ -81,7 +81,7 @@ export function summaryOf(platform: Platform, userId: string): ReferralProgramSu
   }
 }
 
-/** Names are looked up, never copied: they go with a deleted account. */
+/** Names are looked up each time and not copied, so that they disappear with a deleted account. */
 const nameOf = ({ records }: Platform, userId: string) => records.of(USERS).get(userId)?.name ?? ''
 
 const STATES_BY_ORVANE: ReferralPaymentState[] = ['Awaiting Orvane', 'Paid by Orvane']
@@ -94,13 +94,13 @@ function showPayment(
   const { id, paidAt, customerId, tier, monthNumber, paidCents, earnedCents, state } = payment
   const { maturesAt, clawbackReason } = payment
   const bought = { customer: nameOf(platform, customerId), plan: formatSubscriptionTier(tier) }
-  // Whole cents: a tenth of a percent is as exact as they tell.
+  // Calculated from whole cents, so a tenth of a percent is the limit of accuracy.
   const earnedPercent = earnedCents
     ? Number(((earnedCents / paidCents) * 100).toFixed(1))
     : commissionPercentOf(affiliate)
   const commissionPercent = payment.commissionPercent ?? earnedPercent
   const earned = { paidCents, earnedCents, commissionPercent }
-  // One that was refunded had earned something here if it knows its rate.
+  // A refunded payment with a stored rate earned its commission here, not at Orvane.
   const isByOrvane =
     STATES_BY_ORVANE.includes(state) ||
     (state === 'Refunded' && belongsToOrvane(affiliate) && payment.commissionPercent === undefined)

@@ -16,7 +16,7 @@ it('counts each click on a referral link under an id of its own', async () => {
   expect(first.body.click_id).toMatch(/^[0-9a-f]{24}$/)
   expect(second.body.click_id).not.toBe(first.body.click_id)
   expect((await click('no_code')).status).toBe(400)
-  // Nobody fills the disk with them.
+  // Extra clicks aren't stored, so that nobody can fill the disk.
   for (let more = 0; more < 150; more += 1) await click('rita')
   expect((await click('rita')).body.click_id).toMatch(/^[0-9a-f]{24}$/)
   expect(platform.records.of(CLICKS).count()).toBe(100)
@@ -36,7 +36,7 @@ it.each([
   const intend = (body: object) =>
     platform.call('POST', '/api/affiliate/intent', { body: { email, ...body } })
   await intend(intended)
-  // Whoever comes second changes nothing.
+  // A second referrer changes nothing.
   if ('refCode' in intended) await intend({ refCode: 'other-thief' })
   const form = { name: 'Gus Guest', email, password: 'ten letters', acceptedTerms: true, ageConfirmed: true }
   const { body } = await platform.call('POST', '/api/auth/register', { body: { ...form, ...named } })

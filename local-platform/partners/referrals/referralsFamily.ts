@@ -18,11 +18,14 @@ import { payoutRoutes } from './payoutRoutes'
 import { CLICKS, programmeRoutes } from './programmeRoutes'
 import { seedReferrers } from './seedReferrers'
 
-/** Who sent somebody, told before there is an account. */
+/** The referrer of somebody who doesn't have an account yet. */
 interface ReferralIntent {
   email: string
   refCode: string
-  /** Where it was told from: it counts only for a sign-up from there, or anybody could name themselves for any address. */
+  /**
+   * The address that this came from. It only counts for a sign-up from the same address. Otherwise
+   * people could name themselves as the referrer of any e-mail address.
+   */
   ip: string
 }
 
@@ -49,14 +52,15 @@ const MOST_CLICKS_A_DAY = 500
 const LONGEST_DESTINATION = 200
 
 function noteManyClicks(platform: Platform, slug: string) {
-  // One look at the click that is one too many: counting them all would hold everybody up with each further one.
+  // Only reads the one click that would exceed the limit. Counting all clicks each time would be
+  // slow.
   const one = platform.records.of(CLICKS).find({ slug }, { descending: true, skip: MOST_CLICKS_A_DAY })
   if (!one || Date.parse(one.createdAt) < platform.clock.now() - DAY_MS) return
   const what = `The referral link was opened more than ${MOST_CLICKS_A_DAY} times within a day.`
   alertAbout(platform, referrerOf(platform, slug), 'suspicious_affiliate_click_activity', what)
 }
 
-/** Somebody who has an account is being signed up again under a referral link. */
+/** Alerts staff when somebody with an account signs up again by a referral link. */
 function noteKnownCustomer(platform: Platform, { email, refCode }: ReferralIntent) {
   const referrerId = referrerOf(platform, refCode)
   const customerId = platform.records.of(USERS).find({ email })?.id
@@ -88,9 +92,14 @@ export const referralsFamily: Family = {
     programmeRoutes(api, platform)
     payoutRoutes(api, platform)
     const { clock, events } = platform
-    /** Anybody can tell of a sign-up to come, and each is stored. */
+    /**
+     * Limits how many future sign-ups are stored from one network, because anybody can send them.
+     */
     const intents = new TryLimit(clock.now, { allowed: 60, windowMs: 10 * 60_000 })
-    /** So are clicks. More than that from one place lead on as well, but are not counted. */
+    /**
+     * Limits how many clicks are stored from one network. Further ones still lead to the page, but
+     * aren't counted.
+     */
     const clicks = new TryLimit(clock.now, { allowed: 100, windowMs: 10 * 60_000 })
     events.on('platform.reset', () => [intents, clicks].forEach((limit) => limit.clear()))
 

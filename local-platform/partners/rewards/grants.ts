@@ -47,12 +47,12 @@ export const REWARDS_PATH = '/Dashboard?tab=referrals-rewards'
 
 type Tally = Partial<Record<GrantReason, number>>
 
-/** What the ledger's entries of one week add up to, by reason: how many, and how much in hundredths. */
+/** The sums of one week's ledger entries by reason: how many, and how much in hundredths. */
 const WEEKS = recordKind<{ weekStart: string; counts: Tally; amounts: Tally }>('reward-week', [
   ['ownerId', 'weekStart'],
 ])
 
-/** What somebody has done in all their time, and what that has won them. */
+/** Everything that somebody has done so far, and the milestones that they have reached. */
 export interface Achievements {
   counts: Record<RewardActivity, number>
   milestones: string[]
@@ -127,7 +127,7 @@ export function listWeeks(books: Books, userId: string, limit: number, before?: 
   })
 }
 
-/** The milestones that are still to be earned, each with what it lacks. */
+/** The milestones that somebody hasn't reached yet, with what is missing. */
 export function openMilestones(books: Books, userId: string) {
   const { counts, milestones: earned } = achievementsOf(books, userId)
   const reached: Record<string, number> = {
@@ -187,7 +187,7 @@ const hostedToday = ({ records, clock }: Books, ownerId: string) =>
     reason: 'host',
   })
 
-/** Rewards one thing that somebody did, with all that it wins them. Beyond a cap it counts for nothing. */
+/** Rewards an activity, with the milestones that it completes. Above a limit it earns nothing. */
 export function rewardActivity(books: Books, userId: string, activity: RewardActivity, subjectId: string) {
   const { rates, weeklyCaps, dailyHostCap, weeklyStreakThreshold, weeklyStreakBonus } = REWARD_RULES
   const doneThisWeek = books.records.of(WEEKS).find(currentWeek(books, userId))?.counts[activity] ?? 0

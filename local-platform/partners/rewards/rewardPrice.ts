@@ -14,7 +14,10 @@ export function priceOf({ records }: Books): { price: number; updatedAt?: string
   return { price: Math.max(LOWEST_REWARD_PRICE, quote?.rawPrice ?? 0), updatedAt: quote?.createdAt }
 }
 
-/** Fetches the price. The switch "rewards.price" with `usd` stands in for its source; without it the price stays. */
+/**
+ * Fetches the price. The switch "rewards.price" replaces its source and sets `usd`. Without it, the
+ * price doesn't change.
+ */
 export function syncPrice(platform: Platform) {
   const rawPrice = numberOrNull(platform.faults.switched('rewards.price')?.usd)
   if (rawPrice === null)

@@ -87,7 +87,7 @@ function withdraw(platform: Platform, userId: string, body: Fields) {
   const isNewWallet = !hasUsedWallet(platform, userId, destination)
   const terms = { program: 'studio', method: 'rally', feeCents: null } as const
   const payout = requestPayout(platform, userId, { ...terms, amount, valueCents, destination })
-  // An open session is enough to name any wallet, so the owner hears of it.
+  // The owner is told, because somebody else may have used an open session to enter this wallet.
   if (isNewWallet)
     sendSecurityNotice(platform, platform.records.of(USERS).need(userId), {
       subject: 'Your rewards go to a new wallet',

@@ -17,9 +17,12 @@ import type { Platform } from '../../platform'
 import { rewardActivity } from './grants'
 import { planSummaries } from './rewardSummaries'
 
-/** People have met when they were together for as long as this: who earns by meeting spends the time on it. */
+/**
+ * People must be together this long to count as having met. This makes it slow to earn rewards with
+ * fake meetings.
+ */
 const MEETING_MS = 5 * 60_000
-/** Whoever was away for less has not left: pages are loaded anew, and links break. */
+/** A shorter absence doesn't count. Pages are reloaded and connections are lost. */
 const SHORT_ABSENCE_MS = 60_000
 
 /** From when to when somebody was there. */
@@ -35,17 +38,17 @@ const sessionIn = ({ roomId, sessionId }: PlatformEvent['data']): Session => ({
   sessionId: textOf(sessionId),
 })
 
-/** Somebody who was in a session that goes on. It is stored, so that a restart costs nobody a reward. */
+/** A participant of a running session. It is stored, so that nobody loses a reward by a restart. */
 interface Presence extends Session {
-  /** The surest of the keys below. */
+  /** The most reliable of the `keys` below. */
   person: string
-  /** All that the room knows the person by. */
+  /** All keys by which the room knows the person. */
   keys?: readonly string[]
-  /** When they came back last; absent for who came once, at the record's making. */
+  /** When they last came back. Missing if they came only once, when the record was created. */
   backAt?: number
   /** Absent while one of their pages is there. */
   leftAt?: number
-  /** Those before the last one. */
+  /** The visits before the last one. */
   earlierVisits?: readonly Visit[]
   /** Null for a guest. */
   userId: string | null
@@ -62,14 +65,17 @@ const lastVisitOf = ({ createdAt, backAt, leftAt }: Stored<Presence>, now: numbe
   leftAt ?? now,
 ]
 
-/** What a presence becomes when its person comes in, with their first page or one more. */
+/** The changes when a person comes in, with their first page or another one. */
 function comeBack(presence: Stored<Presence>, now: number): Partial<Presence> {
   const { leftAt = now, earlierVisits = [] } = presence
   if (now - leftAt < SHORT_ABSENCE_MS) return { leftAt: undefined }
   return { leftAt: undefined, backAt: now, earlierVisits: [...earlierVisits, lastVisitOf(presence, now)] }
 }
 
-/** Who brought somebody that is registered for an event in this room: the holder of their share link, else its owner. */
+/**
+ * The person who brought a registrant of an event in this room: the holder of the share link, or
+ * else its owner.
+ */
 function findInviter(
   platform: Platform,
   room: LiveRoom,
@@ -134,7 +140,7 @@ interface Person extends Pick<Presence, 'userId' | 'standing' | 'inviterId'> {
   visits: readonly Visit[]
 }
 
-/** Visits in their order, without what two devices of one person were there together. */
+/** Sorts visits and merges overlapping ones, which come from two devices of one person. */
 function joinVisits(visits: readonly Visit[]): Visit[] {
   const joined: Visit[] = []
   for (const [from, to] of visits.toSorted(([one], [other]) => one - other)) {
@@ -145,7 +151,10 @@ function joinVisits(visits: readonly Visit[]): Visit[] {
   return joined
 }
 
-/** Who was there: whoever shares an account, a registration or a device with another is the same person. */
+/**
+ * The people of a session. Participants who share an account, a registration or a device count as
+ * one person.
+ */
 function listPeople(presences: readonly Stored<Presence>[], endedAt: number): Person[] {
   const byKey = new Map<string, Stored<Presence>[]>()
   const keysOf = ({ keys, person }: Presence) => keys ?? [person]
@@ -181,7 +190,10 @@ function haveMet(one: Person, other: Person): boolean {
   return together >= MEETING_MS
 }
 
-/** Those who met somebody. Of thousands, whoever stayed longest is met by nearly all, and is asked about first. */
+/**
+ * The people who met somebody. Those who stayed longest are compared first: with thousands of
+ * people, nearly everybody has met them.
+ */
 function listThoseWhoMet(everybody: readonly Person[]): Person[] {
   const byStay = everybody
     .map((person) => ({ person, stayed: staySum(person) }))
@@ -193,8 +205,8 @@ function listThoseWhoMet(everybody: readonly Person[]): Person[] {
 }
 
 /**
- * Whom the mailed invitations to a planned event have brought. All of them hold the same link, and most guests have no
- * account: so each stands for one guest who did not register, whatever their name.
+ * The people whom mailed invitations have brought. All invitations contain the same link, and most
+ * guests have no account. So each invitation counts for one guest without a registration.
  */
 function findInvited(platform: Platform, eventId: string, people: readonly Person[]): Person[] {
   const event = sessionsIn(platform).get(eventId)
@@ -205,7 +217,8 @@ function findInvited(platform: Platform, eventId: string, people: readonly Perso
 
 function rewardSession(platform: Platform, { roomId, sessionId }: Session, endedAt: number) {
   const { records } = platform
-  // The room may hold its next session by now. Presences from before they named theirs are of this one.
+  // The room may already hold its next session. Records of earlier versions have no session id and
+  // belong to this one.
   const ofSession = { roomId, sessionId: oneOf([sessionId, null]) }
   const presences = records.of(PRESENCES).list(ofSession)
   const everybody = listPeople(presences, endedAt)
@@ -227,7 +240,10 @@ function rewardSession(platform: Platform, { roomId, sessionId }: Session, ended
   }
 }
 
-/** When a session ends in which people met, rewards its host, those who attended and those who invited them. */
+/**
+ * Rewards the host, the attendees and the people who invited them when a session ends in which
+ * people have met.
+ */
 export function rewardSessions(platform: Platform) {
   const { events, clock } = platform
   events.on('participant.joined', ({ data }) =>

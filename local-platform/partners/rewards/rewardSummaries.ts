@@ -36,7 +36,10 @@ function periodsOf(timeMs: number): Period[] {
   ]
 }
 
-/** Before somebody is rewarded for a session: with the first one of a week or month, its summary is planned. */
+/**
+ * Call this before rewarding somebody for a session. With the first reward of a week or month, its
+ * summary is scheduled.
+ */
 export function planSummaries({ records, clock, due }: Platform, userId: string) {
   const ofSessions = {
     ownerId: userId,
@@ -50,7 +53,7 @@ export function planSummaries({ records, clock, due }: Platform, userId: string)
   }
 }
 
-/** Tells people behind their bell what a week or month has brought them. */
+/** Notifies people of what they have earned in a week or month. */
 export function tellSummaries(platform: Platform) {
   platform.due.handle(SUMMARY, ({ userId, type, ...period }) => {
     const { records } = platform

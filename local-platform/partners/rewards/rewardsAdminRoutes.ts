@@ -65,7 +65,10 @@ function adjust(platform: Platform, { staff, body }: StaffCall) {
   return { entityType: 'user', entityLabel: user.email, summary: `Adjusted rewards by ${units}: ${note}` }
 }
 
-/** The lists that the administration reads as entities: staff get everybody's rows, others their own. */
+/**
+ * Lists that the administration requests as entities. Staff get everybody's rows, others only their
+ * own.
+ */
 function entityLists(api: FastifyInstance, platform: Platform) {
   const { records } = platform
   const scopeOf = (request: FastifyRequest) => {
@@ -104,7 +107,8 @@ export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
     const { id, ownerId, program, submittedAt, processedAt } = platform.records.of(PAYOUTS).need(param('id'))
     if (program !== 'studio') throw notFound()
     needOthers(decider, ownerId)
-    // Only the payment service knows how that ends; one that it left unconfirmed is settled in Payout runs.
+    // Only the payment service knows the result now. If it leaves a payout unconfirmed, staff
+    // settle it in Payout runs.
     if (submittedAt && !processedAt) throw new Refusal(409, 'This payout is already on its way.')
     return id
   }

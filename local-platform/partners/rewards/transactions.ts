@@ -9,7 +9,7 @@ const ACTION_TYPES: Partial<Record<EntryReason, string>> = {
   paid: 'withdrawal',
 }
 
-/** What staff and users read an entry as. */
+/** The name that staff and users see for a ledger entry. */
 export const actionTypeOf = (reason: EntryReason): string => ACTION_TYPES[reason] ?? reason
 
 /** A withdrawal is one transaction, whose status says how it ended. */

@@ -221,7 +221,8 @@ it('tells the owner that programs stop when the colleague who made their key set
 
 it('keeps a calendar in step with the schedule until the consent expires', async () => {
   const { authUrl } = await ask('GET', '/calendar/google/connect')
-  // Looking at the page gives nobody a new ticket, who may have lost their right meanwhile.
+  // Opening the page must not renew the ticket, because its holder may have lost their right
+  // meanwhile.
   const ticket = new URL(authUrl).searchParams.get('ticket')
   const buttons = (await (await fetch(authUrl)).text()).match(/(?<=formaction="\?ticket=)[^"&]+/g)
   expect(buttons).toEqual([ticket, ticket])

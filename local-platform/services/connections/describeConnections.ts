@@ -26,16 +26,19 @@ const KINDS = [
   ['Quenta', QUENTA_LINKS],
 ] as const
 
-/** Who and what keeps its way into a workspace when the owner has a new password, in words for a mail; empty for nobody. */
+/**
+ * Names the people and programs that still have access to a workspace after the owner's new
+ * password, for a mail. Empty if there are none.
+ */
 export function describeConnections({ records }: Pick<Platform, 'records'>, ownerId: string): string {
   const hasTeam = records.of(TEAM_MEMBERS).find({ ownerId, status: oneOf(['active', 'pending']) })
-  // The store reads a list as its JSON.
+  // The store compares a list as its JSON text.
   const some = noneOf([null, '[]'])
   const hasCoHosts =
     records.of(ROOMS).find({ ownerId, coHostIds: some }) ??
     records.of(ROOMS).find({ ownerId, coHostInvites: some })
   const formHook = { type: 'lead_capture', data: containing('webhookUrl":"http') }
-  // What a colleague has connected is the workspace's in which they work.
+  // A colleague's connections belong to the workspace in which they work.
   const place = records.of(TEAM_MEMBERS).find({ userId: ownerId, status: 'active' })
   const ofColleague = place ? [{ userId: ownerId }, { createdBy: ownerId }] : []
   const marks = [{ ownerId }, ...ofColleague.map((maker) => ({ ownerId: place?.ownerId, ...maker }))]

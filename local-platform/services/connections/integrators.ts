@@ -10,9 +10,10 @@ import type { Platform } from '../../platform'
 import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 
 /**
- * The workspace whose integrations a user manages, or null. An integration sees every room and who comes there, so that
- * is for the owner and for admins of all rooms; in a clinic, only for those admins who are doctors. Keys and hooks ask
- * this each time they are used: they end with their maker's right.
+ * The workspace whose integrations a user may manage, or null. An integration sees all rooms and
+ * their guests. So only the owner and admins of all rooms may manage them, and in a clinic only
+ * admins who are doctors.
+ * Keys and hooks check this at each use, so they stop when their maker loses this right.
  */
 export function findIntegratedAccount(platform: Platform, userId: string): string | null {
   const { records } = platform
@@ -27,8 +28,9 @@ export function findIntegratedAccount(platform: Platform, userId: string): strin
 }
 
 /**
- * Whether nobody answers for a connection who may learn of patients, which it does in a clinic: earlier versions did not
- * keep who had made one, and whoever did may have left since. It rests until it is confirmed, or made again.
+ * Whether nobody is known to be responsible for a connection that could receive patients' data,
+ * which is so in a clinic. Earlier versions didn't store who had made one, and the person may have
+ * left. The connection is paused until somebody confirms it or makes it again.
  */
 export function isMakerUnknown(
   platform: Pick<Platform, 'records'>,
@@ -42,7 +44,10 @@ export function isMakerUnknown(
   return !member || isClosed(maker) || isKeptFromVisits(platform, { accountId, member })
 }
 
-/** Refuses, in a clinic, those to whom an integration would tell of patients. */
+/**
+ * In a clinic, refuses people who may not see patients' data, because an integration would show it
+ * to them.
+ */
 export function needPatientsTrust(platform: Pick<Platform, 'records'>, caller: Caller): void {
   if (isKeptFromVisits(platform, caller))
     throw forbidden(
@@ -61,7 +66,7 @@ export function needIntegratedAccount(platform: Platform, request: FastifyReques
   )
 }
 
-/** A service that rests because nobody knows who linked it; null when there is none. */
+/** A paused connection whose maker isn't known, or null. */
 export function findPausedLink<Link extends { createdBy?: string }>(
   platform: Pick<Platform, 'records'>,
   kind: RecordKind<Link>,
@@ -71,7 +76,10 @@ export function findPausedLink<Link extends { createdBy?: string }>(
   return link && isMakerUnknown(platform, link) ? link : null
 }
 
-/** Somebody who may link services answers for one that rests: it goes on with the keys that it has. */
+/**
+ * Resumes a paused connection with its existing keys. The person who does this becomes responsible
+ * for it.
+ */
 export function resumeLink(
   platform: Platform,
   kind: RecordKind<{ createdBy?: string }>,

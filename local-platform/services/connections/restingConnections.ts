@@ -18,7 +18,7 @@ const TYPE = 'integration_paused'
 
 interface Maker {
   ownerId: string
-  /** The user's id, as it stands in what they have made. */
+  /** The user's id, as stored in the connections that they have made. */
   createdBy: string
 }
 
@@ -36,8 +36,8 @@ const CLIPS = {
 }
 
 /**
- * Tells each clinic's owner once what rests until somebody confirms it; of one colleague's, whenever they leave or may do less
- * than before.
+ * Tells each clinic's owner once which connections are paused until somebody confirms them. For a
+ * single colleague, call it whenever they leave or lose rights.
  */
 export function tellOfRestingConnections(
   platform: Pick<Platform, 'records'>,
@@ -81,7 +81,8 @@ export function tellOfRestingConnections(
     },
   ]
   for (const { resting, kind, ...notice } of kinds) {
-    // It waits for the word that the notice asks for, whatever becomes of its maker.
+    // Removes the maker, so that the connection stays paused until it is confirmed, even if the
+    // maker gets their rights back.
     if (maker && kind)
       for (const { id } of resting)
         records.of<{ createdBy?: string }>(kind).update(id, { createdBy: undefined })
@@ -93,12 +94,16 @@ export function tellOfRestingConnections(
   }
 }
 
-/** Somebody has left a workspace: its owner hears of what they had connected, for that may lead to themselves. */
+/**
+ * Somebody has left a workspace. Tells its owner which connections they had made, because these may
+ * send data to the person themselves.
+ */
 export function tellOfLeaversConnections(platform: Pick<Platform, 'records'>, leaver: Maker) {
   const { records } = platform
   const isClinic = isClinicTelehealthAccount(records.of(USERS).get(leaver.ownerId))
   if (isClinic) tellOfRestingConnections(platform, leaver, { hasLeft: true })
-  // Whoever has the secret of an inbound webhook reads what a registrant has answered. Patients don't register, so it never rests.
+  // The secret of an inbound webhook also gives access to a registrant's answers. Patients don't
+  // register, so these webhooks are never paused.
   const kinds = isClinic ? [INTAKES] : [WEBHOOKS, CRM_LINKS, QUENTA_LINKS, FORM_WEBHOOKS, INTAKES]
   if (!kinds.some((kind) => records.of<{ createdBy?: string }>(kind).find(leaver))) return
   notify(platform, leaver.ownerId, {

@@ -25,7 +25,7 @@ const SERVICES = {
 
 type OutsideService = keyof typeof SERVICES
 
-/** What a service has been given. One that comes again under the same `subject` replaces the first. */
+/** Something that a service has received. A new item with the same `subject` replaces it. */
 interface OutsideItem {
   service: OutsideService
   subject: string
@@ -40,13 +40,16 @@ const MOST_SHOWN = 100
 
 interface Ticket {
   accountId: string
-  /** Of whoever asked for the page. */
+  /** The sign-in of the person who requested the page. */
   signInId: string
   signInRenewals: number
   untilMs: number
 }
 
-/** Pages of outside services get no session of ours: a sealed ticket in their address says who has asked for them. */
+/**
+ * Pages of outside services don't get our session. A sealed ticket in their address says who has
+ * requested them.
+ */
 export function sealTicket({ seals, clock }: Platform, page: string, { accountId, signIn }: Caller): string {
   const { id: signInId, renewals: signInRenewals = 0 } = signIn
   const ticket: Ticket = { accountId, signInId, signInRenewals, untilMs: clock.now() + TICKET_LIFE_MS }
@@ -67,7 +70,10 @@ export const linkExpired = () => notFound('This link has expired.')
 export const outsideAddress = (platform: Platform, path: string, request: FastifyRequest): string =>
   `${platform.origin}/api/outside/${path}?ticket=${sealTicket(platform, path, platform.callers.need(request))}`
 
-/** The workspace that a page is about, while whoever asked for it manages its integrations. */
+/**
+ * The workspace that a page is about. The person who requested it must still manage its
+ * integrations.
+ */
 export function needTicketOwner(platform: Platform, path: string, request: FastifyRequest): string {
   const { user } = needTicketHolder(platform, path, queryOf(request).text('ticket'))
   const ownerId = findIntegratedAccount(platform, user.id)

@@ -2,7 +2,10 @@ import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { type User, USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 
-/** An open session is enough to have a workspace's news sent elsewhere for good, so its owner hears of it. */
+/**
+ * The owner is told, because somebody else may have used an open session to send the workspace's
+ * data elsewhere.
+ */
 export function tellOfConnection(platform: Platform, ownerId: string, { name }: User, what: string): void {
   sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
     subject: 'Your workspace has a new connection',

@@ -7,12 +7,12 @@ import type { FileStore, StoredFile } from '../files/fileStore'
 import type { countPdfPages, deckToPdf } from './deckJobs'
 
 const module = new URL('deckJobs.ts', import.meta.url)
-/** A PDF says for itself how many pages it has. */
+/** A PDF can claim any number of pages. */
 const MOST_PAGES = 10_000
 
 export const isDeck = (name: string) => ['.pptx', '.ppt', '.key'].includes(extname(name).toLowerCase())
 
-/** Puts a PDF in the place of an uploaded presentation: its texts on plain pages, one for each slide. */
+/** Creates a PDF to replace an uploaded presentation: the text of each slide on a plain page. */
 export async function convertDeck(store: FileStore, deck: Stored<StoredFile>): Promise<Stored<StoredFile>> {
   try {
     const converting = runApart<typeof deckToPdf>(
@@ -30,7 +30,10 @@ export async function convertDeck(store: FileStore, deck: Stored<StoredFile>): P
   }
 }
 
-/** What a host's editor asks about a file of slides: how many pages, and what the speaker noted for each. */
+/**
+ * The number of pages of a slide deck, and the speaker's notes for each. A host's editor requests
+ * this.
+ */
 export async function describePdf(store: FileStore, file: Stored<StoredFile>, askerId: string) {
   const pages = await runApart<typeof countPdfPages>(
     { module, name: 'countPdfPages', account: askerId },

@@ -1,4 +1,7 @@
-/** The work on uploaded slides. Only `runApart` calls it: a file can be made to take any time or memory. */
+/**
+ * The work on uploaded slides. Call it only through `runApart`, because a malicious file can need
+ * any amount of time or memory.
+ */
 import { readFile } from 'node:fs/promises'
 import { readingFile } from '../../ground/apart/BadFile'
 import { readDeck } from './readDeck'

@@ -19,7 +19,9 @@ const READERS: Readonly<Record<string, (path: string) => Promise<Slide[]>>> = {
 
 const MOST_SLIDES = 2000
 
-/** The slides of a presentation in their order. Fails, or finds none, when the file is no presentation. */
+/**
+ * The slides of a presentation, in order. Throws or returns an empty list if the file isn't one.
+ */
 export async function readDeck(name: string, path: string): Promise<Slide[]> {
   return withinLimit((await READERS[extname(name).toLowerCase()]?.(path)) ?? [])
 }
@@ -52,7 +54,7 @@ const readRelations = (document: XmlElement) =>
     ]),
   )
 
-/** Numbers, dates and footers stand on every slide and say nothing about this one. */
+/** Numbers, dates and footers are the same on every slide. */
 const FURNITURE = ['sldNum', 'dt', 'ftr', 'hdr', 'sldImg']
 const TITLES = ['title', 'ctrTitle']
 
@@ -82,7 +84,7 @@ async function countKeynoteSlides({ names }: Zip): Promise<Slide[]> {
 }
 
 const OFFICE_97 = Buffer.from('d0cf11e0a1b11ae1', 'hex')
-/** The outline: for each slide a mark, followed by its texts. */
+/** A mark in the outline of a PowerPoint file. The texts of one slide follow it. */
 const OUTLINE = Buffer.from('0f00f00f', 'hex')
 const SLIDE_MARK = 0x03f3
 const TITLE_KINDS = [0, 6]

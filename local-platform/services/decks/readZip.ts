@@ -3,7 +3,10 @@ import { promisify } from 'node:util'
 import { type Entry, open, type Options, type ZipFile } from 'yauzl'
 
 const MOST_ENTRIES = 20_000
-/** The texts of a deck are never this long together; those of a file made to fill the memory are. */
+/**
+ * The limit for all texts together. Real decks stay below it, but some files are made to fill the
+ * memory.
+ */
 const MOST_TEXT_BYTES = 64 * 2 ** 20
 
 export interface Zip {

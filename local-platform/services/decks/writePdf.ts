@@ -23,7 +23,10 @@ export function writePdf(slides: readonly Pick<Slide, 'title' | 'lines'>[]): Buf
   return joinObjects(objects)
 }
 
-/** Latin letters have fonts that every reader owns. For all others the reader is told which letter each code means. */
+/**
+ * Every PDF reader has fonts for Latin letters. For other scripts, a table says which character
+ * each code means.
+ */
 const FONTS = [
   '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>',
   '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
@@ -44,7 +47,7 @@ function streamOf(content: string): string {
 }
 
 function joinObjects(objects: readonly string[]): Buffer {
-  // The second line tells programs that copy files that this one is no text.
+  // The second line tells programs that this file is binary.
   let file = '%PDF-1.7\n%\u00e2\u00e3\u00cf\u00d3\n'
   const places = objects.map((object, index) => {
     const at = file.length
@@ -105,7 +108,7 @@ function emsOf(letter: string): number {
   return /[A-Z@%mw]/.test(letter) ? 0.78 : 0.52
 }
 
-/** What the codes 128 to 159 mean; the other codes are those of Unicode. */
+/** The characters with the codes 128 to 159. All other codes are the same as in Unicode. */
 const SPECIAL_CODES = '€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\u0090‘’“”•–—˜™š›œ\u009džŸ'
 
 function toWinAnsi(text: string): Buffer | null {

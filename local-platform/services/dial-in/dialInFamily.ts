@@ -10,7 +10,10 @@ import type { Family } from '../../platform'
 const NUMBER = '+12025550142'
 const CODE_LIFE_MS = 600_000
 
-/** Stands in for the telephone bridge. No call reaches this machine, so it is offered only under the switch "dialIn". */
+/**
+ * Replaces the telephone service. No call can reach this machine, so it is only offered with the
+ * switch "dialIn".
+ */
 export const dialInFamily: Family = {
   routes(api, platform) {
     const findRoom = (name: string) =>

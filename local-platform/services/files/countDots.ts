@@ -2,25 +2,34 @@ import { open, readFile } from 'node:fs/promises'
 import { inflateSync } from 'node:zlib'
 
 /**
- * More than phones make. Pages need four bytes for each dot, however small the file is: a white picture of some kilobytes could
- * make everybody's page stand still.
+ * The most pixels of a picture, more than phones produce. A page needs four bytes for each, however
+ * small the file is. A white picture of some kilobytes could freeze everybody's page.
  */
 export const MOST_DOTS = 120_000_000
-/** Pictures with larger files hold what they weigh. */
+/** Larger files are not checked. Tricks that unpack to a huge picture need only a small file. */
 const LARGEST_BYTES = 32 * 2 ** 20
 
 type Size = readonly [width: number, height: number]
 
-/** Only their decoders know what these cost: they go by what is inside, whatever sizes the file names. */
+/**
+ * Only a decoder could tell how large these pictures are, because the sizes in the file may be
+ * wrong. So they are refused.
+ */
 const UNKNOWN: Size = [Infinity, 1]
 
-/** Browsers draw them anew all the time. So one may have as many dots as the largest screens, and no more. */
+/**
+ * Browsers redraw moving pictures all the time, so their pixels count this many times. The limit is
+ * then the size of the largest screens.
+ */
 const MOVING_COUNTS = 12
 const moving = ([width, height]: Size): Size => [width, height * MOVING_COUNTS]
 
 const LARGEST_PROFILE = 16 * 2 ** 20
 
-/** Browsers unpack the colours of a PNG before they show it: a megabyte can become a thousand. */
+/**
+ * Whether the colour profile of a PNG has a usual size. Browsers unpack it before they show the
+ * picture, and a megabyte can become a thousand.
+ */
 function isUsualProfile(profile: Buffer): boolean {
   try {
     inflateSync(profile.subarray(profile.indexOf(0) + 2), { maxOutputLength: LARGEST_PROFILE })
@@ -38,7 +47,7 @@ function sizeOfPng(bytes: Buffer): Size {
     part = bytes.toString('latin1', at + 4, at + 8)
     if (part === 'iCCP') {
       const profile = bytes.subarray(at + 8, at + 8 + bytes.readUInt32BE(at))
-      // No program writes two: a thousand would keep all rooms waiting while they are unpacked here.
+      // No program writes two profiles. Unpacking a thousand here would delay all rooms.
       if (hasProfile || !isUsualProfile(profile)) return UNKNOWN
       hasProfile = true
     }
@@ -47,7 +56,7 @@ function sizeOfPng(bytes: Buffer): Size {
   return size
 }
 
-/** Whether the size of a JPEG follows. Three markers only look alike. */
+/** Whether this marker is followed by the size of a JPEG. Three others only look similar. */
 const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
 const [SCAN, END] = [0xda, 0xd9]
 const hasContent = (marker: number) => marker > 0x01 && !(marker >= 0xd0 && marker <= 0xd7)
@@ -56,8 +65,9 @@ const hasContent = (marker: number) => marker > 0x01 && !(marker >= 0xd0 && mark
 const USUAL_SCANS = 20
 
 /**
- * As browsers read it, who pass over whatever stands between two parts: another size may be hidden there. They go through the
- * whole picture with each scan, which can be ten bytes long.
+ * Reads a JPEG like browsers do: they skip unknown bytes between two parts, where another size
+ * could be hidden.
+ * They also decode the whole picture again for each scan, which may be only ten bytes long.
  */
 function sizeOfJpeg(bytes: Buffer): Size {
   let size: Size = [0, 0]
@@ -74,7 +84,7 @@ function sizeOfJpeg(bytes: Buffer): Size {
   return [size[0], size[1] * Math.ceil(Math.max(scans, 1) / USUAL_SCANS)]
 }
 
-/** The first picture of a GIF may be larger than the screen that it names. */
+/** The first picture of a GIF may be larger than the size in the file's header. */
 function sizeOfGif(bytes: Buffer): Size {
   const flags = bytes.readUInt8(10)
   let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
@@ -103,7 +113,7 @@ function sizeOfWebp(bytes: Buffer): Size {
 /** It names the size of each of its parts, such as a small copy; the largest is the picture, or should be. */
 function sizeOfAvif(bytes: Buffer): Size {
   const kinds = bytes.readUInt32BE(0)
-  // Videos begin alike.
+  // Some video files begin in the same way.
   if (!/avi[fs]/.test(bytes.toString('latin1', 8, kinds < 16 ? bytes.length : kinds))) return [0, 0]
   if (bytes.includes('tkhd')) return UNKNOWN
   const size: [number, number] = [0, 0]
@@ -114,7 +124,7 @@ function sizeOfAvif(bytes: Buffer): Size {
   return [Math.max(size[0] * size[1], MOST_DOTS), 1]
 }
 
-/** By what their files begin with: browsers look at that, and not at the name. */
+/** Formats are recognised by the first bytes, like browsers do, not by the file name. */
 const PICTURES: readonly (readonly [start: RegExp, sizeOf: (bytes: Buffer) => Size])[] = [
   [/^\x89PNG/, sizeOfPng],
   [/^\xff\xd8/, sizeOfJpeg],
@@ -135,7 +145,10 @@ async function readStart(path: string) {
   }
 }
 
-/** How many dots a stored picture may have; none for any other file, or for a damaged one: browsers don’t show it either. */
+/**
+ * The number of pixels of a stored picture. 0 for other files, and for damaged ones, which browsers
+ * don't show either.
+ */
 export async function countDots(path: string): Promise<number> {
   const { start, size } = await readStart(path)
   const sizeOf = PICTURES.find(([pattern]) => pattern.test(start))?.[1]

@@ -9,50 +9,65 @@ import { makeOwnFolder } from '../../ground/storage/makeOwnFolder'
 import { type Records, type RecordsOf, type Stored, recordKind } from '../../ground/storage/records'
 
 export interface StoredFile {
-  /** Name on disk and in the address: chance, so that nobody guesses it, and the ending of the first name. */
+  /**
+   * The name on the disk and in the address. It is random, so that nobody can guess it, with the
+   * extension of the original name.
+   */
   key: string
   /** As the uploader called it. */
   name: string
   size: number
-  /** What the speaker wanted to say to each page, when it was made from a presentation. */
+  /** The speaker's notes for each page, if the file was made from a presentation. */
   slideNotes?: readonly string[]
   /** It has no open address: only a route that checks who asks may send it. */
   isGuarded?: boolean
   /** The room for whose chat it was uploaded. */
   chatRoomId?: string
-  /** Whoever uploaded it there. */
+  /** The person who uploaded it to the chat. */
   chatAuthor?: string
-  /** Of a picture there: how many dots pages have to show. */
+  /** For pictures in a chat: the number of pixels. */
   dots?: number
-  /** Of a PDF that is to be signed: the file that people read and sign in its place. Such a file names itself. */
+  /**
+   * For a PDF that is to be signed: the key of the prepared file, which people read and sign. The
+   * prepared file has its own key here.
+   */
   shownKey?: string
   /** Which version of the preparation has written that file. */
   shownBy?: number
-  /** Of such a file: the upload that it was made from, and is made from again when the preparation changes. */
+  /**
+   * For a prepared file: the upload that it was made from. It is made again when the preparation
+   * changes.
+   */
   uploadKey?: string
-  /** Somebody has signed it: it stays as long as the account, whatever it was uploaded for. */
+  /** Somebody has signed it, so it is only deleted with the account. */
   isSigned?: boolean
-  /** It went out with a mail: who got that keeps it, whatever becomes of the account. */
+  /** It was sent with a mail, so it stays available even if the account is deleted. */
   isMailed?: boolean
   /** It is still being written. */
   isComing?: true
-  /** What referred to it is deleted, and it goes next. */
+  /** It is no longer used and will be deleted next. */
   isGoing?: true
 }
 
-/** Written to the disk itself before it counts as saved: a power cut takes nothing back. */
+/** Files only count as saved once they are on the disk itself, so that they survive a power cut. */
 const LASTING = { flush: true }
 
-/** Anybody with an account could fill the disk: this much stays for signatures, orders, live rooms and recordings that run. */
+/**
+ * Uploads must leave this much space, because anybody with an account could fill the disk. It is
+ * needed for signatures, orders, live rooms and running recordings.
+ */
 const KEPT_FREE_BYTES = 2 ** 30
-/** Of that, recordings leave the rest of what runs so much. */
+/** The part of that space that recordings must leave for everything else. */
 const KEPT_FROM_RECORDINGS = 2 ** 27
 
 const DELETED_AT_ONCE = 25
 
 export const FILES = recordKind<StoredFile>('file', ['key', 'isComing', 'isGoing', 'shownKey'])
 
-/** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
+/**
+ * The files of users, in one folder. Everybody who knows a file's address can read it, unless it is
+ * guarded.
+ */
 export class FileStore {
   readonly folder: string
   readonly #store: Records
@@ -73,7 +88,7 @@ export class FileStore {
     this.#store = records
     this.#records = records.of(FILES)
     this.#origin = origin
-    // What the end of an earlier run has cut off.
+    // Removes files whose upload was interrupted when the platform last stopped.
     for (const file of this.#records.list({ isComing: true })) this.#erase(file)
     for (const file of this.#records.list({ isGoing: true }))
       try {
@@ -83,7 +98,10 @@ export class FileStore {
       }
   }
 
-  /** Keeps a whole file or nothing of it. What `use` stores is stored with it, so that no file is left without its use. */
+  /**
+   * Stores a complete file or nothing. The records that `use` stores are in the same transaction,
+   * so that no file is left unused.
+   */
   async save(
     name: string,
     content: AsyncIterable<Buffer> | Buffer | string,
@@ -93,12 +111,12 @@ export class FileStore {
   ): Promise<Stored<StoredFile>> {
     const key = randomBytes(16).toString('hex') + safeEnding(name)
     const path = this.pathOf({ key })
-    // Known from its first byte, so that a crash leaves nothing on the disk that nobody would ever delete.
+    // Stored before the first byte, so that after a crash no unknown file stays on the disk.
     const coming = this.#records.create({ ...more, key, name, size: 0, ownerId, isComing: true })
     try {
       if (typeof content === 'string' || Buffer.isBuffer(content)) await writeFile(path, content, LASTING)
       else {
-        // It is there before anything can fail, or it would be made after it was deleted.
+        // Created first. Otherwise a failure could delete the file before the stream creates it.
         const file = await open(path, 'w')
         await pipeline(content, file.createWriteStream(LASTING))
       }
@@ -144,7 +162,7 @@ export class FileStore {
 
   pathOf = ({ key }: Pick<StoredFile, 'key'>) => join(this.folder, key)
 
-  /** Absolute, for pages of the desktop shell live at another address. */
+  /** An absolute address, because pages of the desktop shell have another origin. */
   urlOf = ({ key }: Pick<StoredFile, 'key'>) => `${this.#origin()}/api/files/${key}`
 
   /** A file of its own for an account, which outlives the first one. */
@@ -153,7 +171,7 @@ export class FileStore {
     return this.save(file.name, createReadStream(this.pathOf(file)), ownerId)
   }
 
-  /** The account's own file behind an address has been signed. */
+  /** Marks an account's file as signed, by its address. */
   keepForGood(address: string, ownerId: string | null) {
     const file = this.findByUrl(address)
     if (file && file.ownerId === ownerId) this.#records.update(file.id, { isSigned: true })
@@ -163,15 +181,16 @@ export class FileStore {
     this.#records.update(id, { dots })
   }
 
-  /** A mail carries this file. */
+  /** Marks a file as sent with a mail. */
   keepForMail(key: string) {
     const file = this.find(key)
     if (file && !file.isMailed) this.#records.update(file.id, { isMailed: true })
   }
 
   /**
-   * Deletes a file, unless it has been signed, once it is stored that nothing refers to it any more: a crash or a full disk
-   * must not leave a clip without its video. `attempt` may tell somebody when the disk refuses to delete it.
+   * Deletes a file, unless it was signed. This happens after the change is stored that makes it
+   * unused: otherwise a crash or a full disk could leave a clip without its video.
+   * `attempt` can report it if the disk refuses.
    */
   remove({ id }: Stored<StoredFile>, attempt = (erase: () => void) => erase()) {
     const file = this.#records.get(id)
@@ -184,7 +203,10 @@ export class FileStore {
     for (const file of this.#records.list()) this.#erase(file)
   }
 
-  /** As many files of an account as are deleted in a moment. Answers whether there may be more. */
+  /**
+   * Deletes some of an account's files, as many as take only a moment. Returns whether there may be
+   * more.
+   */
   removeSomeOwnedBy(ownerId: string): boolean {
     const some = this.#records.list({ ownerId }, { limit: DELETED_AT_ONCE })
     for (const file of some)
@@ -193,7 +215,7 @@ export class FileStore {
     return some.length === DELETED_AT_ONCE
   }
 
-  /** The record goes last, so that a file which the disk refuses to delete can be tried again. */
+  /** The record is removed last, so that a failed deletion can be tried again. */
   #erase(file: Stored<StoredFile>) {
     rmSync(this.pathOf(file), { force: true })
     this.#records.remove(file.id)

@@ -24,13 +24,14 @@ const TYPES: Readonly<Record<string, string>> = {
   '.pdf': 'application/pdf',
 }
 
-/** The type follows from the name, never from what the uploader claims. */
+/** The type depends on the file's name. What the uploader claims is ignored. */
 export const contentTypeOf = (name: string) =>
   TYPES[extname(name).toLowerCase()] ?? 'application/octet-stream'
 
 /**
- * Uploaded files lie on the pages' own origin, so none of them may run there: whatever is no picture, sound, video
- * or PDF is only ever downloaded, and a drawing is shown without its scripts.
+ * Uploaded files have the same origin as our pages, so nothing in them may run. Only pictures,
+ * sound, videos and PDFs are shown; everything else is downloaded. SVG pictures are shown without
+ * their scripts.
  */
 export function headersOfFile(name: string): Record<string, string> {
   const type = contentTypeOf(name)

@@ -37,7 +37,7 @@ it.each([
   expect(await file.text()).toBe('<svg onload="alert(1)"/>')
 })
 
-/** What a picture of that many dots on each side begins with, by its format. */
+/** The first bytes of a picture with this many pixels on each side, by format. */
 function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
   const inFront = (start: string) => Buffer.from(start, 'latin1')
   const big = Buffer.alloc(4)
@@ -64,7 +64,7 @@ function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
       profile,
     ],
     jpeg: [inFront('\xff\xd8'), padding, padding, inFront('\xff\xc2\0\x11\x08'), high, high],
-    // Browsers pass over a size that stands between two parts, and over parts without a content.
+    // Browsers ignore a size between two parts, and parts without content.
     'jpeg in disguise': [
       inFront(
         '\xff\xd8\xff\xd0\xff\xe0\0\x02\0\xc0\0\x0b\x08\0\x01\0\x01\xff\0\xff\x01\xff\xff\xc0\0\x11\x08',
@@ -77,7 +77,7 @@ function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
       inFront('\xff\xda\0\x08\x01\x01\0\x3f\0\0\x7f\xff\0'.repeat(side / 15)),
       inFront('\xff\xe0'),
     ],
-    // A first picture that is larger than what the file says of itself, behind a comment.
+    // A first picture that is larger than the file's own size, after a comment.
     gif: [inFront('GIF89a\x01\0\x01\0\0\0\0!\xfe\x02hi\0,\0\0\0\0'), low, low],
     webp: [inFront('RIFF\0\0\0\0WEBPVP8X\x0a\0\0\0\0\0\0\0'), canvas, canvas],
     bmp: [inFront(`BM${'\0'.repeat(16)}`), little, little],
@@ -107,7 +107,7 @@ it('takes no picture that makes pages stand still, whatever it is called', async
     return (await Promise.all(answers)).flat()
   }
   expect(await refused(12_000)).toEqual(Object.keys(startsOfPictures(1)))
-  // Those that move are drawn anew all the time.
+  // Browsers redraw moving pictures all the time.
   const unknown = ['moving avif', 'jxl', 'jxl in a box']
   expect(await refused(7_900)).toEqual(['gif', 'moving png', 'moving webp', ...unknown])
   expect(await refused(3_000)).toEqual(unknown)
@@ -183,7 +183,7 @@ it('stores what is small while an account has filled the disk, and nothing large
   }
   expect([await save(1_000), await save(200_000)]).toEqual([201, 507])
 
-  // Nor very much that is small.
+  // Many small records must not fill the disk either.
   const saveMany = () => Promise.all(Array.from({ length: 50 }, () => save(99_000)))
   const answers: number[] = []
   while (answers.length < 1_000 && !answers.includes(507)) answers.push(...(await saveMany()))

@@ -14,7 +14,7 @@ export interface Upload {
 interface UploadRules {
   field: string
   ownerId: string | null
-  /** Of each file; a larger one is refused with 413 as soon as that shows. */
+  /** The limit for each file. Larger ones are refused with 413 as soon as the limit is reached. */
   largestBytes?: number
   /** A form with more of them is refused. */
   mostFiles?: number
@@ -63,7 +63,7 @@ export async function receiveUpload(
   return upload
 }
 
-/** However many upload at the same time, and however much: the disk is asked at each step. */
+/** Checks the free space with each part, because many people may upload at the same time. */
 async function* leavingSpace(store: FileStore, content: AsyncIterable<Buffer>) {
   for await (const piece of content) {
     store.needSpace(piece.length)
@@ -71,7 +71,7 @@ async function* leavingSpace(store: FileStore, content: AsyncIterable<Buffer>) {
   }
 }
 
-/** The form reader tells its own faults from those of the disk by words alone. */
+/** The form reader's own errors can only be recognised by their text. */
 const isUnreadableForm = (error: unknown) =>
   error instanceof Error &&
   /^(Multipart: |Unexpected end|Part terminated early|Malformed)/.test(error.message)

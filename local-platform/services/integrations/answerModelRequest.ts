@@ -13,7 +13,7 @@ export interface ModelRequest {
   schema: AnyRecord
 }
 
-/** Answers the questions of one feature. They are told apart by the fields of the answer they want. */
+/** Answers the requests of one feature. They are recognised by the fields that they want. */
 export interface ModelRule {
   fields: readonly string[]
   /** For a rule whose fields another feature asks for too. */
@@ -30,13 +30,15 @@ const RULES: readonly ModelRule[] = [
   CO_HOST_MODEL_RULE,
 ]
 
-/** For prompts that want free text: each answers its own, and null for all others. */
+/** Rules for prompts that want plain text. Each returns null for prompts that it doesn't know. */
 const TEXT_RULES: readonly ((prompt: string) => string | null)[] = [
   answerAboutMeetingNote,
   answerAboutRoomChat,
 ]
 
-/** An answer in the wanted shape: by a rule where one fits, else the prompt's own words. */
+/**
+ * An answer in the wanted form. Without a matching rule, it is made from the words of the prompt.
+ */
 export function answerModelRequest(prompt: string, schema: unknown): { response: string; parsed?: unknown } {
   if (!isRecord(schema)) {
     const answer = TEXT_RULES.map((rule) => rule(prompt)).find(Boolean)
@@ -54,10 +56,16 @@ export function answerModelRequest(prompt: string, schema: unknown): { response:
   return { response: JSON.stringify(parsed), parsed }
 }
 
-/** Lists inside lists multiply: a schema of a few bytes can ask for billions of values. */
+/**
+ * The limit for repeated texts. With nested lists, a schema of a few bytes could ask for billions
+ * of values.
+ */
 const MOST_REPEATED = 200_000
 
-/** The smallest value that the schema allows, its texts made of the subject. Lists repeat `room` characters of it at most. */
+/**
+ * The smallest value that the schema allows, with the subject as its text. `room` limits how many
+ * characters lists may repeat.
+ */
 function fill(schema: unknown, subject: string, name: string, room: number): unknown {
   if (!isRecord(schema)) return null
   const [choice] = Array.isArray(schema.enum) ? schema.enum : []

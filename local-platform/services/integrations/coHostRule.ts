@@ -30,7 +30,7 @@ function judgeFigures({ hasLinks, clicks, conversions }: Figures): string {
   )
 }
 
-/** The first subject that the question touches answers it. */
+/** The first subject that a question mentions gives the answer. */
 const ANSWERS: readonly [subject: RegExp, answer: string | typeof judgeFigures][] = [
   [/not now|later|no thanks/i, text('No problem. I am here whenever you need me.')],
   [

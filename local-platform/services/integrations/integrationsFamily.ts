@@ -10,7 +10,7 @@ import { answerModelRequest } from './answerModelRequest'
 import { openOwnMessages } from './ownMessages'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 
-/** Stands in for the services that a workspace uses from elsewhere. */
+/** Replaces the outside services that a workspace uses. */
 export const integrationsFamily: Family = {
   routes(api, platform) {
     const { callers, clock, events, faults, files } = platform
@@ -41,7 +41,8 @@ export const integrationsFamily: Family = {
       return { success: true }
     }
 
-    // Colleagues who send one campaign at the same time send the same keys, and nobody gets its mail twice.
+    // If colleagues send the same campaign at the same time, their requests have the same keys. So
+    // nobody gets the mail twice.
     api.post('/integrations/send-email', upTo(MB), async (request) => {
       const accountId = callers.find(request)?.accountId
       const key = bodyOf(request).text('requestKey')
@@ -65,7 +66,7 @@ export const integrationsFamily: Family = {
       return { success: true, image_url: files.urlOf(picture) }
     })
 
-    // Only files of slides are asked about.
+    // Pages only request this for slide decks.
     api.post('/integrations/extract-data', async (request) => {
       const { accountId } = callers.need(request)
       const file = files.findByUrl(bodyOf(request).needText('fileUrl', 'The request names no file.'))

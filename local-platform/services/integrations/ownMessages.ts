@@ -22,7 +22,10 @@ const LONGEST_TEXT_MESSAGE = 480
 const HOUR_MS = 3_600_000
 const EMAIL = /^[^\s@,<>]+@[^\s@,<>]+$/
 
-/** Team, registrants and leads: those who have dealt with the workspace themselves. */
+/**
+ * Whether this address belongs to the team, a registrant or a lead, so to somebody who knows the
+ * workspace.
+ */
 function knowsAddress(platform: Platform, { accountId: ownerId, user }: Caller, email: string): boolean {
   const { records } = platform
   return (
@@ -34,8 +37,8 @@ function knowsAddress(platform: Platform, { accountId: ownerId, user }: Caller, 
 }
 
 /**
- * Mails and texts that people of a workspace write themselves. They go out under the writer's name, never the
- * platform's, and as plain words: so nobody can pass for the platform, or fill strangers' inboxes in its name.
+ * Mails and texts that people of a workspace write. They are sent in the writer's name and as plain
+ * text, so that nobody can pretend to be the platform or send spam in its name.
  */
 export function openOwnMessages(platform: Platform) {
   const { callers, clock, events, outbox } = platform
@@ -68,7 +71,7 @@ export function openOwnMessages(platform: Platform) {
         if (to !== email || !hasProvedAddress(caller.user))
           countInvitation(platform, caller.accountId, to, { isNew: !isKnown })
       }
-      // Whoever has only typed an address does not write in its name.
+      // Only if the address is proved, because it may be a stranger's.
       const replyTo = hasProvedAddress(caller.user) ? email : undefined
       const text = body.text('text') || body.text('body')
       const words = text ? { lines: text.split(/\n{2,}/), links: [] } : readMailHtml(body.text('html'))

@@ -13,7 +13,7 @@ const LONGEST_ADDRESS = 2_000
 const UNSHOWN = new Set(['head', 'style', 'script', 'title', 'template'])
 const WITHIN_A_LINE = new Set(['a', 'b', 'strong', 'i', 'em', 'u', 'span', 'small', 'code', 'font'])
 
-/** What somebody reads in a mail's HTML, and where it leads: its looks and its tricks stay behind. */
+/** The visible text and links of an HTML mail, without its styles and scripts. */
 export function readMailHtml(html: string): MailText {
   const mail: MailText = { lines: [], links: [] }
   let [line, unshownDepth] = ['', 0]
@@ -47,10 +47,11 @@ export function readMailHtml(html: string): MailText {
   }
   // oxlint-disable-next-line unicorn/prefer-add-event-listener -- the parser is no event target
   parser.onerror = () => {
-    // Whatever is no proper HTML is read as far as it goes.
+    // The parser goes on after errors in the HTML.
     ;(parser as { error: Error | null }).error = null
   }
-  // With one root around it: behind the first that closes, the parser takes tags for text.
+  // The wrapper is needed because the parser treats everything after the first closed root element
+  // as text.
   parser.write(`<mail>${html.slice(0, MOST_READ)}</mail>`).close()
   endLine()
   return mail

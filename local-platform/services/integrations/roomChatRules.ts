@@ -1,7 +1,7 @@
 import { subjectsOf } from '../../workspace/recordings/words/writeNotes'
 
 const MOST_POINTS = 5
-/** Each is looked for in the whole chat. */
+/** The limit is low because each subject is searched for in the whole chat. */
 const MOST_SUBJECTS = 20
 const FOLLOW_UP = /\b(please|send|follow[- ]up|share the|i will|i'll|we will|we'll|need to|let's|to-?do)\b/i
 const PLEASED = /\b(great|love|awesome|amazing|excellent|perfect|thanks?|helpful|wow)\b|👍|🎉|🔥/iu
@@ -13,7 +13,7 @@ interface Entry {
   said: string
 }
 
-/** The "name: words" lines between a pair of tags. Notes and markers in there have no such form. */
+/** The lines of the form "name: words" between two tags. Notes and markers have another form. */
 function readFenced(prompt: string, tag: string): Entry[] {
   const [, rest = ''] = prompt.split(`<untrusted-${tag}>\n`, 2)
   const [content = ''] = rest.split(`\n</untrusted-${tag}>`, 1)
@@ -29,7 +29,7 @@ const bullet = ({ name, said }: Entry) => `- **${plain(name)}:** ${plain(said)}`
 const listOr = (entries: readonly Entry[], none: string) =>
   entries.slice(0, MOST_POINTS).map(bullet).join('\n') || none
 
-/** The messages whose subjects the chat dwells on most come first. */
+/** Sorts messages so that the most discussed subjects come first. */
 function rankBySubjects(entries: readonly Entry[], chat: readonly Entry[]): Entry[] {
   const counts = new Map<string, number>()
   for (const word of chat.flatMap(({ said }) => subjectsOf(said)))
@@ -63,7 +63,7 @@ function summarizeChat(chat: readonly Entry[]): string {
 }
 
 function answerAboutRoom(prompt: string): string {
-  // Each word of it is looked for in the whole chat, so only as much is read as the Studio sends.
+  // Reads only as much as the Studio sends, because each word is searched for in the whole chat.
   const question =
     /^User question: (.{0,2000})/m.exec(prompt.split('</untrusted-attendee-roster>')[1] ?? '')?.[1] ?? ''
   const chat = readFenced(prompt, 'chat-transcript')

@@ -1,6 +1,6 @@
 import type { Family } from '../../platform'
 
-/** Stands in for the stores of the phone apps. None of them has an app until a test puts one there. */
+/** Replaces the phones' app stores. They are empty until a test adds an app. */
 export const phoneAppsFamily: Family = {
   routes(api, { faults }) {
     api.get('/native-app/store-version', () => ({

@@ -2,13 +2,13 @@ import type { Quote } from './askPriceFeed'
 
 /** The feed is asked for a coin once in such a slot, however many pages want it. */
 const SLOT_MS = 10_000
-/** Anybody may ask for prices, so what they can make the platform ask and keep is bounded. */
+/** Anybody can request prices, so the number of requests and of stored prices is limited. */
 const MOST_NEW_QUESTIONS = 100
 const MOST_KEPT = 2_000
 
 type Feed = (ids: readonly string[]) => Promise<Map<string, Quote>>
 
-/** The last price that the feed told of each coin. It never makes one up: an old price keeps its time. */
+/** The latest known price of each coin. Prices are never invented, and old ones keep their time. */
 export class PriceBook {
   readonly #feed: Feed
   readonly #now: () => number

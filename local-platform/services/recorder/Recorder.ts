@@ -44,7 +44,7 @@ export class Recorder {
 
   of = (room: LiveRoom): RoomRecording | undefined => this.#recordings.get(room.id)
 
-  /** Asking again while it runs answers the same recording. */
+  /** If a recording already runs, it is returned. */
   async start(room: LiveRoom, { mutesNotificationSounds, ...facts }: StartWish): Promise<RoomRecording> {
     if (this.of(room)?.at === 'saving') {
       throw new Refusal(409, 'Your previous recording is still saving.', { retryable: true })

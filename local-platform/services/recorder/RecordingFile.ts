@@ -8,7 +8,7 @@ const SHORT_BYTES = 10_000_000
 const COPYING = {
   module: new URL('copyFragments.ts', import.meta.url),
   name: 'copyFragments',
-  // Of a whole day, which has millions of pictures and sounds, on a busy machine.
+  // Enough for a recording of a whole day on a busy machine. It has millions of frames.
   timeLimitMs: 60 * 60_000,
   memoryLimitMb: 2_500,
 }
@@ -53,8 +53,10 @@ export class RecordingFile {
 }
 
 /**
- * Copies the fragments of a recording into a file that knows its length and can be sought. `BadFile` if there are none. A
- * short one is done before a process of its own would have begun; for hours, everybody would wait.
+ * Copies a recording's fragments into a file with a known length, in which players can seek. Throws
+ * `BadFile` if there are none.
+ * Short recordings are copied here, because starting a process would take longer. Long ones would
+ * delay everybody.
  */
 export async function makeSeekable(fragmentsPath: string, path: string, account: string | null = null) {
   const { size } = await stat(fragmentsPath)

@@ -27,11 +27,14 @@ interface Take {
 
 type Phase =
   | { at: 'starting' }
-  /** From one take to the next there is none for a moment, or for as long as it is paused. */
+  /** `take` is null between two takes and during a pause. */
   | { at: 'recording'; take: Take | null }
   | { at: 'saving'; saved: Promise<void> }
 
-/** Whoever comes is seen and heard only seconds later, and a busy machine may show the guest before until then. */
+/**
+ * New guests are recorded only some seconds after they enter. On a busy machine, the captured page
+ * may still show the previous guest until then.
+ */
 const NEXT_GUEST_AFTER_MS = 3_000
 const LOST_MESSAGE = 'The recording stopped by itself. Start it again to record what follows.'
 const NEVER_BEGUN_MESSAGE = text(
@@ -41,7 +44,7 @@ const FULL_MESSAGE = text(
   'The recording stopped because the server has no space left. What was recorded until then is kept.',
 )
 
-/** Tells a room that it is not recorded, and its hosts why, if that was not their wish. */
+/** Shows in a room that it isn't recorded, and tells its hosts why, if something failed. */
 export function showNoRecording({ clock }: Platform, room: LiveRoom, failure?: string): void {
   if (failure && room.state) room.state.recordingFailure = { at: clock.now(), message: failure }
   show(room, { isRecording: false, recordingMode: null, startedAt: null, recordedAt: clock.now() })
@@ -55,8 +58,9 @@ function show(room: LiveRoom, recording: RecordingState) {
 }
 
 /**
- * One recording of a room, from the start of its browser until its file is in the library; one for each guest whom a host
- * who stays sees, and of a webinar one for its rehearsal and one for what its audience sees.
+ * One recording of a room, from the start of its browser until its files are in the library.
+ * It may have several takes: one for each guest of a host who stays, and for a webinar one for the
+ * rehearsal and one for its audience.
  */
 export class RoomRecording {
   readonly sid: string
@@ -76,7 +80,10 @@ export class RoomRecording {
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
   #isOffAir: boolean
-  /** What the audience of a live stream has seen, as long as that is off air: it may go on at another channel. */
+  /**
+   * The take for a live stream's audience, while the stream is interrupted. It may continue on
+   * another channel.
+   */
   #setAside: { take: Take; startedAt: number; pauses: readonly Pause[] } | null = null
   #saved: Promise<unknown> = Promise.resolve()
 
@@ -92,7 +99,7 @@ export class RoomRecording {
     this.#onSaved = onSaved
     this.#stopListening = capture.listen(this.#listener)
     this.#show()
-    // Nobody waits with their first words until the browser is up.
+    // Starts now, so that the first words are transcribed before the browser is ready.
     speechOf(platform).startAgent(this.room)
   }
 
@@ -128,19 +135,28 @@ export class RoomRecording {
     this.#show()
   }
 
-  /** A clinic's next patient has come in. What was recorded until then is none of theirs, nor is theirs the others'. */
+  /**
+   * A clinic's next patient has entered. The earlier recording must not contain them, and theirs
+   * must not contain the earlier patient.
+   */
   beginNextVisit(patient: Participant): void {
     this.#beginNextTake({ nextPatient: patient, behindMs: NEXT_GUEST_AFTER_MS })
   }
 
-  /** The next guest of a host who stays comes in. What was recorded while the host waited for them goes on. */
+  /**
+   * The next guest of a host who stays enters. If the host was only waiting for them, the current
+   * take continues.
+   */
   beginNextTalk(): void {
     const phase = this.#phase
     if (phase.at === 'recording' && phase.take && hasHadGuest(this.#platform, phase.take.id, this.room))
       this.#beginNextTake({ behindMs: NEXT_GUEST_AFTER_MS })
   }
 
-  /** What people say before the launch, or while a live stream is off air, is no part of the replay for registrants. */
+  /**
+   * The recording for registrants must not contain what people say before the launch, or while a
+   * live stream is interrupted.
+   */
   followAudience(): void {
     const { state } = this.room
     if (!state || isOffAir(state) === this.#isOffAir) return
@@ -191,13 +207,13 @@ export class RoomRecording {
     this.#show()
   }
 
-  /** What is said from now on belongs to the take that begins with the next whole picture. */
+  /** What is said from now on belongs to the next take, which begins with the next key frame. */
   #expectTake() {
     this.startedAt = this.#platform.clock.now()
     this.#pauses = []
   }
 
-  /** Ends the capture at once; settles when what was captured is saved. */
+  /** Ends the capture at once. Resolves when everything that was captured is saved. */
   stop(failure?: string): Promise<void> {
     const phase = this.#phase
     if (phase.at === 'saving') return phase.saved
@@ -226,7 +242,8 @@ export class RoomRecording {
     const stoppedAt = this.#platform.clock.now()
     const stop = () => stopRecording(this.#platform, id, this.room, { stoppedAt, nextPatient })
     try {
-      // At once, while the session has its chat. What a full disk refuses is tried again with the file.
+      // Stored now, while the session still has its chat. If the disk is full, it is tried again
+      // when the file is saved.
       stop()
     } catch (error) {
       console.error('The end of a recording could not be stored yet:', String(error))

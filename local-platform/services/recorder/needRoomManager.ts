@@ -9,7 +9,10 @@ import { standingOfAccount } from '../../live/people/standingOfAccount'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
 
-/** The room that a request names, for somebody who runs it: by their account, or as a co-host of this sitting. */
+/**
+ * The room that a request names. The caller must run it, by their account or as a co-host during
+ * this sitting.
+ */
 export function needRoomManager(
   platform: Platform,
   request: FastifyRequest,
@@ -31,7 +34,7 @@ export function needRoomManager(
   return { ...found, standing, isHost, askedBy, person }
 }
 
-/** Whether somebody whom it has answered still runs the room, by their rights of now: whoever has left the team does not. */
+/** Whether a person who was admitted before still runs the room, by their current rights. */
 export function mayStillManage(live: LivePlatform, room: LiveRoom, person: Person): boolean {
   const { standing, accountUserId } = person
   const present = standing && accountUserId ? standingOfAccount(live, room, accountUserId) : null

@@ -63,7 +63,7 @@ it('records everything but the pauses, and tells the room', async () => {
   await ask('resume')
   browser.caughtUp = Promise.resolve()
   for (const action of ['pause', 'resume']) await ask(action)
-  // Its page still plays the last words of the first pause.
+  // The captured page still plays the last words that were said during the first pause.
   browser.captures(2)
   catchUp()
   await gus.all('meeting-state:recording-changed')
@@ -73,7 +73,7 @@ it('records everything but the pauses, and tells the room', async () => {
   expect((await ask('stop', { sid })).body).toEqual({ success: true, captureStopped: true })
   const recording = await saved(sid)
   expect(recording.participants.map(({ name }) => name).toSorted()).toEqual(['Gus', 'Hana', 'Ida'])
-  // After the pause it goes on with the next key frame.
+  // After the pause, the recording continues with the next key frame.
   expect(recording.file).toMatchObject({
     duration: expect.closeTo(5, 1),
     hasAudio: true,
@@ -235,10 +235,10 @@ it('makes the replay of a webinar of what its audience saw, not of the team alon
   const replay = await finish(show, () =>
     test.platform.call('POST', '/api/agora/force-end-meeting/demo', endShow),
   )
-  // The recording has begun in the rehearsal, and lasts on; what registrants get begins with the launch.
+  // The recording began during the rehearsal. The part for registrants begins with the launch.
   const { file, sid } = test.platform.records.of(RECORDINGS).need(String(replay[1]))
   expect([replay[0], sid, file?.duration]).toEqual(['ready', show.sid, expect.closeTo(1, 1)])
-  // The library tells its host the two apart: they have one name, and only one is meant to be shared.
+  // Both recordings have the same name, so the library marks which one is meant to be shared.
   const { recordings } = (await test.platform.call('GET', '/api/recording/user/list', { token })).body
   const backstage = recordings.filter(({ isBackstage }: AnyRecord) => isBackstage)
   expect(backstage.map(({ id }: AnyRecord) => id === replay[1])).toEqual([false, false])

@@ -18,7 +18,7 @@ type RoomRequest = FastifyRequest<{ Params: { room: string } }>
 interface StopGrant {
   roomId: string
   sid: string
-  /** Whom it was given to. Grants from before this was kept name nobody. */
+  /** The person who got this grant. Null for grants of earlier versions. */
   holder?: Person | null
 }
 
@@ -91,7 +91,10 @@ function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recor
 function stopRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder) {
   const answers = new Receipts<object>(KEPT_STOPS)
 
-  /** Without a `sid` it stops whatever runs. A command that comes again gets its first answer, and stops nothing. */
+  /**
+   * Without a `sid`, any running recording is stopped. A repeated command gets its first answer and
+   * stops nothing.
+   */
   function stopOnce(room: LiveRoom, commandId: string, sid: string | null): object {
     const key = `${room.id}:${cutText(commandId, 100)}`
     const earlier = answers.get(key)
@@ -144,7 +147,9 @@ function stopRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder
   })
 }
 
-/** Cloud recording: a browser of the platform's own watches the room, and what it shows becomes a file. */
+/**
+ * Cloud recording. The platform opens a browser that watches the room, and records what it shows.
+ */
 export const recorderFamily: Family = {
   routes(api, platform) {
     const recorder = new Recorder(platform)

@@ -16,7 +16,7 @@ import { changeRecording } from '../../workspace/recordings/changeRecording'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { makeSeekable } from './RecordingFile'
 
-/** What stood in the way, such as a full disk, may be over by then. */
+/** The reason of the failure, such as a full disk, may be gone by then. */
 const RETRY_AFTER_MS = 5 * 60_000
 const CUT_SHORT = text('The server stopped during this recording, so its end is missing.')
 
@@ -40,7 +40,7 @@ async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
   end.stop()
   try {
     if (!existsSync(fragments)) throw new BadFile('Nothing was captured.')
-    // It is copied twice before the first file goes.
+    // The recording is copied twice before the first file is deleted.
     if (!platform.files.hasSpaceToRecord(2 * (await stat(fragments)).size))
       throw new Error('The disk has no space for it.')
     await makeSeekable(fragments, finished, platform.records.of(RECORDINGS).get(recordingId)?.ownerId)
@@ -57,8 +57,8 @@ async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
 }
 
 /**
- * Hands what was captured to the library. Only what the library has is removed here: after any other failure than a
- * capture without a picture, it is tried again, also after a restart.
+ * Moves a finished capture to the library. It is only deleted when the library has it, or if it has
+ * no picture. After any other failure it is tried again, also after a restart.
  */
 export async function saveTake(platform: Platform, recordingId: string, end: TakeEnd): Promise<void> {
   try {
@@ -85,14 +85,15 @@ export async function saveLeftTakes(platform: Platform): Promise<void> {
   const left = listUnfinished(platform).filter(
     ({ id, status }) => status === 'recording' || existsSync(takePath(platform, id)),
   )
-  // All at once, and before the first file is done: a restored session may soon be over, and its chat gone.
+  // All captures are marked as finished before the first file is saved. Restored sessions may end
+  // soon, and their chat with them.
   const stop = ({ id, roomId }: StoredRecording) => {
     const room = liveOf(platform).rooms.byId(roomId)
     if (room) stopRecording(platform, id, room, { stoppedAt: room.state?.storedAt })
   }
   for (const recording of left)
     platform.records.together(() => {
-      // Noted with the stop: a next start finds it stopped like any other.
+      // Stored together with the end, so that the next start treats it like any finished recording.
       if (recording.status === 'recording')
         changeRecording(platform, recording.id, { partialReason: CUT_SHORT })
       stop(recording)

@@ -15,22 +15,22 @@ import { HlsStream, MASTER_PLAYLIST } from './HlsStream'
 /** After a capture has failed, the next listener does not start another at once. */
 const REST_AFTER_FAILURE_MS = 30_000
 
-/** A room's own stream. Its browser runs only from the moment that somebody wants to watch. */
+/** A room's own stream. Its browser only starts when somebody wants to watch. */
 interface Broadcast {
   id: string
   room: LiveRoom
-  /** Those who have started it, by the id that their address names. */
+  /** The people who started it, by the id in their address. */
   hosts: Map<string, Person>
   startedAt: number
   /** The start of the webinar that it carries, which ends it too. */
   webinarLaunchedAt: number | null
-  /** Since when an audience may see what is captured; null in a rehearsal. */
+  /** Since when an audience may see the captured picture. Null during a rehearsal. */
   onAirSince: number | null
   feed: { stream: HlsStream; settled: Promise<void>; end: () => void } | null
   failedAt: number
 }
 
-/** What an address says, sealed. Players can send nothing but their address, so that alone tells them apart. */
+/** The sealed content of an address. Players send nothing else, so only this tells them apart. */
 interface Ticket {
   broadcastId: string
   /** The attendee or host to whom it was given. */
@@ -39,10 +39,16 @@ interface Ticket {
 
 const TICKET = 'broadcast'
 
-/** In ten seconds: as often as three players ask for playlists and segments, which one does that begins anew. */
+/**
+ * The limit for ten seconds: what three players need, because a restarted player requests
+ * everything again.
+ */
 const REQUESTS_OF_A_SEAT = 80
 
-/** Whether somebody is on the room's list of people, on whichever page: nobody watches a meeting unseen. */
+/**
+ * Whether somebody is in the room's list of people, with any of their pages. Nobody may watch a
+ * meeting without being seen.
+ */
 export const isThere = (
   { participants }: LiveRoom,
   { participantId, accountUserId }: Pick<Person, 'participantId' | 'accountUserId'>,
@@ -66,7 +72,7 @@ class Broadcasts {
     this.#requests = new TryLimit(platform.clock.now, { allowed: REQUESTS_OF_A_SEAT, windowMs: 10_000 })
     platform.events.on('room.ended', ({ data }) => this.stop(String(data.roomId)))
     platform.events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
-    // Players get the seconds before they come, too.
+    // Players also get the last seconds before they start, so a stream restarts for the next guest.
     liveOf(platform).nextTalkBegins.subscribe(({ id }) => {
       const broadcast = this.#byRoom.get(id)
       if (broadcast) this.#beginAnew(broadcast)
@@ -80,12 +86,15 @@ class Broadcasts {
     return broadcast?.feed?.stream.isPlayable ? this.addressOf(broadcast, watcherId) : null
   }
 
-  /** Somebody would like to watch the room as a stream. Where none can be made, the address stays null. */
+  /**
+   * Starts the stream because somebody wants to watch. If that isn't possible, the address stays
+   * null.
+   */
   ask(room: LiveRoom): void {
     if (room.state && !this.#platform.faults.switched('broadcast.withheld')) void this.feed(this.open(room))
   }
 
-  /** The same at each asking: a player that gets a new one begins anew. */
+  /** Always the same for one viewer, because a player restarts when it gets a new address. */
   addressOf({ id: broadcastId }: Broadcast, watcherId: string): string {
     const { origin, seals } = this.#platform
     const ticket = seals.seal(TICKET, { broadcastId, watcherId } satisfies Ticket)
@@ -97,12 +106,16 @@ class Broadcasts {
     const ticket = this.#platform.seals.open<Ticket>(TICKET, sent)
     const broadcast = [...this.#byRoom.values()].find(({ id }) => id === ticket?.broadcastId)
     if (!ticket || !broadcast) throw new Refusal(410, 'This stream has ended.')
-    // Not "gone": a player whose link was cut tries on, and its page takes the seat again.
+    // Answers that there is no seat, not that the stream has ended. A player with a lost connection
+    // then tries again, and its page takes the seat back.
     if (!this.#isInside(broadcast, ticket.watcherId)) throw noSeat()
     return broadcast
   }
 
-  /** The same for a player's request. A seat is no stream for everybody to whom its address is sent; hosts may share theirs. */
+  /**
+   * The same for a player's request, which is also limited: an attendee's address must not serve
+   * everybody who gets it. Hosts may share theirs.
+   */
   needForPlayer(sent: string): Broadcast {
     const broadcast = this.needByTicket(sent)
     const { watcherId = '' } = this.#platform.seals.open<Ticket>(TICKET, sent) ?? {}
@@ -115,7 +128,7 @@ class Broadcasts {
     return room.audience.isPresent(watcherId) || (host !== undefined && this.#isStillHost(room, host))
   }
 
-  /** By their rights of now: a changed password or a lost place in the team also ends what they watch. */
+  /** Checks current rights, so that a changed password or leaving the team also ends watching. */
   #isStillHost(room: LiveRoom, { standing: before, ...host }: Person): boolean {
     const live = liveOf(this.#platform)
     const standing = before && host.accountUserId ? presentStandingOf(live, room, host.accountUserId) : null
@@ -126,7 +139,7 @@ class Broadcasts {
     )
   }
 
-  /** The room's broadcast, begun now if there is none. */
+  /** The room's broadcast, which is started if there is none. */
   open(room: LiveRoom): Broadcast {
     const broadcast = this.#byRoom.get(room.id) ?? {
       id: this.#platform.records.nextId(),
@@ -206,13 +219,16 @@ class Broadcasts {
     this.#beginAnew(broadcast)
   }
 
-  /** Players begin with the latest seconds: before it went on air, the hosts were among themselves. */
+  /**
+   * Starts a new stream, because players begin with the latest seconds. Before the broadcast, these
+   * show the hosts among themselves.
+   */
   #beginAnew(broadcast: Broadcast) {
     const { feed, room } = broadcast
     if (!feed) return
     broadcast.feed = null
     void this.feed(broadcast)
-    // Only now, so that its browser goes on.
+    // Ended after the new one has started, so that the browser continues.
     feed.end()
     this.changed.emit(room)
   }

@@ -12,7 +12,10 @@ import { isRtmpAddress, REHEARSAL_NOTICE, STREAMING_DESTINATIONS } from './desti
 
 const MOST_CONVERTERS = 20
 
-/** One outside destination of a room's stream, kept with the room's session. Neither its address nor its key is. */
+/**
+ * One outside destination of a room's stream, stored with the room's session. Its address and key
+ * aren't stored there.
+ */
 export interface Converter {
   converterId: string
   stopCapability: string
@@ -23,7 +26,7 @@ export interface Converter {
   notice: string
   /** Whose page lists it. */
   startedBy: string
-  /** Missing on those from before it was kept. */
+  /** Missing in records of earlier versions. */
   starter?: Person
 }
 
@@ -59,18 +62,22 @@ export class Converters {
     })
     const converters = started.filter(({ state }) => state === 'running')
     state.converters = kept
-    // A channel takes one stream. A page that was loaded anew doesn't know that it has one already.
+    // Each channel takes only one stream. A reloaded page doesn't know that it already has one.
     const isSentAnew = ({ destinationId }: Converter) =>
       destinationId !== undefined && converters.some((one) => one.destinationId === destinationId)
     if (kept.some(isSentAnew)) this.#end(room, isSentAnew)
     state.converters = [...state.converters, ...converters.map((one) => ({ ...one, starter }))]
-    // Nobody takes a meeting anywhere without the others seeing it, whatever their page says.
+    // The room shows that it is live, whatever the page says, so that nobody can stream a meeting
+    // secretly.
     if (converters.length > 0 && !state.isLiveStreaming) this.#tellWhetherLive(room, state)
     room.changed()
     return { converters, unavailableConverters: started.filter(({ state }) => state !== 'running') }
   }
 
-  /** Stops those that are named, or all: a reloaded page no longer knows which ones run. */
+  /**
+   * Stops the named destinations. Without names it stops all, because a reloaded page doesn't know
+   * which ones run.
+   */
   stop(room: LiveRoom, body: Fields) {
     const named = new Set(listOf(body.all.converterStops).map((stop) => recordOf(stop).converterId))
     const areAllMeant = body.flag('all') || named.size === 0
@@ -81,12 +88,15 @@ export class Converters {
     }))
   }
 
-  /** Whoever runs the room no more takes its picture to no channel of their own. The workspace's channels go on. */
+  /**
+   * Somebody who no longer runs the room can't go on streaming it to their own channel. Streams to
+   * the workspace's channels continue.
+   */
   stopThoseOfFormerHosts(room: LiveRoom) {
     const { state } = room
     if (!state?.converters?.some((one) => this.#hasLostStarter(room, one))) return
     this.#end(room, (one) => this.#hasLostStarter(room, one))
-    // Their page, which would say so, is gone or may not.
+    // Updates the room here, because the person's page is gone or has lost the right to.
     this.#tellWhetherLive(room, state)
   }
 
@@ -98,7 +108,7 @@ export class Converters {
   #hasLostStarter(room: LiveRoom, { destinationId, startedBy, starter }: Converter): boolean {
     if (destinationId !== undefined || !room.state) return false
     const person = starter ?? { participantId: startedBy, accountUserId: null, standing: null }
-    // On another page their role has gone along.
+    // Their role may have moved to another of their pages.
     const ids = [person.participantId, ...otherIdsOf(room.state, person.participantId)]
     return !ids.some((participantId) =>
       mayStillManage(liveOf(this.#platform), room, { ...person, participantId }),

@@ -27,7 +27,7 @@ const PATH = '/streaming/destinations'
 const PROVIDERS = ['youtube', 'facebook', 'twitch', 'x', 'linkedin']
 const MOST_DESTINATIONS = 100
 
-/** Said wherever an outside destination is shown. */
+/** Shown next to every outside destination. */
 export const REHEARSAL_NOTICE = text('Rehearsal only: this installation sends nothing to outside servers.')
 
 export const isRtmpAddress = (address: string) => /^rtmps?:\/\/\S{1,2000}$/i.test(address)
@@ -41,7 +41,10 @@ const show = ({ id, provider, label, rtmpUrl, enabled, hiddenKey }: Stored<Strea
   hasStreamKey: hiddenKey !== '',
 })
 
-/** What a request leaves out stays as it was. A key stays for its own address only: no other server ever gets it. */
+/**
+ * Fields that a request doesn't contain stay unchanged. A new address needs its key again, so that
+ * no other server gets the old one.
+ */
 function readDestination(
   { seals }: Platform,
   body: Fields,
@@ -70,7 +73,10 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
     needPermission(caller, 'studio.manageSession')
     return caller
   }
-  /** The channels serve all rooms: moderators and colleagues with some rooms stream to them, and change only their own. */
+  /**
+   * All rooms share the workspace's destinations. Moderators and colleagues of single rooms may use
+   * them, but only change their own.
+   */
   const needOwn = (request: DestinationRequest) => {
     const caller = needStreamer(request)
     const destination = destinations.find({ ownerId: caller.accountId, id: request.params.id })
@@ -117,7 +123,7 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
     return announce('record.deleted', destination)
   })
 
-  // Keys are only ever saved as destinations here, and those never come back.
+  // Always empty: here, keys are only stored in destinations, and those are never returned.
   api.get('/streaming/credentials', (request) => {
     platform.callers.need(request)
     return { credentials: {} }

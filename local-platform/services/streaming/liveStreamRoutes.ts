@@ -35,13 +35,13 @@ function layoutTaker() {
   }
 }
 
-/** What goes out of a patient's visit is for the clinic's own people to decide, not for a specialist who was called in. */
+/** Only the clinic's own people may stream a patient's visit, not a specialist from outside. */
 function needStreamer(found: ReturnType<typeof needRoomManager>) {
   if (found.record.kind === 'visit' && !found.standing) throw forbidden('Only a host can do this.')
   return found
 }
 
-/** Whoever goes live is in the room: nobody takes a meeting anywhere in which the others do not see them. */
+/** People who start a stream must be in the room, so that the others see them. */
 function needPresence(platform: Platform, { room, person }: ReturnType<typeof needRoomManager>) {
   if (!person || !isThere(room, person)) throw notOpen()
   holdStarted(liveOf(platform), room, room.placeOf(person.participantId))
@@ -49,7 +49,7 @@ function needPresence(platform: Platform, { room, person }: ReturnType<typeof ne
   return { state: room.state, person }
 }
 
-/** The audience of a planned webinar has gone to its replay: nobody would see a second start. */
+/** The audience of an ended webinar has left for its replay, so nobody would see a second start. */
 function needNoEndedWebinar(state: RoomState) {
   if (state.sessionType !== 'webinar' || !isWebinarOver(state)) return
   throw new Refusal(
@@ -127,7 +127,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
       await Promise.race([broadcasts.feed(broadcast), wait(FIRST_SEGMENT_WAIT_MS, waiting.signal)])
       waiting.abort()
     }
-    // Whoever waited for it may have been put out meanwhile.
+    // The viewer may have been removed while waiting.
     const { stream } = broadcasts.needByTicket(ticket).feed ?? {}
     if (!stream?.isPlayable) throw new Refusal(503, 'The stream is starting.', { retryAfterSeconds: 2 })
     const content = stream.file(file)

@@ -72,7 +72,7 @@ it('holds a planned live stream while it goes out, and makes its replay of nothi
   await stream(true)
   expect(sessionsIn(test.platform).need(id)).toMatchObject({ currentStatus: 'live' })
   browser.captures(2)
-  // It goes on at another channel.
+  // The stream continues on another channel.
   await stream(false)
   browser.captures(4)
   await stream(true)
@@ -249,7 +249,7 @@ it('goes live only to usable destinations, says that nothing is sent, and gives 
   expect((await ask('/agora/streaming/layout', { layoutRevision: 2 })).status).toBe(200)
   expect((await ask('/agora/streaming/layout', { layoutRevision: 1 })).status).toBe(409)
   await ask('/agora/streaming/start', { platforms: [typed], replaceExisting: true })
-  // The room is shown as live after a restart, too: whoever stops it then must reach what runs.
+  // After a restart the room is still shown as live, so stopping must work, too.
   await test.platform.restart()
   expect((await ask('/agora/streaming/stop')).body.results).toMatchObject([{ deleted: true }])
 })

@@ -42,8 +42,9 @@ function translateSentence(sentence: string, target: string): string | null {
 }
 
 /**
- * No translation engine runs here. Sentences of the interface and some that are said in meetings are known in English,
- * Spanish and Portuguese; any other comes back behind the target's id: "[es] …".
+ * There is no translation engine here. Sentences of the interface and some common phrases of
+ * meetings are known in English, Spanish and Portuguese. All others are returned with the target
+ * language in front: "[es] …".
  */
 export function translateWords(text: string, source: string, target: string): string {
   const targetId = normalizeCaptionLanguageId(target) ?? target

@@ -18,7 +18,7 @@ const REQUEST_HEADERS = {
   'Accept-Encoding': 'gzip, br',
 }
 
-/** How a page answered. Whoever opened it reads or destroys the body. */
+/** A page's answer. The caller must read or destroy its body. */
 export interface OpenedPage {
   url: URL
   status: number
@@ -26,7 +26,10 @@ export interface OpenedPage {
   body: Readable
 }
 
-/** A test names a page of its own with the switch "webPage": `url`, `status`, `headers` in lower case, `body`. */
+/**
+ * Tests set their own page with the switch "webPage": `url`, `status`, `headers` in lower case,
+ * `body`.
+ */
 function pageOfTest(faults: Faults, url: URL): OpenedPage | null {
   const page = faults.switched('webPage', (fault) => fault.url === url.href)
   if (!page) return null
@@ -42,7 +45,7 @@ function pageOfTest(faults: Faults, url: URL): OpenedPage | null {
 const askSite = (url: URL, signal: AbortSignal) =>
   new Promise<OpenedPage>((resolve, reject) => {
     get(url, { agent: false, lookup: lookupPublic, headers: REQUEST_HEADERS, signal }, (body) => {
-      // An abort while nobody reads the body must not end the process.
+      // Without a listener, aborting an unread body would end the process.
       body.on('error', reject)
       resolve({ url, status: body.statusCode ?? 502, headers: body.headers, body })
     }).on('error', reject)

@@ -1,6 +1,6 @@
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 
-/** With this policy a proxied page has no origin, wherever it is opened: it never shares that of the platform. */
+/** With this policy, a proxied page never shares the platform's origin, wherever it is opened. */
 export const PROXIED_HEADERS = {
   'Content-Security-Policy': 'sandbox allow-scripts allow-forms allow-popups',
   'X-Content-Type-Options': 'nosniff',
@@ -13,8 +13,9 @@ const SHOWN_TYPE =
   /^(?:text\/(?:html|plain|xml)|(?:image|audio|video)\/[\w.+-]+|application\/(?:pdf|json|xml|xhtml\+xml))\s*(?:;[^,]*)?$/i
 
 /**
- * The type under which a site's answer is served. The sandbox binds documents only: a foreign script or style sheet
- * would count as our own, so whatever is no document or medium becomes plain text.
+ * The content type for a site's file. The sandbox only applies to documents, so a foreign script or
+ * style sheet would have the platform's origin. Everything except documents and media is sent as
+ * plain text.
  */
 export const proxiedType = (type = 'text/html'): string =>
   SHOWN_TYPE.test(type) ? type : /^text\/html/i.test(type) ? 'text/html' : 'text/plain; charset=utf-8'
@@ -34,12 +35,12 @@ const FOLLOW_LINKS = `<script>addEventListener('click', (event) => {
 /** The site's own policy speaks of "self", which the proxied page no longer is. */
 const POLICY_TAG = /<meta\s[^<>]{0,200}http-equiv\s*=\s*["']?content-security-policy[^<>]*>/gi
 const BASE_ADDRESS = /<base\s[^<>]{0,200}href\s*=\s*["']([^"'<>]*)["']/i
-/** What must stay in front: the byte order mark, and the doctype. */
+/** The byte order mark and the doctype, which must stay at the start. */
 const PROLOGUE = /^(?:\xEF\xBB\xBF)?(?:[^]{0,2000}?<!doctype[^>]{0,200}>)?/i
 
-/** A site's page as the proxy serves it: its files still come from the site. */
+/** The HTML of a site's page as the proxy sends it. Other files are still loaded from the site. */
 export function proxiedDocument(content: Buffer, url: URL, isInteractive: boolean): Buffer {
-  // One character for each byte, so that the page keeps whatever encoding it has.
+  // Each byte becomes one character, so that the page keeps its encoding.
   const html = content.toString('latin1').replaceAll(POLICY_TAG, '')
   const ownBase = BASE_ADDRESS.exec(html)?.[1] ?? ''
   const base = URL.canParse(ownBase, url.href) ? new URL(ownBase, url) : url
@@ -50,7 +51,7 @@ export function proxiedDocument(content: Buffer, url: URL, isInteractive: boolea
   )
 }
 
-/** An empty page that tells the stage around it why there is nothing to show. */
+/** An empty page that tells the stage why the site can't be shown. */
 export function failureDocument(status: number, retryAfter: number | null): string {
   const message = JSON.stringify({ type: 'halvo-web-proxy-error', status, retryAfter })
   return `<!doctype html><title>${status}</title><script>parent.postMessage(${message}, '*')</script>`

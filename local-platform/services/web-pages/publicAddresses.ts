@@ -36,7 +36,7 @@ export function isPublicAddress(address: string): boolean {
   return isIP(address) === 6 && GLOBAL_V6.check(address, 'ipv6') && !RESERVED_V6.check(address, 'ipv6')
 }
 
-/** The page lies, or leads, where the proxy must not go. */
+/** The page, or a redirect from it, is at an address that the proxy must not open. */
 export class UnsafeTarget extends Error {}
 
 /** Whether an address may be asked at all. Where its name leads is checked by `lookupPublic`. */
@@ -46,8 +46,8 @@ export function isPublicPageUrl({ protocol, username, password, hostname }: URL)
 }
 
 /**
- * A name look-up that answers public addresses only. The connection is made to the very addresses checked here,
- * so a name cannot be public for the check and private for the request.
+ * Looks up a name and returns only public addresses. The connection uses exactly these, so a name
+ * can't change between check and request.
  */
 export const lookupPublic: LookupFunction = (hostname, options, done) =>
   lookup(hostname, { ...options, all: true }, (error, found) => {

@@ -56,7 +56,7 @@ function sendFailure(reply: FastifyReply, error: unknown) {
   return reply.code(status).type('text/html; charset=utf-8').send(failureDocument(status, retryAfter))
 }
 
-/** Web pages on stage: says whether a page may be framed, and serves those that refuse it. */
+/** Web pages on stage. Checks whether a page allows frames, and proxies those that don't. */
 export const webPagesFamily: Family = {
   routes(api, platform) {
     const requests = new TryLimit(platform.clock.now, { allowed: REQUESTS_A_MINUTE, windowMs: 60_000 })
@@ -67,7 +67,8 @@ export const webPagesFamily: Family = {
       const caller = platform.callers.find(request)
       const pass: ProxyPass | null = caller ? { holder: caller.user.id } : readProxyToken(platform, pt)
       if (!pass || (pass.site !== undefined && pass.site !== siteOf(url))) throw notSignedIn()
-      // Everybody in a room has the same token: one of them must not use up the turns of all.
+      // Everybody in a room has the same token, so requests are also counted by network. One guest
+      // can't use up the limit for all.
       const asker = caller ? pass.holder : `${pass.holder} ${placeOf(request.ip)}`
       const waitSeconds = requests.waitSeconds(asker)
       if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Too many webpage requests.', 'rate_limited')

@@ -13,7 +13,7 @@ type Reach = Pick<Platform, 'hasLocalWebhooks'>
 const isInReach = ({ hasLocalWebhooks }: Reach, address: string): boolean =>
   hasLocalWebhooks && isLoopbackHost(parseUrl(address)?.hostname)
 
-/** What hosts are told of where webhooks go, or of why one does not arrive. */
+/** Tells hosts where their webhooks are sent, or why one doesn't arrive. */
 export const reachNotice = ({ hasLocalWebhooks }: Reach): string =>
   hasLocalWebhooks
     ? text('This installation sends webhooks only to receivers on its own machine.')
@@ -24,9 +24,11 @@ export const noticeOf = (reach: Reach, address: string): string =>
   isInReach(reach, address) ? '' : reachNotice(reach)
 
 /**
- * Posts a record to a host's address, and answers whether it was taken. With a secret, the request is signed. Nothing
- * leaves the machine, and only a setting opens its own ports: what is meant for any other address is kept in the
- * outbox. No name but "localhost" is looked up, and no redirect followed, so that none leads to a port in disguise.
+ * Posts a record to a host's address, and returns whether it was accepted. With a secret, the
+ * request is signed.
+ * Nothing leaves this machine, and its own ports are only called if a setting allows it. Everything
+ * else is stored in the outbox. Only "localhost" is looked up, and redirects aren't followed, so
+ * that no address can lead to another port.
  */
 export async function deliverWebhook(
   { origin, outbox, hasLocalWebhooks }: Pick<Platform, 'origin' | 'outbox' | 'hasLocalWebhooks'>,

@@ -40,7 +40,7 @@ export function describeRegistrant(platform: Platform, registration: StoredRegis
   }
 }
 
-/** What families tell each other for their own use only. */
+/** Fields that only the platform's own families need. */
 const INNER_FIELDS = new Set(['channel', 'agoraUid', 'lastSeenAt', 'personKey'])
 
 /** The `data` of an event's delivery. */

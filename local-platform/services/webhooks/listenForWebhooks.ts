@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 
-/** For tests: an endpoint on this machine that keeps what it is sent, and answers with `status`. */
+/** A server on this machine that stores what it receives and answers with `status`. */
 export async function listenForWebhooks() {
   const receiver = {
     url: '',

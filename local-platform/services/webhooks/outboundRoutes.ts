@@ -45,7 +45,7 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   const ofForms = platform.records.of(FORM_WEBHOOKS)
-  /** The webhooks in forms that rest until somebody here answers for them. */
+  /** Webhooks in forms that are paused until somebody takes responsibility for them. */
   const listPausedForms = (ownerId: string) =>
     ofForms.list({ ownerId }).filter((webhook) => isMakerUnknown(platform, webhook))
 
@@ -92,7 +92,7 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
     const { id, ownerId, url } = needWebhook(request)
     const { secret, stored } = issueSecret(platform)
     const fresh = { enabled: false, consecutiveFailures: 0, failingSince: undefined, disabledReason: null }
-    // It leads where they want now, whoever made it.
+    // The person who changes the address becomes responsible for the webhook.
     const { user } = platform.callers.need(request)
     const target = { ...readTarget(request), createdBy: user.id }
     const changed = webhooks.update(id, { ...target, ...stored, ...fresh })

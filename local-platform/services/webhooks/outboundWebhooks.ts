@@ -20,10 +20,13 @@ export interface Webhook {
   hiddenSecret: string
   secretEnding: string
   consecutiveFailures: number
-  /** Since the first of those failures, in milliseconds. */
+  /** When the current series of failures began, in milliseconds. */
   failingSince?: number
   disabledReason: OutboundWebhook['disabled_reason']
-  /** Of a hook that an automation has subscribed: its grant or API key, and whose that is. Null for the console's. */
+  /**
+   * For a hook that an automation has subscribed: the id of its grant or API key. Null if it was
+   * added in the console.
+   */
   accessId: string | null
   userId?: string
   /** Who added one in the console. Earlier versions did not keep it. */
@@ -36,13 +39,13 @@ export const WEBHOOKS = recordKind<Webhook>('webhook', ['accessId', 'userId'])
 interface Delivery {
   webhookId: string
   payload: object
-  /** Before the tries after this one. */
+  /** The waits before further tries. */
   laterWaitsMs: readonly number[]
   isRetry?: boolean
 }
 
 const DELIVERY = dueKind<Delivery>('webhook-delivery')
-/** Where earlier versions kept those to be tried again. */
+/** Where earlier versions stored deliveries that had to be repeated. */
 const RETRIES = recordKind<Delivery & { dueAt: number }>('webhook-retry')
 
 const SECRET_PURPOSE = 'webhook secret'
@@ -50,8 +53,9 @@ const LONGEST_ADDRESS = 2000
 const MOST_WEBHOOKS = 50
 const RETRY_WAITS_MS = [60_000, 10 * 60_000]
 /**
- * An endpoint that has failed this often in a row, and for this long, may have changed hands. A rush of registrations
- * during a short outage is no such sign.
+ * After this many failures in a row, over at least a day, the receiver may have changed hands, so
+ * the webhook is switched off. The time matters because a rush of registrations can cause many
+ * failures in a short outage.
  */
 export const FAILURES_UNTIL_RECONNECT = 20
 const FAILING_UNTIL_RECONNECT_MS = 24 * 3_600_000
@@ -132,12 +136,13 @@ function countOutcome(
     failingSince,
     ...(isGivenUp && { enabled: false, disabledReason: 'reconnect_required' }),
   })
-  // It stays off when its receiver is back, and what comes meanwhile never gets there.
+  // The owner is told, because the webhook stays off even when its receiver works again, and the
+  // events in between are lost.
   if (isGivenUp && now.enabled && ownerId)
     notify({ records }, ownerId, {
       type: 'integration_paused',
       title: text('A webhook was switched off'),
-      // The console lists none that a program has subscribed.
+      // Hooks of programs aren't listed in the console.
       message:
         accessId === null
           ? text('Its address has taken nothing for a day. Reconnect it under Integrations.')
@@ -146,7 +151,10 @@ function countOutcome(
     })
 }
 
-/** An automation's hook ends with the right of whoever subscribed it, also between two tries. */
+/**
+ * An automation's hook stops when its maker loses the right to manage integrations, even between
+ * two tries.
+ */
 const isWebhookWorking = (platform: Platform, webhook: Stored<Webhook>) =>
   webhook.userId
     ? findIntegratedAccount(platform, webhook.userId) === webhook.ownerId

@@ -19,7 +19,7 @@ import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { describeRegistrant, describeWebinar } from './eventPayloads'
 
-/** What the webinar's own registration page would offer now. An open webinar takes registrations too. */
+/** The state of the webinar's own registration page. Open webinars accept registrations, too. */
 const pageStateOf = (platform: Platform, session: EventRecord) =>
   computeEventPageState(
     { ...findEventState(platform, session.id), registration_not_required: false },
@@ -32,11 +32,11 @@ export const describeIntakeWebinar = (platform: Platform, session: EventRecord):
   ended: session.status === 'cancelled' || pageStateOf(platform, session).is_ended,
 })
 
-/** Those of some sessions that are webinars to come whose registration is open. */
+/** Of these sessions, the future webinars with open registration. */
 const upcomingOf = (platform: Platform, sessions: readonly EventRecord[]): IntakeWebinar[] =>
   sessions
     .filter((session) => nounOf(session) === 'webinar')
-    // One that nobody has started is over all the same.
+    // A past webinar counts as over, even if nobody ever started it.
     .filter((session) => pageStateOf(platform, session).registration_state !== 'closed')
     .map((session) => describeIntakeWebinar(platform, session))
     .filter(({ ended }) => !ended)
@@ -68,7 +68,7 @@ function admit(platform: Platform, session: EventRecord, body: Fields): [StoredR
   const known = findRegistration(platform, session.id, person.email)
   if (known && TURNED_AWAY_STATUSES.includes(known.status))
     throw new Refusal(409, 'The host has taken this person off the list.')
-  // Whoever registered on their own gets the id by which the other system will look for them.
+  // A person who has registered before gets the other system's id, so that it can find them.
   if (known)
     return [
       registrationsIn(platform).update(known.id, { externalId: person.externalId ?? known.externalId }),
@@ -90,7 +90,7 @@ function outcomeOf(
   return isNew ? [201, 'registered'] : [200, 'already_registered']
 }
 
-/** Registers the person whom another system sends. Its refusals have the same form as its answers. */
+/** Registers a person for another system. Refusals have the same form as successful answers. */
 export function registerFromOutside(
   platform: Platform,
   needSession: () => EventRecord,

@@ -43,7 +43,7 @@ function findObstacle(platform: Platform, customer: Caller, recording: StoredRec
   }
 }
 
-/** A recording as the customer's library lists it, with what it has in place of where that is. */
+/** A recording as the customer's library lists it, but with other fields instead of its address. */
 export function showVisitedRecording(platform: Platform, customer: Caller, recording: StoredRecording) {
   const { s3VideoUrl: _, shareToken: __, ...shown } = recordOf(showRecording(platform, recording, customer))
   const obstacle = findObstacle(platform, customer, recording)

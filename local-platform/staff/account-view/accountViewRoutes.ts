@@ -9,7 +9,10 @@ import { aboutUser, needUser } from '../users/staffUsers'
 import { shareViewOnly } from './accountViewRecordings'
 import { VISIT_SCREENS } from './accountViewScreens'
 
-/** One staff member's look at one customer's screens. It is no sign-in: it opens these routes and no others. */
+/**
+ * Lets one staff member see one customer's screens. This isn't a sign-in: it only works for these
+ * routes.
+ */
 interface AccountView {
   staffId: string
   customerId: string
@@ -27,7 +30,7 @@ function needOwnVisit({ records }: Platform, { param, staff }: StaffCall) {
   return { visit, user }
 }
 
-/** The running visit that the path names, and its customer as the other families know a caller. */
+/** The account view that the path names, and its customer in the form of a normal caller. */
 function enterVisit(platform: Platform, call: StaffCall) {
   const { visit, user } = needOwnVisit(platform, call)
   if (visit.hasEnded || Date.parse(visit.expiresAt) <= platform.clock.now() || user.adminRole)

@@ -28,12 +28,15 @@ const DOOR_FIELD =
   /(^|_)((password|passcode|pin|secret|token|credential|digest|hash|stream_key|api_key|link|url|src)s?(_|$)|(key|code)s?$)/
 const ADDRESS = /^(https?|rtmps?|blob|data):|^\/api\//i
 /**
- * Also without its scheme, as people write it: "meet.example.com/j/123?pwd=…". It begins where no other letter stands before,
- * or a long text without blanks would be looked through once for each of its letters.
+ * Also finds addresses without "https://": "meet.example.com/j/123?pwd=…". They can only begin at
+ * the start of a word. Otherwise each character of a long text would start a new search.
  */
 const ADDRESS_IN_TEXT = /(?<![\w.-])[\w.-]*(?:\.[a-z]{2,20}(?::\d+)?[/?]|[a-z]:\/\/)\S*/gi
 
-/** Sessions and elements have free fields, so no list could name the harmless ones: secrets and addresses go, at any depth. */
+/**
+ * Removes secrets and addresses at any depth. Sessions and elements have fields with any name, so
+ * there can't be a list of harmless ones.
+ */
 function withoutDoors(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutDoors)
   if (typeof value === 'string') return ADDRESS.test(value) ? '' : value.replace(ADDRESS_IN_TEXT, '…')
@@ -53,7 +56,10 @@ async function listOwn<T extends AnyRecord = AnyRecord>(platform: Platform, cust
   return listed as unknown as T[]
 }
 
-/** A customer may have kept a great deal, and nobody else is to wait until staff have seen it. */
+/**
+ * Handles many records in pieces, so that other requests aren't delayed while staff look at an
+ * account.
+ */
 const showEach = <Item, Shown>(items: readonly Item[], show: (item: Item) => Shown) =>
   inPieces(items, SHOWN_AT_ONCE, (some) => some.map(show))
 
@@ -62,7 +68,10 @@ const SHOWN_OF_APPOINTMENTS =
     ' ',
   )
 
-/** A session of a customer. What a clinic plans without an audience says in each of its words who is a patient, and why. */
+/**
+ * A customer's session. In a clinic, every text of a session without an audience may say who is a
+ * patient, and why.
+ */
 function showVisitedSession(platform: Platform, session: EventRecord): unknown {
   const hasPatients = isKeptFromVisits(platform, anyColleagueOf(session.ownerId))
   if (!hasPatients || isForAudience(platform, session)) return withoutDoors(showSession(platform, session))
@@ -127,7 +136,9 @@ async function readElements(platform: Platform, customer: Caller) {
 
 type ReadScreen = (platform: Platform, customer: Caller, query: Fields) => object | Promise<object>
 
-/** What each screen of a visit shows: the customer's records, without anything that opens a door. */
+/**
+ * The data of each screen: the customer's records, without anything that gives access to something.
+ */
 export const VISIT_SCREENS: Record<AccountViewScreenId, ReadScreen> = {
   dashboard: async (platform, customer) => ({
     ...(await readRooms(platform, customer)),

@@ -192,7 +192,7 @@ it('tells staff once about each kind of doubtful referral', async () => {
 it('takes a request into a run only on the word that it was never sent', async () => {
   const { _id: id } = await ownRequest('wanda')
   expect([await review(id, 'approve'), await review(id, 'carry')]).toEqual([409, 400])
-  // A month after it was requested, it still has missed no day: there was none.
+  // Even after a month it has missed no pay date, because it belonged to no run.
   await moveClockTo(Date.now() + 31 * DAY_MS)
   expect(await review(id, 'carry', { confirmedUnsent: true })).toBe(200)
   expect((await ownRequest('wanda')).missedPayDate).toBeUndefined()
@@ -242,7 +242,7 @@ it('lets super admins alone correct an affiliate, and claws a commission back on
   })
   const { rows } = (await petra('GET', '/affiliate/payments')).body.data
   expect(rows.find(({ _id }: { _id: string }) => _id === event._id).clawbackReason).toBe('Paid back')
-  // What she had earned before stays hers: in dollars, if she likes.
+  // She keeps what she had earned before, and can have it paid in dollars.
   const refunded = rows.filter(({ state }: { state: string }) => state === 'Refunded')
   expect(refunded).toMatchObject([{ isByOrvane: false }])
   const byPaypal = { method: 'paypal', paypalEmail: 'petra@example.com' }
@@ -387,13 +387,14 @@ it('lets nobody pay out the rewards that they have given, as long as a colleague
     (await as(name, '/admin')('POST', `${path}/${id}/approve`, {})).status
   const [byHand, inRun] = ['/rewards/withdrawals', '/affiliates/payout-requests/studio'] as const
   expect([await approve('adam', byHand), await approve('adam', inRun)]).toEqual([403, 403])
-  // They read so before they send anything.
+  // The page shows this before staff send anything.
   const isOwnGift = async (name: string) =>
     (await as(name, '/admin')('GET', byHand)).body.requests.find(({ _id }: { _id: string }) => _id === id)
       .isOwnGift
   expect([await isOwnGift('adam'), await isOwnGift('stella')]).toEqual([true, false])
   expect(await approve('stella', inRun)).toBe(200)
-  // Who looks after withdrawals reads that a run pays it, or they would send it once more.
+  // The list of withdrawals shows that a run pays this one. Otherwise staff would send it a second
+  // time.
   const { requests } = (await as('adam', '/admin')('GET', byHand)).body
   expect(requests).toContainEqual(expect.objectContaining({ _id: id, isInRun: true }))
 

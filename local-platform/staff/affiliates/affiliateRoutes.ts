@@ -23,7 +23,7 @@ import { namedLike } from '../users/findUsers'
 import { auditNoteOn, needReason } from './auditWords'
 import { readAffiliateStats, showAffiliateDetail, showAffiliateRecord, TYPE_CHANGES } from './showAffiliates'
 
-/** Changes an affiliate, and says what was done; null when all was as asked already. */
+/** Changes an affiliate and returns a description, or null if nothing had to be changed. */
 type Change = (platform: Platform, affiliate: StoredAffiliate, call: StaffCall) => string | null
 
 const typeOf = (key: string) => choiceOf(key, Object.values(AFFILIATE_TYPES), null)
@@ -44,7 +44,7 @@ function findAffiliates(platform: Platform, query: Fields) {
   return { data: page.map((one) => showAffiliateRecord(platform, one)), total: affiliates.count(match) }
 }
 
-/** Tells a referrer when staff have ended their commission, in whichever way, or given it back. */
+/** Changes an affiliate, and notifies them if this switches their commission off or on. */
 function changeCommission(platform: Platform, before: StoredAffiliate, changes: Partial<Affiliate>) {
   const after = platform.records.of(AFFILIATES).update(before.id, changes)
   const isOn = commissionPercentOf(after) > 0
@@ -81,7 +81,7 @@ const toggleActive: Change = (platform, affiliate, { body }) => {
   return isActive ? 'Activated the affiliate' : 'Deactivated the affiliate'
 }
 
-/** What new payments earn a referrer whose type was changed, and from whom. */
+/** Who pays the referrer for new payments after their type was changed. */
 function describeNewPayer(affiliate: Affiliate) {
   if (belongsToOrvane(affiliate))
     return text(

@@ -73,14 +73,20 @@ export const listReviewRows = (
       }
     })
 
-/** Only what reads "pending" is offered for sending by hand: never what a run will pay, nor what a refund changed. */
+/**
+ * The status in the list of payouts that are sent by hand. Only "pending" ones can be sent: not
+ * those that a run will pay, or that a refund has changed.
+ */
 function queueStatusOf({ status, reviewHold, approvedAt }: StoredPayout): PayoutStatus {
   if (status !== 'pending') return status
   if (reviewHold) return 'reconciliation_required'
   return approvedAt ? 'processing' : 'pending'
 }
 
-/** What a payout would be at today's price, or was when it was sent by hand. */
+/**
+ * The amount in Rally at today's price. For payouts that were sent by hand, the amount that was
+ * sent.
+ */
 function rallyAmountOf(platform: Platform, { reserved, processedAt, actualRallySent }: StoredPayout) {
   if (processedAt) return actualRallySent
   return Number((reserved / 100 / priceOf(platform).price).toFixed(4))
@@ -131,7 +137,7 @@ function needUndecided(platform: Platform, call: StaffCall, program: string): St
   return payout
 }
 
-/** Each says what it did; null when the request stood so already. */
+/** Each decision returns a description for the audit log, or null if nothing had to be changed. */
 const REVIEWS: Record<
   ReviewAction,
   (platform: Platform, payout: StoredPayout, body: Fields) => string | null
@@ -140,7 +146,7 @@ const REVIEWS: Record<
     if (run) return null
     if (method !== 'rally') throw new Refusal(409, text('Only Rally payouts can be added to a run.'))
     needConfirmedUnsent(body)
-    // Nobody had promised a day for it, whenever it was requested.
+    // The request belonged to no run before, so it has missed no pay date.
     const next = { run: runFor(program, clock.now()), missedPayDate: '' }
     records.of(PAYOUTS).update(id, { ...next, approvedAt: undefined })
     return 'Added to the upcoming run'
@@ -152,7 +158,8 @@ const REVIEWS: Record<
       throw new Refusal(409, text('A refund changed this payout. It can only be rejected.'))
     if (payout.method === 'paypal' && !taxFormOf(platform, payout)?.checkedAt)
       throw new Refusal(409, text('Check the tax form before approving this payout.'))
-    // Until now it stood in the Rally queue, where somebody may have sent it.
+    // The request was also in the list for sending by hand, so staff must confirm that nobody has
+    // sent it.
     if (payout.program === 'referral' && payout.method === 'rally') needConfirmedUnsent(body)
     platform.records.of(PAYOUTS).update(payout.id, { approvedAt: platform.clock.isoNow() })
     return 'Approved'
@@ -228,7 +235,8 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
     '/rally-payouts/:id/complete',
     { action: 'platform.payout.complete', right: 'super' },
     (call) => {
-      // A receipt counts even after an approval or a refund: the money has left, and only this keeps it from being sent again.
+      // A receipt is accepted even after an approval or refund. The money was sent, and without the
+      // receipt somebody might send it again.
       const payout = needUndecided(platform, call, 'referral')
       if (payout.method !== 'rally') throw notFound()
       const receipt = readReceipt(call.body)

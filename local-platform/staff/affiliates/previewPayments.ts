@@ -47,7 +47,10 @@ function startOf(day: string): number {
   return new TZDate(noon.getUTCFullYear(), noon.getUTCMonth(), noon.getUTCDate(), PREVIEW_TIME_ZONE).getTime()
 }
 
-/** What the recorded payments would add as commission at today's rates: all of them, and those from each day on. */
+/**
+ * The commission that recorded payments would add at today's rates: for all of them, and for those
+ * from each day on.
+ */
 export function previewPayments(books: Books, days: readonly string[]): PaymentsPreview {
   const payments = books.records
     .of(CUSTOMER_PAYMENTS)

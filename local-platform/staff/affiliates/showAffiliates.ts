@@ -71,7 +71,7 @@ export function readAffiliateStats(platform: Platform): AffiliateStats {
   return {
     ...countAffiliates(platform),
     pendingCents: sum('maturing') + sum('available') + sum('reserved'),
-    // What was paid to people whose accounts are gone is out all the same.
+    // Payments to deleted accounts are included.
     paidCents:
       sum('paid') +
       platform.records.of(CUSTOMER_PAYMENTS).sum('earnedCents', { ownerId: null, state: 'Paid' }),

@@ -61,7 +61,10 @@ export function taxFormRoutes(routes: StaffRoutes, platform: Platform) {
   )
 }
 
-/** Sends the form behind a link, for five minutes and while its staff member is signed in and has the right. */
+/**
+ * Sends a tax form by its link. The link works for five minutes, while the staff member is signed
+ * in and has the right.
+ */
 export function taxFormFileRoute(api: FastifyInstance, platform: Platform) {
   const { seals, clock, files } = platform
   api.get('/tax-form', (request, reply) => {

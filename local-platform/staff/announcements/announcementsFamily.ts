@@ -30,7 +30,7 @@ export const showAnnouncement = (one: Stored<Announcement>) => ({
 /** Messages of the platform's staff to everybody who is signed in. */
 export const announcementsFamily: Family = {
   routes(api, { callers, records, clock }) {
-    // Also those that start later: pages open them on time by themselves.
+    // Includes future announcements. Pages show these when their time comes.
     api.get('/platform-announcements/active', (request) => {
       callers.need(request)
       return records

@@ -7,7 +7,7 @@ export interface AuditNote {
   entityType: string
   entityLabel: string
   summary: string
-  /** Where one route does different things: which it was. */
+  /** The action, if one route has several. */
   action?: AuditAction
 }
 

@@ -11,8 +11,9 @@ import type { Platform } from '../../platform'
 import { hasStaffRight } from './staffRights'
 
 /**
- * Whoever has given somebody rewards, a commission or its rate leaves the payout to a colleague: the account may be
- * another one of their own. Where no colleague is left who could, they approve it themselves.
+ * Whether this staff member has given the payee rewards, a commission or its rate. A colleague must
+ * then approve the payout, because the account may be another one of their own. False if no
+ * colleague is left who could.
  */
 export function isOwnGift({ records }: Platform, userId: string, payout: StoredPayout): boolean {
   const { ownerId, program } = payout

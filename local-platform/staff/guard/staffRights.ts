@@ -19,12 +19,17 @@ const ROLES_WITH: Record<StaffRight, readonly string[]> = {
 export const hasStaffRight = (user: Pick<User, 'adminRole'>, right: StaffRight): boolean =>
   ROLES_WITH[right].includes(user.adminRole ?? '')
 
-/** Money, rights and doubts about somebody are another's to decide: no staff member does it to their own account. */
+/**
+ * Refuses decisions of staff members about their own account: money, rights and suspicions are for
+ * colleagues to decide.
+ */
 export function needOthers({ user }: Caller, userId: unknown) {
   if (user.id === userId) throw forbidden('You cannot do this to your own account.')
 }
 
-/** The staff member who sends a request. A missing right is a 403: a 401 would sign their page out. */
+/**
+ * The staff member who sends a request. Others get a 403, because a 401 would sign their page out.
+ */
 export function needStaff(
   { callers }: Pick<Platform, 'callers'>,
   request: FastifyRequest,

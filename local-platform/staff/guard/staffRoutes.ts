@@ -16,7 +16,9 @@ export interface StaffCall {
   param: (name: string) => string
 }
 
-/** What a change answers, and its line of the audit log: null only when nothing was changed. */
+/**
+ * The answer to a change, and its line in the audit log. That is null only if nothing was changed.
+ */
 export interface StaffChange {
   data?: object
   audit: AuditNote | null
@@ -26,13 +28,13 @@ interface ChangeRule<Loaded> {
   /** The key in the audit log. */
   action: AuditAction
   right?: StaffRight
-  /** For what has to be waited for; it runs before the transaction and must change nothing. */
+  /** For asynchronous work. It runs before the transaction and must change nothing. */
   load?: (call: StaffCall) => Promise<Loaded>
 }
 
 interface Options {
   base?: string
-  /** Answers stand beside `success` and not under `data`. */
+  /** The answer's fields are next to `success`, not in `data`. */
   isFlat?: boolean
   /** Runs before each request that is let in, outside its transaction. */
   first?: () => void
@@ -40,7 +42,10 @@ interface Options {
 
 const STAFF_BASE = '/admin/platform'
 
-/** The one way to add a staff route: it checks the role, and stores a change together with its audit entry. */
+/**
+ * Adds staff routes. Use only this: it checks the role, and stores each change together with its
+ * audit entry.
+ */
 export function staffRoutes(api: FastifyInstance, platform: Platform, options: Options = {}) {
   const { base = STAFF_BASE, isFlat = false, first } = options
   const { records } = platform

@@ -5,7 +5,7 @@ import type { Platform } from '../../platform'
 import { RUNNING_DEPLOY } from './deploy'
 
 interface ReleaseNote {
-  /** Never changes: by it an installation knows that it has this note. */
+  /** Must never change, because installations remember by it which notes they have. */
   key: string
   category: 'feature' | 'fix' | 'improvement' | 'internal'
   impact: 'major' | 'minor'

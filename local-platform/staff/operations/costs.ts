@@ -41,7 +41,10 @@ async function listRewardRows({ records }: Platform, from: string): Promise<Dail
 export const readDailyCosts = (platform: Platform): Promise<DailyRewardCostRow[]> =>
   listRewardRows(platform, utcDayOf(platform.clock.now() - (DAYS_OF_ACTIVITY - 1) * DAY_MS))
 
-/** What is stored and issued. Nobody bills this machine for its disk, so no storage rate is named. */
+/**
+ * The storage and the issued rewards. Nobody pays for this machine's disk, so there is no price for
+ * storage.
+ */
 export async function readCosts(platform: Platform) {
   const today = utcDayOf(platform.clock.now())
   const tokensMonth = await listRewardRows(platform, `${today.slice(0, 8)}01`)

@@ -23,5 +23,5 @@ function readCommit(): Pick<Deploy, 'sha' | 'branch'> {
   return { sha: /^[0-9a-f]{40,}/.exec(line ?? '')?.[0], branch }
 }
 
-/** What this process was started from. */
+/** The commit and environment of this process. */
 export const RUNNING_DEPLOY: Deploy = { ...readCommit(), environment: 'local', replicaId: hostname() }

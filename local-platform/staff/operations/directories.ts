@@ -11,9 +11,9 @@ import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { pageWanted } from '../guard/staffRoutes'
 
 const PARTNERS_PAGE_SIZE = 50
-/** The type of a room that names none. */
+/** The type of rooms that have none stored. */
 const USUAL_TYPE = 'meeting'
-/** Tells the store to read all records of a kind: no index serves these searches. */
+/** Makes the store read all records of a kind, because no index helps with these searches. */
 const ANY_ID = { id: within({}) }
 
 const ROOM_SORT_FIELDS = new Map<string, keyof Stored<Room>>([

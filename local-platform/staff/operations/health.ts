@@ -75,7 +75,10 @@ function describeUptime(seconds: number): string {
   return parts.filter((part) => !part.startsWith('0')).join(' ')
 }
 
-/** How this process and its machine stand now. It has one database file and no second node: their figures are left out. */
+/**
+ * The state of this process and its machine. There is one database file and no second server, so
+ * figures about these are missing.
+ */
 export function readHealth(platform: Platform): SystemHealth {
   const { records, clock, sockets } = platform
   const recordings = records.of(RECORDINGS)

@@ -7,7 +7,7 @@ import type { Platform } from '../../platform'
 import { findBrowser } from '../../services/recorder/capture/findBrowser'
 import { RUNNING_DEPLOY } from './deploy'
 
-/** How an item stands, and the lines that explain it. */
+/** The status of an item, with lines that explain it. */
 type Finding = [status: ChecklistStatus, ...lines: ChecklistLine[]]
 
 const line = (sentence: string, vars: Record<string, string | number>) => ({ text: sentence, vars })

@@ -37,11 +37,14 @@ export const listLiveRooms = (platform: Platform) =>
     .rooms.all()
     .filter(({ state }) => state)
 
-/** How much the matching accounts hold: these may be all there are. */
+/**
+ * How much the matching accounts have. These may be all accounts, so each kind is counted
+ * separately.
+ */
 export async function countHoldings(platform: Platform, ownerId: string | Condition) {
   const { records } = platform
   const holdings = {
-    // Rooms that sessions make for themselves stand in no list of rooms.
+    // Rooms that were created for a single session aren't in the list of rooms.
     rooms: await countInTurn(records.of(ROOMS), { ownerId, isStudioRoom: noneOf([true]) }),
     scheduledSessions: 0,
     recordings: await countInTurn(records.of(RECORDINGS), { ownerId }),
@@ -62,7 +65,7 @@ export async function countHoldings(platform: Platform, ownerId: string | Condit
   return holdings
 }
 
-/** A webinar's run lies within that of the meeting around it, which counts its minutes. */
+/** A webinar is a part of the meeting around it, which already counts its minutes. */
 function minutesOf({ records }: Platform, { roomId, startedAt, endedAt }: Run): number {
   const around = { roomId, startedAt: within({ before: startedAt }), endedAt: within({ from: endedAt }) }
   return records.of(RUNS).count(around) > 0 ? 0 : (endedAt - startedAt) / 60_000

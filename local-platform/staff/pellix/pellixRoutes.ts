@@ -68,7 +68,7 @@ export function pellixRoutes(routes: StaffRoutes, platform: Platform) {
   routes.read('/chat/conversations/:id', (call) => ({ messages: needOwn(call, call.param('id')).messages }))
 
   routes.ask('/chat', async (call, reply) => {
-    // The earlier turns are the stored ones, whatever the request says of them.
+    // Only the newest message is read from the request. Earlier ones are taken from the store.
     const question = cutText(
       trimmedTextOf(recordOf(listOf(call.body.all.messages).at(-1)).content),
       LONGEST_QUESTION,

@@ -9,7 +9,10 @@ import { countHoldings } from '../overview/usage'
 import { namedLike } from '../users/findUsers'
 import { showUserRow } from '../users/staffUsers'
 
-/** One thing that Pellix can look up. No language model is asked here: the words of a question choose the tools. */
+/**
+ * Something that Pellix can look up. There is no language model: the words of a question decide
+ * which tools are used.
+ */
 export interface PellixTool {
   name: string
   /** The tool's input when a question asks for it; null when it does not. */
@@ -23,7 +26,7 @@ const MOST_CHANGES = 5
 const MB = 2 ** 20
 const GB = 2 ** 30
 
-/** Names come from customers: none of their signs may act as Markdown. */
+/** Names come from customers, so none of their characters may count as Markdown. */
 const cell = (value: string | number) =>
   String(value)
     .replace(/\s+/g, ' ')

@@ -35,8 +35,8 @@ function showRequest(platform: Platform, request: Stored<HelpRequest>): MfaHelpR
     status,
     resolvedAt,
     isRecovery: recoveryId !== undefined,
-    // Once it is handled, the account has no phone or another one. What stands in the profile is no proof: an open session
-    // is enough to write it there.
+    // Only for open requests, because afterwards the account has no phone or a new one. The phone
+    // in the profile proves nothing: anybody at an open session could have entered it.
     isPhoneUnknown:
       status === 'open' && user !== null && phone !== '' && (readPhone(phone) ?? phone) !== factors?.phone,
   }
@@ -70,8 +70,8 @@ function clearFactors(platform: Platform, { id: userId, email }: Stored<User>) {
 }
 
 /**
- * Whoever has got into a staff member's session must not get their second factor as well: a super admin replaces it. Only
- * the last one has nobody to ask.
+ * Refuses to clear one's own second factor: somebody may have taken over this session. Another
+ * super admin has to do it. The only super admin has nobody to ask.
  */
 function needColleague({ records }: Platform, { staff }: StaffCall, { id }: Stored<User>) {
   const others = records.of(USERS).list({ adminRole: noneOf([null]), id: noneOf([id]) })
@@ -84,7 +84,8 @@ export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
 
   routes.read('/mfa-help', ({ query }) => {
     const status = choiceOf(query.text('status'), MFA_HELP_STATUSES, 'open')
-    // Whoever has waited longest comes first; of the handled ones, the latest.
+    // Open requests are sorted by waiting time, the longest first. Finished ones start with the
+    // latest.
     const requests = records
       .of(HELP_REQUESTS)
       .list({ status }, { descending: status !== 'open', limit: MOST_LISTED })
@@ -106,7 +107,8 @@ export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
       }
     }
     clearFactors(platform, user)
-    // Many ask more than once. A colleague who handled the next request would take the new codes away.
+    // Closes the person's other requests, too. Otherwise a colleague could handle the next one and
+    // remove their new codes again.
     const requests = records.of(HELP_REQUESTS)
     for (const { id } of requests.list({ email, status: 'open', recoveryId: null }))
       requests.update(id, { status: 'resolved', resolvedAt: platform.clock.isoNow() })

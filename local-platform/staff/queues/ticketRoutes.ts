@@ -57,7 +57,7 @@ function readChange({ clock, records }: Platform, { body, staff }: StaffCall, ti
   const status = choiceOf(body.text('status'), TICKET_STATUSES, null)
   if (!status) throw badRequest('There is no such ticket status.')
   const solvedAt = status === 'resolved' ? clock.isoNow() : null
-  // What is closed without an answer was never resolved.
+  // A ticket that is closed without an answer doesn't count as resolved.
   const resolvedAt = status === 'resolved' || status === 'closed' ? (ticket.resolvedAt ?? solvedAt) : null
   return {
     changes: { status, resolvedAt, changedAt: clock.isoNow() },

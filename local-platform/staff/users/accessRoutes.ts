@@ -27,14 +27,20 @@ const LONGEST_REASON = 500
 const ACCESS_UPDATE = 'platform.user.access.update'
 const FORCE_LOGOUT = 'platform.user.force_logout'
 
-/** Nobody closes their own account or drops their own role here, so one super admin is always left. */
+/**
+ * Nobody can close their own account or remove their own role here, so there is always one super
+ * admin.
+ */
 function needOtherUser(platform: Platform, call: StaffCall) {
   const user = needRightOver(call, needUser(platform, call))
   needOthers(call.staff, user.id)
   return user
 }
 
-/** A super admin's open session is enough to let somebody see all customers, for good: each super admin hears of it. */
+/**
+ * All super admins are told, because somebody else may have used an open session to get access to
+ * all customers.
+ */
 function tellSuperAdmins(platform: Platform, giver: User, { email, adminRole }: User) {
   const staff = platform.records.of(USERS).list({ adminRole: noneOf([null]) })
   for (const one of staff.filter((each) => hasStaffRight(each, 'super') && each.email !== email))
@@ -82,7 +88,8 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     if (!mode) throw badRequest('Choose to disable, pause or enable the account.')
     const { staffBlock, done } = ACCESS_MODES[mode]
     users.update(user.id, { staffBlock })
-    // Whoever looks after an account may have locked its owner out, in a quarrel or for ransom.
+    // Enabling the account also ends a suspension by the client that manages it: they may have
+    // locked the owner out in a quarrel.
     const member = staffBlock ? null : platform.records.of(CLIENT_MEMBERS).find({ userId: user.id })
     if (member?.status === 'suspended') {
       setMemberStatus(platform, member, 'active')
@@ -113,7 +120,8 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     { action: 'platform.user.password.reset' },
     (call) => {
       const user = needRightOver(call, needUser(platform, call))
-      // Who has never had a password has not forgotten it: the mail tells them of their account.
+      // A person who never had a password gets the mail about a new account, not the one about a
+      // forgotten password.
       sendPasswordReset(platform, user.email, {
         isNewAccount: user.passwordHash === null && !user.lastActiveAt,
       })

@@ -35,7 +35,10 @@ export const userFilters = ({ clock }: Platform): Record<UserFilter, UserMatch> 
 const pick = <Value>(table: Record<string, Value>, key: string) =>
   Object.hasOwn(table, key) ? table[key] : undefined
 
-/** Users whose name or address holds the words. No index finds those: "any id" tells the store to read them all. */
+/**
+ * Users with these words in their name or address. No index helps here, so "any id" makes the store
+ * read all of them.
+ */
 export const namedLike = (words: string): UserMatch => ({
   id: within({}),
   anyOf: [{ email: containing(words) }, { name: containing(words) }],

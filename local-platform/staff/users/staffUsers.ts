@@ -15,17 +15,20 @@ import type { StaffCall } from '../guard/staffRoutes'
 /** An account with this tag is test data. */
 export const SYNTHETIC_TAG = 'qa'
 
-/** What staff have written down about an account; it goes with the account. */
+/** The notes of staff about an account. They are deleted with it. */
 export const STAFF_NOTES = recordKind<{ note: string; author: { name: string; email: string } }>('staff-note')
 
-/** The user whom the path names. One whose account is being deleted is gone for staff: a large one takes its time. */
+/**
+ * The user whom the path names. Accounts that are being deleted count as missing, because a large
+ * one takes time.
+ */
 export function needUser(platform: Platform, { param }: StaffCall): Stored<User> {
   const user = platform.records.of(USERS).get(param('userId'))
   if (!user || deletionOf(platform, user.id)) throw notFound('User not found')
   return user
 }
 
-/** Rights and money go to nobody who has only typed an address. */
+/** People who have only typed an address can't get rights or money. */
 export function needConfirmedAddress(user: User): void {
   if (hasProvedAddress(user)) return
   throw badRequest(
@@ -35,7 +38,7 @@ export function needConfirmedAddress(user: User): void {
   )
 }
 
-/** Only a super admin changes a colleague's account, or an admin could lock out those above them. */
+/** Only super admins may change a colleague's account. Otherwise an admin could lock them out. */
 export function needRightOver({ staff }: StaffCall, user: Stored<User>): Stored<User> {
   if (user.adminRole && user.id !== staff.user.id && !hasStaffRight(staff.user, 'super'))
     throw forbidden('Only super admins can change a staff account.')

@@ -7,7 +7,10 @@ import { WEBHOOKS } from '../../webhooks/outboundWebhooks'
 import { findIntegratedAccount } from '../integrators'
 import { API_KEYS } from './apiKeys'
 
-/** Programs of a workspace that work with a colleague's keys, or their word, stop: its owner would never know why. */
+/**
+ * Tells a workspace's owner which programs stop because they used a colleague's keys or permission.
+ * Otherwise nobody would know why.
+ */
 export function tellOfEndedPrograms({ records }: Pick<Platform, 'records'>, ownerId: string, userId: string) {
   const hasPrograms =
     records.of(API_KEYS).find({ ownerId, userId }) ??
@@ -23,7 +26,10 @@ export function tellOfEndedPrograms({ records }: Pick<Platform, 'records'>, owne
   })
 }
 
-/** Ends what programs may do for somebody: their API keys, connections and hooks. Answers whether there was any. */
+/**
+ * Removes all access that somebody has given to programs: API keys, connections and hooks. Returns
+ * whether there was any.
+ */
 export function forgetPrograms(platform: Platform, userId: string): boolean {
   const { records } = platform
   const ended = records.together(() => {

@@ -15,7 +15,7 @@ interface CalendarLink {
 
 export const CALENDAR_LINKS = recordKind<CalendarLink>('calendar-link')
 
-/** Those of every account of the stand-in. */
+/** The calendars of each account at the local replacement of Google. */
 export const CALENDARS: readonly GoogleCalendar[] = [
   { id: 'primary', summary: 'Personal', primary: true },
   { id: 'events', summary: 'Events' },
@@ -45,7 +45,7 @@ export async function syncUpcoming(platform: Platform, ownerId: string): Promise
   const { records } = platform
   const sessions = sessionsIn(platform)
   const ids = sessions.listPieces({ ...STILL_TO_COME, ownerId }).flat()
-  // A clinic may have planned thousands: nobody else waits for all of them.
+  // Works in pieces, because a clinic may have thousands of sessions.
   await inPieces(ids, 50, (some) =>
     records.together(() => some.map((id) => syncSession(platform, ownerId, id, sessions.get(id)))),
   )

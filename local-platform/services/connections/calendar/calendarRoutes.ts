@@ -29,7 +29,7 @@ async function link(platform: Platform, ownerId: string) {
 function consentPages(api: FastifyInstance, platform: Platform) {
   api.get(`/outside/${CONSENT_PATH}`, (request, reply) => {
     needTicketOwner(platform, CONSENT_PATH, request)
-    // The same ticket: with a new one at each look at the page it would never end.
+    // Keeps the same ticket. With a new one at each view, it would never expire.
     const address = `?${new URLSearchParams({ ticket: queryOf(request).text('ticket') })}`
     return sendOutsidePage(reply, {
       service: SERVICE,

@@ -49,14 +49,17 @@ function pushContact(platform: Platform, lead: Stored<Lead>): Lead['ghlDeliveryS
   return 'sent'
 }
 
-/** Sends a lead to the workspace's GoHighLevel location, and notes what became of it. */
+/** Sends a lead to the workspace's GoHighLevel location, and stores the result. */
 export const deliverLead = (platform: Platform, lead: Stored<Lead>): Stored<Lead> =>
   platform.records.of(LEADS).update(lead.id, {
     ghlDeliveryStatus: pushContact(platform, lead),
     ghlAskedAt: platform.clock.isoNow(),
   })
 
-/** Makes the function that says of a workspace's lead whether it is awaited, and whether it can be sent again. */
+/**
+ * Returns a function that says for each lead whether its delivery is pending, and whether it can be
+ * sent again.
+ */
 export function describeLeadDeliveries(platform: Platform, ownerId: string) {
   const isLinked = checkCrmLink(platform, ownerId) !== null
   return ({ ghlDeliveryStatus: status, ghlAskedAt = '' }: Lead) => {

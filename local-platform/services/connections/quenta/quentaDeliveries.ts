@@ -10,7 +10,7 @@ import { handOver } from '../standIns'
 import { checkQuentaLink, findQuentaLink, TOKEN_REJECTED, UNREACHABLE } from './quentaLinks'
 
 interface Delivery extends Omit<QuentaDelivery, 'id' | 'createdAt' | 'canRetry'> {
-  /** The id of what is sent. */
+  /** The id of the record that is sent. */
   subjectId: string
   failedAttempts: number
 }
@@ -22,7 +22,7 @@ const RETRY_WAITS_MS = [60_000, 10 * 60_000]
 interface SyncRule {
   eventType: string
   category: QuentaSyncCategory
-  /** What Quenta makes of it. */
+  /** How Quenta describes its handling of the event. */
   steps: readonly string[]
   describe: (platform: Platform, data: PlatformEvent['data']) => { subjectId: string; title?: string }
 }
@@ -93,7 +93,10 @@ export function sendDelivery(platform: Platform, delivery: Stored<Delivery>): St
   })
 }
 
-/** Sends what happened to the workspace's Quenta; null when that is not linked, or the category is off. */
+/**
+ * Sends an event to the workspace's Quenta. Null if Quenta isn't linked or the category is switched
+ * off.
+ */
 export function syncEvent(platform: Platform, { name, ownerId, data }: Omit<PlatformEvent, 'at'>) {
   const rule = SYNC_RULES[name]
   const link = rule && findQuentaLink(platform, ownerId)
@@ -109,11 +112,11 @@ export function syncEvent(platform: Platform, { name, ownerId, data }: Omit<Plat
   return sendDelivery(platform, delivery)
 }
 
-/** Sends events as they happen, and again what was not taken. */
+/** Sends events when they happen, and repeats failed deliveries. */
 export function followEventsForQuenta(platform: Platform) {
   platform.events.on(Object.keys(SYNC_RULES) as EventName[], (event) => syncEvent(platform, event))
   platform.due.handle(RETRY, (retry) => {
-    // Somebody may have pressed "Retry" since.
+    // Somebody may have pressed "Retry" meanwhile.
     const waiting = platform.records.of(QUENTA_DELIVERIES).find(retry)
     if (waiting) sendDelivery(platform, waiting)
   })

@@ -42,7 +42,10 @@ const MEDIA_HINTS: Cues = [
   ['image', anyOf('image|picture|photo|graphic|logo|handout')],
 ]
 
-/** Also without a currency, unless it may be a time: "masterclass at 49.90", but not "back at 9.30". */
+/**
+ * Finds prices, also without a currency, if they can't be a time: "masterclass at 49.90", but not
+ * "back at 9.30".
+ */
 const PRICE =
   /[$€£] ?\d|\d ?(?:[€£]|dollars|euros|bucks)|\b(?:at|for|only|just|por|a) (?:\d{3,}|2[4-9]|[3-9]\d)[.,]\d\d(?!\d)/i
 
@@ -63,10 +66,13 @@ const HINTS: Cues = [
   ['cta', anyOf('promote|subscribe|follow|join|register|download|visit|offer')],
 ]
 
-/** How a host's own speech begins. */
+/** The typical start of a text that the host wants to read aloud. */
 const SPEECH =
   /^(?:welcome|hello|hi|hey|good (?:morning|afternoon|evening)|thanks?|today|in this|before we|ladies|ok(?:ay)?|alright|bienvenid|hola|bem-vind|olá)/i
-/** A question for the audience may name any kind, and a dictated one has no mark: "which timer do you use". */
+/**
+ * A question for the audience, which may mention any kind of element. Dictated ones have no
+ * question mark: "which timer do you use".
+ */
 const QUESTION =
   /^(?:what|which|who|where|when|how(?! about)|(?:do|did|are|have) you|should (?:we|I))\b(?:.*\?|.*\b(?:you|your|we|or)\b|(?<=you|we))/i
 const FEWEST_WORDS = { speech: 8, script: 45 }
@@ -74,7 +80,10 @@ const FEWEST_WORDS = { speech: 8, script: 45 }
 const OPENING_LENGTH = 24
 const PLAYABLE_PAGE = /^https:\/\/(?:www\.)?(?:youtube\.com|youtu\.be|vimeo\.com)\//
 
-/** The kind that is named first. Of two names in a row the second is the thing: "auction countdown". */
+/**
+ * The kind that is named first. If two names follow each other, the second one counts: "auction
+ * countdown".
+ */
 function namedKind(words: string, cues: Cues) {
   const found = cues
     .flatMap(([kind, name]) => {

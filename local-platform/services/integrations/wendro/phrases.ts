@@ -2,7 +2,7 @@ import { cutText } from '@protocol/fields'
 import { listSourceLinks, WENDRO_LINK_PATTERN } from '@/elements/wendro/reading/requestLinks'
 import { squeezeSpaces, withoutCommand } from '@/elements/wendro/reading/requestWords'
 
-/** What a writer makes of a request: the element's name, and as much of its data as the request says. */
+/** The result for a request: the element's name, and the data that the request contains. */
 export interface Written {
   name: string
   data: object
@@ -12,7 +12,7 @@ export interface Written {
 export const anyOf = (phrases: string, flags = 'i'): RegExp =>
   new RegExp(String.raw`(?<![\p{L}\d])(?:${phrases})(?![\p{L}\d])`, `${flags}u`)
 
-/** Begins in upper case, unless the first word has a spelling of its own, as "iOS" has. */
+/** Capitalises the first word, unless it has its own spelling, like "iOS". */
 export const capitalize = (words: string): string =>
   words.replace(/^[¿¡]?\p{Ll}(?!\p{Lu})/u, (first) => first.toUpperCase())
 
@@ -34,7 +34,10 @@ export const tidyEnd = (words: string): string => tidy(tidy(words).replace(LAST_
 /** A phrase without the small words at both its ends. */
 export const tidyEnds = (words: string): string => tidyEnd(tidy(words).replace(FIRST_JOINTS, ''))
 
-/** What a request is about, less its order, the given words for the kind and the small words at both ends. */
+/**
+ * The subject of a request: without the order, the words for the kind of element, and small words
+ * at both ends.
+ */
 export const subjectOf = (request: string, kindWords: RegExp): string =>
   tidyEnds(withoutCommand(request).replaceAll(kindWords, ' '))
 

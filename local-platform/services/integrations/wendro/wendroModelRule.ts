@@ -21,7 +21,9 @@ const WRITERS = new Map<string, (request: string) => Written>([
   ['contract', writeContract],
 ])
 
-/** A sentence fits; and no pattern gets a text that is long enough to keep the server busy. */
+/**
+ * Long enough for a sentence. Longer texts could keep the regular expressions busy for too long.
+ */
 const LONGEST_READ = 600
 const REQUEST_MARK = 'USER REQUEST:\n"'
 
@@ -56,5 +58,8 @@ function answer({ prompt, fields, schema }: ModelRequest) {
   return { ...choice, ...written, reasoning: 'Chosen and written by rules from the words of the request.' }
 }
 
-/** Stands in for the language model when a host describes an element. It invents no price, link or claim. */
+/**
+ * Replaces the language model when a host describes an element. It never invents prices, links or
+ * claims.
+ */
 export const WENDRO_MODEL_RULE: ModelRule = { fields: ['type', 'source_url_index'], answer }

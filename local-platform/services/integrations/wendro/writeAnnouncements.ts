@@ -28,7 +28,10 @@ const COLORS = new Map(
   }),
 )
 const STYLE_WORD = `(?:urgent|bold|bright|big|dark|${[...COLORS.keys()].join('|')})`
-/** Style words count before the kind's name and as the request's last clause: "Black Friday" asks for no colour. */
+/**
+ * Words for the style count before the name of the kind and in the last part of the request. So
+ * "Black Friday" doesn't set a colour.
+ */
 const STYLE = new RegExp(
   String.raw`\b(?:${STYLE_WORD},? )+(?=banner|cta|call to action|talking point|lower third)|(?:,| in|,? make it) (?:in )?${STYLE_WORD}(?: ${STYLE_WORD})*(?=$|,)`,
   'gi',

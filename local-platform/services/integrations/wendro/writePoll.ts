@@ -6,10 +6,10 @@ const LEAD_IN =
 const PLAIN_QUESTION = 'Which do you prefer?'
 const BETWEEN_OPTIONS = /,? (?:or|vs\.?|versus|ou|o) |[,;|](?!\d)| \/ /i
 const ASKS = /^(?:what|which|who|how|when|where|why|do|does|did|is|are|have|has|can|should|would|will)\b/i
-/** What a quiz is not to say aloud. */
+/** The solution of a quiz, which must not be shown. */
 const SOLUTION =
   /[.,;(]\s*(?:the )?(?:correct|right) (?:answer|one|option)\b.*$|\s?[([](?:(?:the )?(?:correct|right)(?: answer| one)?|true|correct[oa]|corret[oa]|cert[oa]|[✓✔✅*])[)\]]|\s?[✓✔✅]\uFE0F?/gi
-/** How long people have, which a poll can't count. */
+/** A time limit. Polls have none, so it is removed. */
 const TIME_LIMIT = /[.;] *(?:(?:in|within|for|you have) )?\d+ ?(?:s|sec(?:ond)?s?|min(?:ute)?s?)\b[^.;]*\.?$/i
 const PAST_FORMS = new Map(
   Object.entries({
@@ -45,7 +45,10 @@ const NEUTRAL_OPTIONS: readonly (readonly [RegExp, readonly string[]])[] = [
   ],
 ]
 
-/** A question about the audience, put to them: "Are you ready" for "if they are ready". */
+/**
+ * Turns a question about the audience into one to the audience: "if they are ready" becomes "Are
+ * you ready".
+ */
 function address(question: string): string {
   const [, asked = '', verb = '', rest = ''] =
     /^(?:if|whether)?\s*(.*?)\s*\b(?:they|people|viewers)(?:\s|(?=['’]))(\S+)(.*)$/i.exec(question) ?? []

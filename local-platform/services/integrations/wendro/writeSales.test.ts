@@ -14,7 +14,7 @@ it.each([
   // A list of prices that doesn't end in one.
   [`sell tea 1${', and tea 1'.repeat(60)} today`, 0],
   ['sell a ticket to the 5k run for $20', 20],
-  // What can't be read whole has no price yet.
+  // If a price isn't fully understood, none is set.
   ['sell the retreat for 2 thousand five hundred dollars', 0],
   ['sell the retreat for $2x', 0],
 ])('reads the whole price of "%s"', (request, price) => {

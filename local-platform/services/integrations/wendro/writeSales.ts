@@ -34,7 +34,10 @@ const BEFORE_PRICE =
 const AFTER_PRICE =
   /^(?:$|[,.;)]|\/| (?:each|per|an? (?:month|year|hour|day|person)|for an?|instead of|monthly|yearly|al mes|por m[eê]s)\b)/i
 const PER_PERIOD = /^ ?(?:\/ ?|per |an? |al |por )(?:month|mo|year|yr|mes|mês|año|ano)\b/i
-/** "tea 3, a cake 4 and coffee 2". An entry ends with its number, and reads in one way only: else a long list takes for ever. */
+/**
+ * Finds lists like "tea 3, a cake 4 and coffee 2". Each entry ends with its number. There is only
+ * one way to match, so that long lists don't take forever.
+ */
 const PRICE_LIST = /^(?:[^:]*: )?(?:[^,\d]*\p{L} \d+(?=$|, | and ),?){2,}$/u
 const YEAR = /^(?:19|20)\d\d$/
 
@@ -72,7 +75,7 @@ const SALE_WORDS = anyOf(
 )
 const FORMER_PRICE = new RegExp(String.raw`\(?(?:was|normally|usually|instead of|down from) ${MONEY}\)?`, 'i')
 
-/** One product for each price; a single one without a price where the request names none. */
+/** One product for each price. Without a price, a single product. */
 function productsIn(request: string) {
   const [formerPrice = ''] = FORMER_PRICE.exec(request) ?? []
   const words = request.replace(formerPrice, '')
@@ -98,7 +101,10 @@ function productsIn(request: string) {
 const nameOfAll = (products: readonly { name: string }[]) =>
   nameOf(products.map(({ name }) => name).join(' & '))
 
-/** Product cards. A price of 0 would read "Free", so none is shown; without a link the button opens a chat. */
+/**
+ * Product cards. Missing prices stay empty, because 0 would read "Free". Without a link, the button
+ * opens a chat.
+ */
 export function writeShowcase(request: string): Written {
   const { link, words } = splitLink(request)
   const products = productsIn(withCurrency(words)).map(
@@ -172,7 +178,7 @@ export function writeAuction(request: string): Written {
   }
 }
 
-/** No terms are drafted: the agreement holds the request. */
+/** The agreement contains the request itself. No terms are invented. */
 export const writeContract = (request: string): Written => ({
   name: nameOf(titleCaseWords(subjectOf(request, /^upload\b/gi)) || 'Contract'),
   data: { content: request },

@@ -22,7 +22,7 @@ export class Capture {
   readonly opened: Promise<boolean>
   readonly #browser: Promise<CapturingBrowser | null>
   readonly #listeners = new Set<CaptureListener>()
-  /** As long as one of these is left, its listener gets nothing. */
+  /** While a listener has an entry here, it gets no packets. */
   readonly #skips = new Set<{ listener: CaptureListener }>()
   readonly #onEnd: (closed: Promise<void>) => void
   #at: 'waiting' | 'capturing' | 'ended' = 'waiting'
@@ -41,7 +41,7 @@ export class Capture {
     this.opened = this.#browser.then((browser) => browser !== null)
   }
 
-  /** The answer ends the listening. */
+  /** Returns a function that stops listening. */
   listen(listener: CaptureListener): () => void {
     this.#listeners.add(listener)
     this.skipToNow(listener)
@@ -51,7 +51,7 @@ export class Capture {
     }
   }
 
-  /** The page shows the room: packets follow. */
+  /** Called when the page shows the room. Packets are sent from now on. */
   begin(): void {
     if (this.#at !== 'waiting') return
     this.#at = 'capturing'
@@ -61,8 +61,8 @@ export class Capture {
   }
 
   /**
-   * What a listener gets next shows the room as it is now. Pictures and sound that are still on their way may be of somebody
-   * who has just gone, or of what was said in a pause.
+   * Skips packets that are older than this call. Picture and sound that are still on their way may
+   * show somebody who has left, or contain what was said during a pause.
    */
   skipToNow(listener: CaptureListener, behindMs = BEHIND_MS): void {
     if (this.#at !== 'capturing') return

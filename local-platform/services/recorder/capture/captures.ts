@@ -17,9 +17,10 @@ const TOKEN_LIFE_MS = 48 * 3_600_000
 const MOST_CAPTURES = 4
 
 /**
- * What keeps an account from having one more room captured; null when it may. `holders` are the owners of the rooms that
- * are captured, and `meeting` those of all rooms where people are. Whoever has half of the places leaves the last one to
- * hosts who have none, and may take all while nobody else is there.
+ * Why an account can't have another room captured, or null. `holders` are the owners of captured
+ * rooms, `meeting` those of all rooms with people.
+ * An account with half of the captures must leave the last free one to others, unless nobody else
+ * is meeting.
  */
 export function findObstacle(
   ownerId: string,
@@ -37,7 +38,7 @@ export function findObstacle(
     : null
 }
 
-/** The program that captures rooms; refuses with what to install where there is none. */
+/** The program that captures rooms. Throws a refusal that says what to install if there is none. */
 export function needBrowser(): string {
   const program = findBrowser()
   if (program) return program
@@ -57,7 +58,7 @@ class Captures {
 
   find = (roomId: string): Capture | undefined => this.#running.get(roomId)?.capture
 
-  /** The room's capture, started if none runs. Whoever asks listens to it at once. */
+  /** The room's capture, which is started if necessary. Callers must listen to it at once. */
   open(room: LiveRoom, { mutesNotificationSounds = true } = {}): Capture {
     const running = this.find(room.id)
     if (running) return running

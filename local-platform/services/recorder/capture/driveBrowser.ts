@@ -1,4 +1,7 @@
-/** The program of the process that `openCapturingBrowser` starts: it drives one browser, and ends with it. */
+/**
+ * The program of the process that `openCapturingBrowser` starts. It controls one browser and ends
+ * with it.
+ */
 import type { Browser, Page } from 'playwright-core'
 import { type CaptureBridge, encodeOwnTab, PICTURE } from './encodeOwnTab'
 import type { BrowserNews, BrowserOrder, BrowserWish } from './openCapturingBrowser'
@@ -16,7 +19,10 @@ const SWITCHES = [
   '--allow-loopback-in-peer-connection',
 ]
 
-/** It is driven through a pipe, and ends by itself when that closes: also a platform that is killed leaves none behind. */
+/**
+ * The browser is controlled through a pipe and ends when that is closed. So none is left if the
+ * platform is killed.
+ */
 async function launch({ program, address }: BrowserWish): Promise<Browser> {
   const { chromium } = await import('playwright-core')
   const tunnel = await openPublicTunnel()
@@ -26,10 +32,10 @@ async function launch({ program, address }: BrowserWish): Promise<Browser> {
       args: SWITCHES,
       ignoreDefaultArgs: ['--mute-audio'],
       chromiumSandbox,
-      // Web pages on the stage reach the platform as everybody does, and nothing else that only this machine can. Of the
-      // rules, the last one that fits counts.
+      // Web pages on the stage reach the platform only in the way that everybody can, and nothing
+      // else on this machine. The last matching rule counts.
       proxy: { server: tunnel.address, bypass: `<-loopback>, ${new URL(address).host}` },
-      // The platform first saves what is being recorded.
+      // Ignores these signals, because the platform first saves running recordings.
       handleSIGINT: false,
       handleSIGTERM: false,
     })
@@ -51,7 +57,8 @@ async function launch({ program, address }: BrowserWish): Promise<Browser> {
 }
 
 async function connectBridge(page: Page, { onPackets, onLost }: BrowserWish) {
-  // Web pages on the stage get these functions too, and must not be heard.
+  // Web pages on the stage can also call these functions, so only calls from our own page are
+  // accepted.
   const offer = <Values extends unknown[]>(name: keyof CaptureBridge, answer: (...values: Values) => void) =>
     page.exposeBinding(name, ({ frame }, ...values) => {
       if (frame === page.mainFrame()) answer(...(values as Values))
@@ -75,7 +82,7 @@ async function open(wish: BrowserWish) {
     const askForKeyFrame = () => (globalThis as unknown as CaptureBridge).halvoAskForKeyFrame?.()
     return {
       startCapturing: () => page.evaluate(encodeOwnTab, PICTURE),
-      // The next regular one serves as well.
+      // If this fails, the next regular key frame is used.
       askForKeyFrame: () => void page.evaluate(askForKeyFrame).catch(() => {}),
       close: () => browser.close(),
     }
@@ -107,5 +114,5 @@ process.once('message', (order: BrowserOrder) => {
 })
 // The platform has ended.
 process.on('disconnect', () => process.exit())
-// It first saves what is being recorded.
+// The platform first saves running recordings.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})

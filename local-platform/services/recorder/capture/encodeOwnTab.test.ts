@@ -28,7 +28,7 @@ class Sound {
   close() {}
 }
 
-/** A tab that is captured: its sounds arrive when the answer is called. */
+/** A captured tab. The returned function delivers a sound. */
 function captureTab() {
   let sounds: ReadableStreamDefaultController
   const soundTrack = {

@@ -3,7 +3,7 @@ import type { CapturedPacket, CaptureFormat } from './packets'
 /** Size, rate and weight of the captured picture. */
 export const PICTURE = { width: 1280, height: 720, framerate: 30, bitrate: 2_000_000 }
 
-/** What the platform and its browser call each other by. */
+/** The functions by which the platform and its browser call each other. */
 export interface CaptureBridge {
   halvoDeliver: (packets: CapturedPacket[], format: CaptureFormat) => Promise<void>
   halvoCaptureFailed: (reason: string) => Promise<void>
@@ -16,8 +16,8 @@ declare const MediaStreamTrackProcessor: new <Frame>(source: {
 }) => { readable: ReadableStream<Frame> }
 
 /**
- * Captures the tab that it runs in, and delivers encoded picture and sound a few times a second. It is sent to the
- * browser as text, so it may use nothing outside of itself.
+ * Captures its own tab and sends encoded picture and sound several times a second. The function is
+ * sent to the browser as text, so it can't use anything outside of itself.
  */
 export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
   /** Two of these fit into a stream's segment, and a clip is cut at most this much early. */
@@ -25,7 +25,7 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
   /** A still tab sends no frames. */
   const REPEAT_FRAME_AFTER_MS = 200
   const LONGEST_SOUND_GAP_MS = 60
-  /** All Opus is played at this rate, whatever it was made from. */
+  /** Opus sound is always played at this rate, whatever the source had. */
   const USUAL_SAMPLE_RATE = 48_000
   const RATE_IN_OPUS_HEADER = 12
 
@@ -37,7 +37,7 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
     audio: { ...unprocessed, channelCount: 2 },
     preferCurrentTab: true,
   } as DisplayMediaStreamOptions)
-  // The machine chooses the rate, whatever is asked for. Under another one, voices are too high or too low.
+  // The machine decides on the sample rate. With a wrong one, voices sound too high or too low.
   const { sampleRate = USUAL_SAMPLE_RATE } = tab.getAudioTracks()[0]?.getSettings() ?? {}
   const sound = { sampleRate, numberOfChannels: 2, bitrate: 128_000 }
   const startedAt = performance.now()
@@ -62,7 +62,7 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
     readable.pipeTo(new WritableStream({ write })).then(() => error('The tab is no longer captured.'), error)
   }
 
-  /** A buffer does not get through to the platform; its bytes do. */
+  /** Buffers can't be sent to the platform, so they are converted to lists of bytes. */
   const portable = <Config extends AudioDecoderConfig | VideoDecoderConfig>(config: Config): Config => ({
     ...config,
     description: config.description && new Uint8Array(config.description as ArrayBuffer),
@@ -137,9 +137,11 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
       piece.close()
       samples += numberOfFrames
     }
-    // The encoder counts samples, not time: lost sound is filled with silence, or lips and voice would drift apart.
+    // The encoder counts samples, not time. So missing sound is replaced by silence: otherwise
+    // voices would drift away from the picture.
     readFrames<AudioData>(tab.getAudioTracks()[0], 500, (piece) => {
-      // The piece that has come soonest tells the clocks apart: while a page opens, it takes the first ones up late.
+      // The difference between the clocks is measured with the piece that arrived fastest. While a
+      // page opens, the first ones are late.
       clockShiftMs = Math.min(clockShiftMs, elapsedMs() - piece.timestamp / 1000)
       const gapMs = piece.timestamp / 1000 + clockShiftMs - encodedMs()
       if (gapMs > LONGEST_SOUND_GAP_MS) encode(Math.round((gapMs * sound.sampleRate) / 1000))
@@ -152,7 +154,7 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
   setInterval(() => {
     const { video, audio } = format
     if (!video || !audio) {
-      // The room is told that it is recorded with the first delivery: nothing from before belongs in it.
+      // The room learns with the first delivery that it is recorded. Earlier packets are dropped.
       packets.length = 0
       keyAtMs = -Infinity
       return

@@ -11,7 +11,7 @@ const USUAL_PLACES = [
   String.raw`C:\Program Files\Google\Chrome\Application\chrome.exe`,
 ]
 
-/** What a host reads where nothing can capture a room. */
+/** Shown to hosts if this server can't capture rooms. */
 export const NO_BROWSER_MESSAGE = text(
   'Recording and streaming need Chromium on the server. Install the package "chromium", or set CHROMIUM_PATH to the program.',
 )
@@ -33,8 +33,8 @@ export function onPath(names = NAMES): string | undefined {
 }
 
 /**
- * The program that captures rooms: the one in `CHROMIUM_PATH`, else an installed one. Chromium without its windows, which
- * tests like to name there, has no tab to capture.
+ * The browser that captures rooms: the one in `CHROMIUM_PATH`, or else an installed one. The
+ * headless build, which is often used for tests, doesn't work, because it can't capture a tab.
  */
 export function findBrowser(): string | undefined {
   const wanted = process.env.CHROMIUM_PATH

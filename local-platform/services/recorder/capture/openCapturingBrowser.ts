@@ -4,7 +4,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 import { wait } from '@/lib/async/wait'
 import type { CapturedPacket, CaptureFormat } from './packets'
 
-/** What its program needs for a picture and its sound is far less. */
+/** Far more than the program needs for a frame and its sound. */
 const MEMORY_LIMIT_MB = 512
 const CLOSING_LIMIT_MS = 10_000
 
@@ -19,7 +19,10 @@ export interface BrowserWish {
 /** A browser without a window that shows one page. */
 export interface CapturingBrowser {
   startCapturing: () => Promise<void>
-  /** Waits until its pictures show the room as it was at the call. A whole picture follows at once. */
+  /**
+   * Resolves when the captured picture shows the room as it was at this call. A key frame follows
+   * at once.
+   */
   catchUp: (behindMs: number) => Promise<void>
   close: () => Promise<void>
 }
@@ -36,8 +39,8 @@ export type BrowserNews =
   | { is: 'captured'; packets: CapturedPacket[]; format: CaptureFormat }
 
 /**
- * Opens an address in a browser of its own, driven by a process of its own: a web page on the stage can make its browser say
- * anything, of any length, and whoever reads that has time for nobody else.
+ * Opens an address in a new browser, controlled by its own process. A web page on the stage can
+ * make the browser send messages of any length, and reading them would block the platform.
  */
 export async function openCapturingBrowser({
   program,
@@ -68,7 +71,7 @@ export async function openCapturingBrowser({
     })
   const close = async () => {
     order({ do: 'close' })
-    // One that is kept busy hears nothing. Its browser ends with it.
+    // A busy driver doesn't react, so it is killed. Its browser ends with it.
     const limit = setTimeout(() => driver.kill('SIGKILL'), CLOSING_LIMIT_MS)
     await ended
     clearTimeout(limit)

@@ -16,7 +16,7 @@ export interface CapturedPacket {
   data: Uint8Array
 }
 
-/** What it takes to decode the packets of a capture. */
+/** The data that a player needs to decode the packets of a capture. */
 export interface CaptureFormat {
   video: { codec: VideoCodec; decoderConfig: VideoDecoderConfig }
   audio: { codec: AudioCodec; decoderConfig: AudioDecoderConfig }

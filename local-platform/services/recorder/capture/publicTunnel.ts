@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { isPublicAddress, lookupPublic } from '../../web-pages/publicAddresses'
 
-/** A way to the open internet, and to nothing else on this machine or in its network. */
+/** A proxy that reaches the internet, but nothing on this machine or in its network. */
 export interface PublicTunnel {
   address: string
   close: () => void
@@ -14,7 +14,7 @@ function openWay(target: string, client: Duplex, head: Buffer) {
   client.on('error', () => client.destroy())
   const url = parseUrl(`https://${target}`)
   const host = url?.hostname.replace(/^\[(.*)\]$/, '$1') ?? ''
-  // Only names are looked up.
+  // An IP address isn't looked up, so it is checked here.
   if (!url || (isIP(host) !== 0 && !isPublicAddress(host))) {
     client.end('HTTP/1.1 403 Forbidden\r\n\r\n')
     return
@@ -30,7 +30,10 @@ function openWay(target: string, client: Duplex, head: Buffer) {
   client.on('close', () => site.destroy())
 }
 
-/** Opens it for one browser. What a captured page shows comes from its hosts, who would else look into this network. */
+/**
+ * Opens the proxy for one browser. Hosts choose the web pages that it shows, and could otherwise
+ * look into this network.
+ */
 export async function openPublicTunnel(): Promise<PublicTunnel> {
   const server = createServer((_, answer) => answer.writeHead(403).end())
   server.on('connect', ({ url = '' }, client: Duplex, head: Buffer) => openWay(url, client, head))
