@@ -2,7 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Switch } from '@/components/ui/Switch'
 import { useTranslation } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import { getOxaAutoJoin, setOxaAutoJoin } from './chat/oxaApi'
 import { useOxaStatus } from './chat/useOxaStatus'
 import { OxaOrb } from './face/OxaOrb'
@@ -28,13 +28,11 @@ export function OxaAutoJoinToggle({ roomId }: { roomId: string }) {
     try {
       await setOxaAutoJoin(roomId, enabled)
       cache.setQueryData(queryKey, { enabled })
-      showToast({
-        title: enabled
-          ? t('Oxa will join this room’s meetings on her own')
-          : t('Oxa will join only when invited'),
-      })
+      toast(
+        enabled ? t('Oxa will join this room’s meetings on her own') : t('Oxa will join only when invited'),
+      )
     } catch {
-      showToast({ title: t('Couldn’t save that. Try again.'), variant: 'destructive' })
+      toast.error(t('Couldn’t save that. Try again.'))
     }
     setSaving(null)
   }

@@ -9,7 +9,7 @@ import { followVisibleHeight } from '@/lib/look/followVisibleHeight'
 import { setAudioSessionMeetingActive } from '@/lib/platform/audioSession'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { holdMeetingWakeLock, releaseMeetingWakeLock } from '@/lib/platform/wakeLock'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
 import { AUDIO_ONLY_KEY } from '../identity/viewerKeys'
 import type { ViewerVisit } from '../join/ViewerVisit'
@@ -47,7 +47,7 @@ function useLivePage({ room: { socket } }: ViewerVisit): void {
   }, [])
   useEffect(() => {
     const announce = ({ senderName, message }: { senderName: string; message: string }) =>
-      void showToast({ title: senderName, description: message, duration: ANNOUNCEMENT_MS })
+      void toast(senderName, { description: message, duration: ANNOUNCEMENT_MS })
     socket.on('meeting-state:broadcast-message', announce)
     return () => void socket.off('meeting-state:broadcast-message', announce)
   }, [socket])

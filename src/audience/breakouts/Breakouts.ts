@@ -1,7 +1,7 @@
 import { breakoutChannelName } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import { createLive, type Live } from '@/lib/live/Live'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { readActiveBreakoutState, type ActiveBreakoutState } from './activeBreakoutState'
 
@@ -97,16 +97,14 @@ export class Breakouts {
     const [leftId, seat] = [this.#seatRoomId, this.room.get().breakoutChannel]
     this.#seatRoomId = seat?.roomId ?? null
     if (!leftId && seat) {
-      showToast({
-        title: translate('Joining Breakout Room'),
+      toast(translate('Joining Breakout Room'), {
         description: seat.roomName
           ? translate('Moving you to {roomName}.', { roomName: seat.roomName })
           : translate('Moving you to your breakout room.'),
       })
     } else if (leftId && !seat && !this.#visited.get()) {
       const areOthersOpen = this.#active.get()?.rooms.some(({ id, isActive }) => isActive && id !== leftId)
-      showToast({
-        title: translate('Returning to Main Room'),
+      toast(translate('Returning to Main Room'), {
         description: areOthersOpen
           ? translate('Your breakout room has closed. Other rooms are still running.')
           : translate('The breakout session has ended.'),

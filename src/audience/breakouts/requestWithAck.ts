@@ -1,5 +1,5 @@
 import type { RequestAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { RoomSocket } from '@/realtime/room/client/Room'
 import { sendWithAnswer } from '@/realtime/room/delivery/sendWithAnswer'
 
@@ -21,4 +21,4 @@ export async function requestWithAck<Name extends RoomRequestName>(
 
 /** Tells the person that a request had no effect. */
 export const showFailure = (title: string, description: string): void =>
-  void showToast({ title, description, variant: 'destructive' })
+  void toast.error(title, { description })

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { PermissionRole } from '@protocol/roles'
 import { DEFAULT_HOST_CONTROLS, type RoomParticipant } from '@protocol/room/records'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
-import * as toasts from '@/lib/toasts/showToast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { toast } from '@/lib/toasts/toast'
 import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'
 import { DISCONNECTED, type MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
@@ -80,10 +80,10 @@ test('an action on somebody who has just left says so', async () => {
 })
 
 test('a hand that stays up is told once, in its own words', async () => {
-  const show = vi.spyOn(toasts, 'showToast')
+  const toasts = collectToasts()
   const { people, first } = openRoom({ emitHandLower: async () => ({ ok: false }) })
   await people.run(first(), PARTICIPANT_ACTIONS.lowerHand(first()))
-  expect(show.mock.calls).toMatchObject([[{ title: 'Could not lower the hand' }]])
+  expect(toasts.titles()).toEqual(['Could not lower the hand'])
 })
 
 const STAGE_ACTIONS = ['Spotlight{#action}', 'Move to stage', 'Remove from stage', 'Invite to speak']

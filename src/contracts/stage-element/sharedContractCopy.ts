@@ -4,7 +4,7 @@ import { requestJson } from '@/lib/api/requestJson'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { formatDayTime } from '@/lib/time/formats'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 
 interface StagePlace {
   roomId: string
@@ -39,14 +39,13 @@ async function createSharedContractCopy(sourceElementId: string, place: StagePla
 }
 
 function tellFailure(status: unknown, { roomId, roomDocId }: StagePlace): void {
-  if (!roomId && !roomDocId)
-    return void showToast({ variant: 'destructive', title: translate('Open a room to use this contract.') })
+  if (!roomId && !roomDocId) return void toast.error(translate('Open a room to use this contract.'))
   const reasons = new Map<unknown, string>([
     [403, translate('This room is not available')],
     [409, translate('The contract changed while you were opening it. Try again.')],
   ])
   const description = reasons.get(status) ?? translate('Something went wrong. Please try again.')
-  showToast({ variant: 'destructive', title: translate("Couldn't open the contract"), description })
+  toast.error(translate("Couldn't open the contract"), { description })
 }
 
 /** Prepares a shared contract, or a copy of one, for a stage. Null: there is nothing to show, and the host knows why. */
@@ -74,8 +73,7 @@ export async function launchSharedContract(
       tellFailure(status, place)
       return null
     }
-    showToast({
-      title: translate('Preview (only you)'),
+    toast(translate('Preview (only you)'), {
       description: translate("Couldn't connect to the room. You can still review the saved contract."),
     })
     return { record: source, broadcast: false }

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
-import { showToast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import type { ElementFolder, LibraryElement } from '../records/common/elementRecord'
 import { readAuction } from '../records/auction/auction'
 import { readCheckout } from '../records/selling/checkout'
@@ -12,7 +12,6 @@ import type { LibrarySource } from './LibraryStore'
 vi.mock('@/lib/dialogs/confirmDialog', () => ({
   confirmDialog: vi.fn<() => Promise<boolean>>(async () => true),
 }))
-vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => void>() }))
 afterEach(() => vi.restoreAllMocks().clearAllMocks())
 
 const inFolder = (id: string, order: number, more = {}): LibraryElement => ({
@@ -153,22 +152,22 @@ it('keeps the script that a colleague has written while somebody else had the pr
 })
 
 it('tells of a refused save once, and hands it on as told', async () => {
+  const toasts = collectToasts()
   const { elements, refused } = await open([inFolder('a', 0)])
   refused.set('a', { status: 403 })
   await expect(elements.save(inFolder('a', 0), {})).rejects.toMatchObject({ reportedToUser: true })
-  expect(showToast).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ title: "You don't have permission to do that" }),
-  )
+  expect(toasts.titles()).toEqual(["You don't have permission to do that"])
 })
 
 it.each([
   ['Only those who manage sales can change prices and discounts.', { status: 403, code: 'FOR_SELLERS' }],
   ['There is no space for more of these. Delete some that you no longer need.', { status: 413 }],
 ])('says in the platform’s words what another try would not change: %s', async (message, refusal) => {
+  const toasts = collectToasts()
   const { elements, refused } = await open([inFolder('a', 0)])
   refused.set('a', { message, ...refusal })
   await expect(elements.save(inFolder('a', 0), {})).rejects.toMatchObject({ reportedToUser: true })
-  expect(showToast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ description: message }))
+  expect(toasts.descriptions()).toEqual([message])
 })
 
 it('shows two quick drops at once, and never an order in between', async () => {
@@ -183,11 +182,12 @@ it('shows two quick drops at once, and never an order in between', async () => {
 })
 
 it('shows what is really stored after a reorder that failed half way', async () => {
+  const toasts = collectToasts()
   const { elements, shown, ids, refused } = await open([inFolder('a', 1), inFolder('b', 2), inFolder('c', 3)])
   refused.set('b', { status: 500 })
   expect(await elements.reorder(shown().toReversed())).toBe(false)
   expect(ids()).toBe('cab')
-  expect(showToast).toHaveBeenCalledWith(expect.objectContaining({ title: "Couldn't save the new order" }))
+  expect(toasts.titles()).toEqual(["Couldn't save the new order"])
 })
 
 it('moves the elements of a deleted folder, and keeps the folder when that fails', async () => {

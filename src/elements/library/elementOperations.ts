@@ -6,7 +6,7 @@ import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { canEditElementInFolder } from '@/lib/elements/elementFolders'
 import { text, translate } from '@/lib/language/translate'
 import { createSignal } from '@/lib/live/Live'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import {
   elementFolderIdOrNull,
   elementKey,
@@ -181,7 +181,7 @@ export function createElementOperations(store: LibraryStore) {
         const description = folder.name
           ? translate('Find your editable copy in {name}.', { name: folder.name })
           : translate('Your editable copy is ready in the folder you chose.')
-        showToast({ title: translate('Element copied'), description })
+        toast(translate('Element copied'), { description })
       }),
     /** Asks first. */
     async remove(element: LibraryElement): Promise<void> {

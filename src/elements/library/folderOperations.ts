@@ -2,7 +2,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { DEFAULT_ELEMENT_FOLDER_NAME, isWritableLibraryItem } from '@/lib/elements/elementFolders'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import {
   elementFolderIdOrNull,
   elementKey,
@@ -70,8 +70,7 @@ export function createFolderOperations(store: LibraryStore) {
         store.mayChange() &&
         store.reorder('Folder reorder', plan, ({ id, order }) => client().update(id, { order }))
       )
-    showToast({
-      title: translate('Choose another folder position'),
+    toast(translate('Choose another folder position'), {
       description: translate('Drop before or after this group of shared folders.'),
     })
     return false

@@ -3,7 +3,7 @@ import { describeFailure } from '@/components/actions/useAction'
 import { statusOf } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 
 const NOT_ALLOWED = text("You don't have permission to do that")
 const TRY_AGAIN = text('Something went wrong. Please try again.')
@@ -62,7 +62,7 @@ export const isForbiddenError = (error: unknown) =>
 
 /** Tells somebody who may not change the library why. */
 export function promptElementLibrarySignIn(isSignedIn: boolean): void {
-  showToast(
+  toast(
     isSignedIn
       ? {
           title: translate('Read only'),
@@ -85,5 +85,5 @@ export function reportElementMutationError(error: unknown, action: LibraryAction
   // Retrying won't help after a deletion, a conflict or a full storage: show the platform's text.
   const isExplained = [404, 409, 413].includes(Number(status)) || EXPLAINED.includes(textOf(code))
   const description = isExplained ? describeFailure(translate, error, general) : general
-  showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
+  toast.error(translate(title), { description: translate(description) })
 }

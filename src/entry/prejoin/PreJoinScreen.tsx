@@ -8,7 +8,7 @@ import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { getStoredUser } from '@/lib/session/tokenStore'
 import type { User } from '@/lib/session/user'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import {
   saveAccountStudioSettings,
   useAccountStudioSettings,
@@ -57,8 +57,7 @@ function keepBackground(background: RoomBackground, user: User | null) {
   rememberBackgroundHandoff(background)
   if (!user || !background.supported || !background.explicit) return
   saveAccountStudioSettings(user, toAccountBackground(background.choice)).catch(() =>
-    showToast({
-      title: translate('Background saved on this device'),
+    toast(translate('Background saved on this device'), {
       description: translate('Your account could not be updated. Try again when connected.'),
     }),
   )

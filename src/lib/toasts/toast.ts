@@ -70,7 +70,7 @@ const show =
         : toastStore.hasDuplicate(dedupKey)
     if (isRepeat) return undefined
     const { onDismiss, onAutoClose } = options
-    return toastStore(title, { ...options, type, onDismiss, onAutoClose, dedupKey })
+    return toastStore.message(title, { ...options, type, onDismiss, onAutoClose, dedupKey })
   }
 
 /** Shows a short notice. The same notice twice in a row is shown once. */

@@ -8,7 +8,7 @@ import { text, translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
 import { cn } from '@/lib/look/classNames'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { DialogProps } from '../places/Place'
 import type { Studio } from '../state/Studio'
 import { useStudio } from '../state/useStudio'
@@ -34,10 +34,8 @@ async function sendBroadcast({ room }: Studio, message: string, target: Target, 
     throw new Error('Broadcast channel is not connected yet.')
   } catch (error) {
     logger.error('Failed to send broadcast:', error)
-    showToast({
-      title: translate('Broadcast not confirmed'),
+    toast.error(translate('Broadcast not confirmed'), {
       description: translate('Reconnect and retry your announcement.'),
-      variant: 'destructive',
     })
     return false
   }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { translate } from '@/lib/language/translate'
 import { forgetFailedPages } from '@/lib/lazy/lazyPage'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 
 /**
  * Tells the person that something didn't open, and lets the next press load it again. `onSaid` must
@@ -9,7 +9,7 @@ import { showToast } from '@/lib/toasts/toast'
  */
 export function FailedToOpen({ onSaid }: { onSaid: () => void }) {
   useEffect(() => {
-    showToast({ title: translate('Something went wrong. Please try again.'), variant: 'destructive' })
+    toast.error(translate('Something went wrong. Please try again.'))
     forgetFailedPages()
     onSaid()
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- said once

@@ -8,7 +8,7 @@ import {
 } from 'react'
 import { Spinner } from '@/components/ui/Spinner'
 import { cn } from '@/lib/look/classNames'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { CountBadge } from './CountBadge'
 import { tooltipOf } from './tooltipOf'
 
@@ -87,7 +87,7 @@ export function StudioControl({
   const look = LOOKS[place]
   const help = unavailableReason || tooltip
   const press = (event: MouseEvent<HTMLButtonElement>) => {
-    if (unavailableReason) return void showToast({ title: unavailableReason })
+    if (unavailableReason) return void toast(unavailableReason)
     onClick?.(event)
     if (!props['aria-haspopup']) onUsed?.()
   }

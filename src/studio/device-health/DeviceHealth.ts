@@ -1,5 +1,5 @@
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { showToast, toast } from '@/lib/toasts/toast'
 import { service } from '../places/service'
 import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
@@ -17,10 +17,8 @@ function followSessionErrors({ media }: Studio, signal: AbortSignal): void {
     // Without the media connection, the page as a whole says what is wrong.
     if (!error || !joined || mediaConnectionLost) return
     if (DEVICE_ERRORS.test(error) || REFRESH_FAILURE.test(error)) return
-    showToast({
-      title: translate(error.includes('mute state') ? 'Microphone problem' : 'Connection problem'),
+    toast.error(translate(error.includes('mute state') ? 'Microphone problem' : 'Connection problem'), {
       description: translate(error),
-      variant: 'destructive',
       duration: 6_000,
     })
   }

@@ -1,7 +1,7 @@
 import { text, translate } from '@/lib/language/translate'
 import { createLive } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import {
   CHOPPY_AUDIO_FIX,
   hasAudioProcessingChanged,
@@ -33,7 +33,7 @@ async function refreshMicrophone(
 }
 
 const tell = (title: string, description: string, variant?: 'destructive') =>
-  void showToast({ title: translate(title), description: translate(description), variant })
+  void toast(translate(title), { description: translate(description), variant })
 
 async function tellOfChange(studio: Studio, before: StudioSettings, after: StudioSettings): Promise<void> {
   const isEcho = before.echoCancellation !== after.echoCancellation

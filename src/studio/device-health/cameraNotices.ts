@@ -1,7 +1,7 @@
 import { wait } from '@/lib/async/wait'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast, type ToastHandle } from '@/lib/toasts/toast'
+import { showToast, type ToastHandle, toast } from '@/lib/toasts/toast'
 import { isAppInBackground } from '@/realtime/engine/camera/watchCamera'
 import { rememberCameraChoice } from '../gate/prejoinMemory'
 import { deviceWishesOf } from '../media/deviceWishes'
@@ -89,8 +89,7 @@ async function tellRestored(studio: Studio, on: AbortSignal, onTold: () => void)
   await wait(RESTORED_AFTER_MS)
   if (on.aborted) return
   onTold()
-  showToast({
-    title: translate('Camera restored'),
+  toast(translate('Camera restored'), {
     description: isRecordingHost(studio)
       ? translate('Your camera is back online. The recording is continuing with live video.')
       : translate('Your camera is back online.'),

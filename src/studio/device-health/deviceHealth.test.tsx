@@ -1,6 +1,6 @@
 import { act, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import * as toasts from '@/lib/toasts/showToast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import {
   CHOPPY_AUDIO_FIX,
@@ -18,24 +18,13 @@ import { followDeviceHealth } from './DeviceHealth'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A live session whose toasts are kept: every title that was shown, and those that still stand. */
 function follow(as: 'host' | 'guest' = 'guest') {
-  const told: unknown[] = []
-  const standing = new Set<toasts.ShowToastOptions>()
-  const spy = vi.spyOn(toasts, 'showToast').mockImplementation((toast) => {
-    told.push(toast.title)
-    standing.add(toast)
-    const dismiss = () => void standing.delete(toast)
-    return { id: '', dismiss, remove: dismiss, update() {} }
-  })
+  const toasts = collectToasts()
   const page = createTestStudio({ as, media: { isCameraOn: true, micRecoveryProven: true } })
   const mounted = new AbortController()
   followDeviceHealth(page.studio, mounted.signal)
-  onTestFinished(() => {
-    mounted.abort()
-    spy.mockRestore()
-  })
-  return { ...page, told, standing }
+  onTestFinished(() => mounted.abort())
+  return { ...page, toasts }
 }
 
 const CAMERA_DIES = { cameraTrackDied: true, isCameraOn: false }
@@ -110,38 +99,38 @@ it.each<[string, [Partial<RealtimeSession>, number][], string[]]>([
     ['Connection problem'],
   ],
 ])('tells of %s what a person needs to know', async (_, steps, expected) => {
-  const { media, told } = follow()
+  const { media, toasts } = follow()
   for (const [change, seconds] of steps) {
     media.patch(change)
     await vi.advanceTimersByTimeAsync(seconds * 1000)
   }
-  expect(told).toEqual(expected)
+  expect(toasts.titles()).toEqual(expected)
 })
 
 it('warns a recording host once more, and takes both warnings back when the camera returns', async () => {
-  const { media, room, told, standing } = follow('host')
+  const { media, room, toasts } = follow('host')
   room.patch({ recording: { ...room.get().recording, isRecording: true } })
   media.patch(CAMERA_DIES)
   await vi.advanceTimersByTimeAsync(40_000)
-  expect(told).toEqual(['Camera offline', 'Camera still offline'])
+  expect(toasts.titles()).toEqual(['Camera offline', 'Camera still offline'])
   media.patch(CAMERA_RETURNS)
-  expect(standing.size).toBe(0)
+  expect(toasts.standing()).toEqual([])
 })
 
 it('a fix that is in force already opens the microphone anew', async () => {
   updateStudioSettings(CHOPPY_AUDIO_FIX)
-  const { studio, media, told } = follow()
+  const { studio, media, toasts } = follow()
   const refreshAudioProcessing = vi.fn(async () => true)
   media.patch({ refreshAudioProcessing })
   await fixChoppyAudio(studio)
-  expect([refreshAudioProcessing.mock.calls, told]).toEqual([
+  expect([refreshAudioProcessing.mock.calls, toasts.titles()]).toEqual([
     [[{ anew: true }]],
     ['Choppy-audio fix applied'],
   ])
 })
 
 it('does not call a fix applied when the microphone did not open with it', async () => {
-  const { studio, media, told } = follow()
+  const { studio, media, toasts } = follow()
   media.patch({
     async refreshAudioProcessing() {
       media.patch({
@@ -151,7 +140,7 @@ it('does not call a fix applied when the microphone did not open with it', async
     },
   })
   await fixChoppyAudio(studio)
-  expect(told).toEqual(['Could not refresh microphone'])
+  expect(toasts.titles()).toEqual(['Could not refresh microphone'])
 })
 
 it.each<[string, Partial<StudioSettings>, Partial<StudioSettings>, string[]]>([
@@ -161,12 +150,12 @@ it.each<[string, Partial<StudioSettings>, Partial<StudioSettings>, string[]]>([
   ['the profile of original sound', { originalSound: true }, { audioProfile: 'balanced' }, []],
 ])('a change of %s says only what happened', async (_, before, change, said) => {
   updateStudioSettings({ ...DEFAULT_STUDIO_DEVICE_SETTINGS, ...before })
-  const { studio, media, told } = follow()
+  const { studio, media, toasts } = follow()
   media.patch({ joined: true, refreshAudioProcessing: async () => true })
   studio.panels.openDialog('settings')
   updateStudioSettings(change)
   await vi.advanceTimersByTimeAsync(0)
-  expect(told).toEqual(said)
+  expect(toasts.titles()).toEqual(said)
 })
 
 it('a page that cannot join says why instead of connecting for ever', () => {

@@ -1,5 +1,5 @@
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 
 /**
@@ -10,8 +10,7 @@ export function messageHostFromShowcase({ room, role, panels }: Studio, closeSho
   const { hostControls, snapshot } = room.get()
   const { isHost, canPresent, controlsStage } = role.get()
   if (hostControls.chatDisabledForAll || (!hostControls.allowGuestChat && !canPresent)) {
-    showToast({
-      title: translate('Chat is disabled'),
+    toast(translate('Chat is disabled'), {
       description: translate(
         "The host has turned off chat for this session, so you can't message them right now.",
       ),

@@ -2,7 +2,7 @@ import { dismissedElements, dismissElement, restoreElement } from '@/elements/la
 import type { LibraryElement } from '@/elements/records/common/elementRecord'
 import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 import { stageElementsOf } from './StageElements'
 
@@ -24,8 +24,7 @@ export function toggleStoreButton(studio: Studio, library: readonly LibraryEleme
   if (shown) return void stage.deactivateElement(shown)
   const stored = library.find(isStore)
   if (stored) return stage.activateElement(stored)
-  showToast({
-    title: translate('Store not set up yet'),
+  toast(translate('Store not set up yet'), {
     description: translate('Add a product showcase element to enable the store button for this room.'),
     duration: 4_000,
   })

@@ -1,7 +1,7 @@
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { isNativeApp } from '@/lib/platform/device'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { releasePreviews } from '@/realtime/local-media/devices/previews'
 import { describeDeviceError } from '@/realtime/local-media/publishing/deviceErrors'
 import { rememberCameraChoice } from '../gate/prejoinMemory'
@@ -22,8 +22,7 @@ export function isCameraOn(studio: Studio): boolean {
 function mayShowCamera(studio: Studio): boolean {
   const isKeptOff = isCameraKeptOff(studio)
   if (isKeptOff) {
-    showToast({
-      title: translate('Cameras are turned off'),
+    toast(translate('Cameras are turned off'), {
       description: translate('The host turned off cameras. You can turn yours on when the host allows it.'),
     })
   }
@@ -55,7 +54,7 @@ export async function toggleStudioCamera(studio: Studio): Promise<boolean> {
   } catch (error) {
     logger.warn('[Studio] toggleCamera rejected:', error)
     if (isNativeApp()) reportOnPhone(error)
-    showToast(describeDeviceError(error, { device: 'camera' }))
+    toast(describeDeviceError(error, { device: 'camera' }))
     return false
   } finally {
     if (changes.running === change) changes.running = null

@@ -1,7 +1,7 @@
 import { recordOf, textOf } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { rememberMicrophoneChoice } from '../gate/prejoinMemory'
 import type { Studio } from '../state/Studio'
 import { deviceWishesOf } from './deviceWishes'
@@ -29,8 +29,7 @@ function restorePhoneAudio({ media, room }: Studio): Promise<unknown> | null {
   if (!joined || !nativeVoiceMode || !nativeVoiceCallInterrupted) return null
   return toggleMute().catch((error: unknown) => {
     logger.warn('[Studio] audio resume failed:', error)
-    showToast({
-      title: translate('Meeting audio could not resume'),
+    toast(translate('Meeting audio could not resume'), {
       description: translate('Try again. If audio stays paused, leave and rejoin.'),
     })
   })
@@ -40,8 +39,7 @@ function restorePhoneAudio({ media, room }: Studio): Promise<unknown> | null {
 function mayUnmute(studio: Studio): boolean {
   const { role, room } = studio
   if (isKeptMuted(studio)) {
-    showToast({
-      title: translate('Muted'),
+    toast(translate('Muted'), {
       description: translate(
         'The host has turned off attendee microphones. You can speak when the host allows it.',
       ),
@@ -52,7 +50,7 @@ function mayUnmute(studio: Studio): boolean {
   // muted.
   if (room.get().isRoomJoinConfirmed || role.get().canManage) return true
   room.get().retryJoinedState()
-  showToast({ title: translate('Room controls are reconnecting. Try again in a moment.') })
+  toast(translate('Room controls are reconnecting. Try again in a moment.'))
   return false
 }
 
@@ -62,10 +60,8 @@ async function switchOff({ media }: Studio): Promise<void> {
   } catch (error) {
     logger.warn('[Studio] microphone cancellation failed:', error)
     if (isFailedMute(error)) return
-    showToast({
-      title: translate('Could not mute your microphone'),
+    toast.error(translate('Could not mute your microphone'), {
       description: translate('Please check your mic icon, your audio may still be live.'),
-      variant: 'destructive',
     })
   }
 }
@@ -80,10 +76,8 @@ async function switchOn({ media }: Studio): Promise<void> {
     logger.warn('[Studio] toggleMute rejected:', error)
     rememberMicrophoneChoice(false)
     if (isFailedMute(error) || TOLD_ELSEWHERE.test(textOf(recordOf(error).message))) return
-    showToast({
-      title: translate('Microphone problem'),
+    toast.error(translate('Microphone problem'), {
       description: translate('Could not change your microphone state. Please try again.'),
-      variant: 'destructive',
     })
   }
 }

@@ -1,7 +1,7 @@
 import { ANDROID_VOLUME_HINT, isAndroidUserAgent } from '@/entry/prejoin/entryRules'
 import { translate } from '@/lib/language/translate'
 import { markLiveSession } from '@/lib/live/liveSession'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
 
@@ -18,7 +18,7 @@ export function hintAtAndroidVolume({ media }: Studio, signal: AbortSignal): voi
   const hint = (isInCall: boolean) => {
     if (!isInCall || !isDue) return
     isDue = false
-    showToast({ title: translate(title), description: translate(description), duration })
+    toast(translate(title), { description: translate(description), duration })
   }
   watch(
     media,

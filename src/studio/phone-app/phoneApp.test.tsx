@@ -1,6 +1,6 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
-import * as toasts from '@/lib/toasts/showToast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import { NativeVoiceClient } from '@/realtime/local-media/native/bridge/NativeVoiceClient'
@@ -18,12 +18,12 @@ const settles = () => new Promise((resolve) => setTimeout(resolve))
 
 function start(media: Partial<RealtimeSession>) {
   const page = new AbortController()
-  const showToast = vi.spyOn(toasts, 'showToast').mockReturnValue({} as toasts.ToastHandle)
+  const toasts = collectToasts()
   onTestFinished(() => page.abort())
   return {
     ...createTestStudio({ media }),
     page,
-    told: () => showToast.mock.calls.map(([{ title }]) => title),
+    told: toasts.titles,
   }
 }
 

@@ -10,7 +10,7 @@ import {
 } from '@/lib/platform/audioSession'
 import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { NATIVE_CALL_TIMEOUT_MS } from '@/lib/platform/nativeVoice'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 import { studioPart } from '../state/studioPart'
 
@@ -24,7 +24,7 @@ export const audioOutputOf = studioPart(() =>
 )
 
 const tell = (title: string, description: string, variant?: 'destructive') =>
-  void showToast({ title: translate(title), description: translate(description), variant })
+  void toast(translate(title), { description: translate(description), variant })
 
 const tellNotSwitched = () =>
   tell(

@@ -1,7 +1,7 @@
 import { toCompanionUid, toUidKey } from '@protocol/mediaUids'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { findHiddenUids } from '@/realtime/engine/receiving/backstage'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import { NativeVoiceClient } from '@/realtime/local-media/native/bridge/NativeVoiceClient'
@@ -93,7 +93,7 @@ export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): 
       const isUnsettled = change !== settledChange && change === media.get().participantPlaybackChange
       if (answer !== null || !isUnsettled || !changedUids.includes(uid)) continue
       settledChange = change
-      showToast({ title: translate("Couldn't change volume. Try the slider again."), duration: 4_000 })
+      toast(translate("Couldn't change volume. Try the slider again."))
     }
     if (!run.aborted) settledChange = change
   }

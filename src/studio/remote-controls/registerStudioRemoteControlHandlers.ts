@@ -2,7 +2,7 @@ import { idText } from '@protocol/fields'
 import { NO_REASON } from '@/audience/people/actions/participantActions'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast, type ToastHandle } from '@/lib/toasts/toast'
+import { showToast, type ToastHandle, toast } from '@/lib/toasts/toast'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
 import { announcementsOf } from '../announcements/Announcements'
@@ -54,10 +54,8 @@ async function obeyMute(studio: Studio): Promise<boolean> {
     return true
   } catch (error) {
     logger.warn('[Studio] Host microphone mute failed', error)
-    showToast({
-      title: translate('Could not mute your microphone'),
+    toast.error(translate('Could not mute your microphone'), {
       description: translate('Please check your mic icon, your audio may still be live.'),
-      variant: 'destructive',
     })
     return false
   }
@@ -178,15 +176,13 @@ function reportHandlers({ room }: Studio): Handlers {
     onParticipantReported({ participantId, reason, reporterName }) {
       const people = Object.values(room.get().snapshot?.participants ?? {})
       const name = people.find((person) => person.participantId === participantId)?.name
-      showToast({
-        title: translate('{reporter} has reported {name}', {
+      toast.error(
+        translate('{reporter} has reported {name}', {
           reporter: reporterName || translate('Guest'),
           name: name || translate('Guest'),
         }),
-        description: reason === NO_REASON ? undefined : reason,
-        variant: 'destructive',
-        duration: REPORT_SHOWN_MS,
-      })
+        { description: reason === NO_REASON ? undefined : reason, duration: REPORT_SHOWN_MS },
+      )
     },
   }
 }

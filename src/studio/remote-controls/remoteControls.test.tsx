@@ -1,6 +1,6 @@
 import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
-import { beforeEach, expect, test, vi } from 'vitest'
-import { showToast } from '@/lib/toasts/toast'
+import { expect, test, vi } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
 import { announcementsOf } from '../announcements/Announcements'
 import { toggleStudioCamera } from '../media/toggleCamera'
@@ -8,14 +8,10 @@ import { handleToggleMicPreference } from '../media/toggleMicrophone'
 import { createTestStudio } from '../testing/createTestStudio'
 import { registerStudioRemoteControlHandlers } from './registerStudioRemoteControlHandlers'
 
-const dismiss = vi.hoisted(() => vi.fn<() => void>())
-vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => object>(() => ({ dismiss })) }))
-beforeEach(() => vi.clearAllMocks())
-
 const MUTE = { targetParticipantId: 'me', senderName: 'Hana', forceMuteVersion: 1 }
-const titles = () => vi.mocked(showToast).mock.calls.map(([{ title }]) => title)
 
 function enter(role = 'attendee') {
+  const toasts = collectToasts()
   const host = {} as RoomNoticeHandlers
   const forceMute = vi.fn<() => Promise<void>>(async () => media.patch({ isMuted: true }))
   const clearSelfForceMute = vi.fn<() => void>()
@@ -28,25 +24,25 @@ function enter(role = 'attendee') {
     media: { isMuted: false, forceMute },
   })
   registerStudioRemoteControlHandlers(studio, new AbortController().signal)
-  return { studio, room, media, host, forceMute, clearSelfForceMute }
+  return { studio, room, media, host, forceMute, clearSelfForceMute, toasts }
 }
 
 test('a mute is told once it holds, and the room hears of the unmute', async () => {
-  const { media, host, forceMute, clearSelfForceMute } = enter()
+  const { media, host, forceMute, clearSelfForceMute, toasts } = enter()
   host.onForceMuted({ ...MUTE, targetParticipantId: 'another' })
   expect(forceMute).not.toHaveBeenCalled()
   host.onForceMuted(MUTE)
-  await vi.waitFor(() => expect(titles()).toEqual(['Hana muted your microphone']))
+  await vi.waitFor(() => expect(toasts.titles()).toEqual(['Hana muted your microphone']))
   expect(clearSelfForceMute).not.toHaveBeenCalled()
   media.patch({ isMuted: false })
   expect(clearSelfForceMute).toHaveBeenCalledOnce()
 })
 
 test('a mute that fails is not told as done', async () => {
-  const { host, forceMute } = enter()
+  const { host, forceMute, toasts } = enter()
   forceMute.mockRejectedValue(new Error('stuck'))
   host.onForceMuted(MUTE)
-  await vi.waitFor(() => expect(titles()).toEqual(['Could not mute your microphone']))
+  await vi.waitFor(() => expect(toasts.titles()).toEqual(['Could not mute your microphone']))
 })
 
 test.each([
@@ -64,7 +60,7 @@ test.each([
   ['is asked to unmute', false, ['Muted', 'Hana asked you to unmute', 'Muted']],
   ['was asked before a reload', true, ['Muted', 'Muted']],
 ])('who %s may, though the host keeps attendees muted, until the next mute', async (_, replay, told) => {
-  const { studio, room, media, host } = enter()
+  const { studio, room, media, host, toasts } = enter()
   room.patch({ hostControls: { ...DEFAULT_HOST_CONTROLS, muteAttendees: true } })
   media.patch({ isMuted: true, toggleMute: async () => media.patch({ isMuted: false }) })
   const isMutedAfterPress = async () => {
@@ -76,25 +72,24 @@ test.each([
   expect(await isMutedAfterPress()).toBe(false)
   host.onForceMuteAll({ attendeesOnly: true })
   expect(await isMutedAfterPress()).toBe(true)
-  expect(titles()).toEqual(told)
+  expect(toasts.titles()).toEqual(told)
 })
 
 test('a request for microphone or camera is gone once the device is on', () => {
-  const { media, host } = enter()
+  const { media, host, toasts } = enter()
   media.patch({ isMuted: true, isCameraOn: false })
   const me = { targetParticipantId: 'me', targetAgoraUid: '', senderName: 'Hana' }
   host.onUnmuteGranted(me)
   host.onCameraControl({ ...me, action: 'request-on' })
-  expect(titles()).toEqual(['Hana asked you to unmute', 'Hana wants you to turn on your camera'])
-  expect(dismiss).not.toHaveBeenCalled()
+  expect(toasts.titles()).toEqual(['Hana asked you to unmute', 'Hana wants you to turn on your camera'])
   media.patch({ isMuted: false })
-  expect(dismiss).toHaveBeenCalledTimes(1)
+  expect(toasts.standing()).toEqual(['Hana wants you to turn on your camera'])
   media.patch({ isCameraOn: true })
-  expect(dismiss).toHaveBeenCalledTimes(2)
+  expect(toasts.standing()).toEqual([])
 })
 
 test('while cameras are off for all, one comes on only when the host asks for it', async () => {
-  const { studio, room, media, host } = enter()
+  const { studio, room, media, host, toasts } = enter()
   media.patch({
     isCameraOn: true,
     forceDisableCamera: async () => media.patch({ isCameraOn: false }),
@@ -103,11 +98,11 @@ test('while cameras are off for all, one comes on only when the host asks for it
   room.patch({ hostControls: { ...DEFAULT_HOST_CONTROLS, camerasOff: true } })
   expect(media.get().isCameraOn).toBe(false)
   await toggleStudioCamera(studio)
-  expect([media.get().isCameraOn, titles()]).toEqual([false, ['Cameras are turned off']])
+  expect([media.get().isCameraOn, toasts.titles()]).toEqual([false, ['Cameras are turned off']])
   // After a reload the room only repeats what the host has allowed.
   host.onCameraControl({ targetParticipantId: 'me', targetAgoraUid: '', action: 'request-on', replay: true })
   await toggleStudioCamera(studio)
-  expect([media.get().isCameraOn, titles()]).toEqual([true, ['Cameras are turned off']])
+  expect([media.get().isCameraOn, toasts.titles()]).toEqual([true, ['Cameras are turned off']])
 })
 
 test("a co-host's camera comes back with all others, but not once they have switched it off themselves", async () => {
@@ -138,10 +133,8 @@ test('an announcement that is sent again shows once', () => {
 })
 
 test('a host reads who has reported whom, and why', () => {
-  const { room, host } = enter('admin')
+  const { room, host, toasts } = enter('admin')
   room.patch({ snapshot: { participants: { 7: { participantId: 'eve', name: 'Eve' } } } as never })
   host.onParticipantReported({ participantId: 'eve', reason: 'Insults people', reporterName: 'Gus' })
-  expect(showToast).toHaveBeenCalledWith(
-    expect.objectContaining({ title: 'Gus has reported Eve', description: 'Insults people' }),
-  )
+  expect(toasts.shown).toMatchObject([{ title: 'Gus has reported Eve', description: 'Insults people' }])
 })

@@ -5,7 +5,7 @@ import { StatusBadge, StatusPage, StatusWords } from '@/entry/status-screens/Sta
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { leaveStudio } from '../session/leaving/leaveStudio'
 import { afterEndUrl, studioExitUrl } from '../session/routing/exitAddresses'
 import { exitCategoryOf } from '../session/routing/routeForcedLeave'
@@ -47,7 +47,7 @@ function EndVisitButton() {
     setIsEnding(true)
     const failure = await endRecoveringVisit(entry.get().room.key)
     setIsEnding(false)
-    if (failure) showToast({ title: t(failure), variant: 'destructive' })
+    if (failure) toast.error(t(failure))
     else await gate.navigate('/')
   }
   return (

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { showToast } from '@/lib/toasts/showToast'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import { readPrejoinCompletion, rememberAdmission, rememberPrejoin, wasAdmitted } from '../gate/prejoinMemory'
 import { onLeave } from '../state/leaveSteps'
@@ -16,14 +16,9 @@ vi.mock('@/lib/session/tokenStore', async (original) => ({
   ...(await original()),
   getAuthToken: () => 'token',
 }))
-vi.mock('@/lib/toasts/showToast', () => ({
-  showToast: vi.fn(() => ({ dismiss() {}, remove() {} })),
-  useToast: vi.fn(),
-}))
 
 const never = () => new Promise<never>(() => {})
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-const toastTitles = () => vi.mocked(showToast).mock.calls.map(([{ title }]) => title)
 const SAVE = 'POST /rooms/save-meeting-session'
 const FORCE_END = 'POST /agora/force-end-meeting/demo'
 
@@ -35,7 +30,6 @@ function hostInside(given: Parameters<typeof createTestStudio>[0] = {}) {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.mocked(showToast).mockClear()
   sessionStorage.clear()
 })
 afterEach(() => void vi.useRealTimers())
@@ -200,12 +194,13 @@ describe('ending', () => {
     ['a failure of both ways', refusal(500), false, 'Unable to end the meeting for everyone', false],
     ['a refusal of both ways', refusal(403), false, 'Unable to end the meeting for everyone', true],
   ])('after %s', async (_, answer, ended, lastToast, leaves) => {
+    const toasts = collectToasts()
     fakeApi({ [FORCE_END]: () => answer, [SAVE]: () => ({ success: true }) })
     const { studio, gate } = hostInside({
       room: { emitMeetingEnd: () => Promise.resolve({ ok: ended, ended }) },
     })
     await endMeetingForAll(studio)
-    expect([toastTitles().at(-1), gate.navigate.mock.calls.length > 0]).toEqual([lastToast, leaves])
+    expect([toasts.titles().at(-1), gate.navigate.mock.calls.length > 0]).toEqual([lastToast, leaves])
   })
 
   it('names the run of the webinar also in the press after a failure', async () => {

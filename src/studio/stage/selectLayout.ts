@@ -1,6 +1,6 @@
 import type { SharedStageLayout, StageLayoutId } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 import { ownViewOf } from './shownLayout'
 
@@ -10,11 +10,7 @@ type Layouts = Partial<Pick<SharedStageLayout, 'layoutId' | 'shareLayoutId'>>
 async function shareLayouts(studio: Studio, layouts: Layouts): Promise<boolean> {
   const { ok, error, superseded } = await studio.room.get().emitStageLayout(layouts)
   if (!ok && !superseded)
-    showToast({
-      title: translate('Could not change the layout for everyone'),
-      description: error,
-      variant: 'destructive',
-    })
+    toast.error(translate('Could not change the layout for everyone'), { description: error })
   return ok
 }
 

@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { DEFAULT_SESSION_TITLE } from '@/lib/studio/sessionLabels'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { useStudio, useStudioRole } from '../state/useStudio'
 
 const LONGEST_TITLE = 200
@@ -35,7 +35,7 @@ export function SessionTitle() {
     setSaving(sessionName)
     const { ok, error } = await room.get().emitSessionUpdate({ sessionName })
     setSaving(null)
-    if (!ok) showToast({ title: t('The change was not saved'), description: error, variant: 'destructive' })
+    if (!ok) toast.error(t('The change was not saved'), { description: error })
   }
   const finishByKey = ({ key, currentTarget: field, nativeEvent }: KeyboardEvent<HTMLInputElement>) => {
     if (nativeEvent.isComposing || (key !== 'Enter' && key !== 'Escape')) return

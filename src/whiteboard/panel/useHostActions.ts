@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
-import { showToast, type ToastHandle } from '@/lib/toasts/toast'
+import { showToast, type ToastHandle, toast } from '@/lib/toasts/toast'
 import type { WhiteboardSession } from '../WhiteboardSession'
 
 const QUESTION_MS = 12_000
 
 const report = (title: string, description: string, variant?: 'destructive') =>
-  void showToast({ title, description, variant, duration: 4_000 })
+  void toast(title, { description, variant, duration: 4_000 })
 
 /** Clears the board after a confirmation, and exports it as a picture. */
 export function useHostActions(session: WhiteboardSession) {

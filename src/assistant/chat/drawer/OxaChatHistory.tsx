@@ -8,7 +8,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { formatRecentDay, formatTimeOfDay } from '@/lib/time/formats'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { deleteOxaConversation, listOxaConversations } from '../oxaApi'
 
 const OXA_DELETE_ARM_MS = 3_000
@@ -87,7 +87,7 @@ function useChatDeletion(onDeleted: HistoryProps['onDeleted']) {
       onDeleted(id)
     } catch {
       setGoneIds((ids) => ids.filter((other) => other !== id))
-      showToast({ title: t("Couldn't delete that chat. Try again."), variant: 'destructive' })
+      toast.error(t("Couldn't delete that chat. Try again."))
     }
   }
   return { armedId, goneIds, press }

@@ -2,16 +2,13 @@ import { EventEmitter } from 'node:events'
 import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createLiveRecord } from '@/lib/live/Live'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { DISCONNECTED, type MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { hearDraft, type Utterance } from '../heard/useOxaHeardSpeech'
 import { withPendingEdits } from '../useOxaLive'
 import { OxaSession } from './OxaSession'
 
-const { requests, showToast } = vi.hoisted(() => ({
-  requests: [] as { event: string; answer: (reply: object) => void }[],
-  showToast: vi.fn(),
-}))
-vi.mock('@/lib/toasts/toast', () => ({ showToast }))
+const requests = vi.hoisted(() => [] as { event: string; answer: (reply: object) => void }[])
 vi.mock('@/realtime/room/delivery/emitRoomRequest', () => ({
   emitRoomRequest: (_: unknown, event: string) => new Promise((answer) => requests.push({ event, answer })),
 }))
@@ -19,7 +16,6 @@ vi.mock('@/realtime/room/delivery/emitRoomRequest', () => ({
 beforeEach(() => {
   vi.useFakeTimers()
   requests.length = 0
-  showToast.mockClear()
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -78,6 +74,7 @@ it('retries a sync silently at first, and asks anew after each join', async () =
 })
 
 it('shows a vote at once, counts it once, and takes a refused edit back', async () => {
+  const toasts = collectToasts()
   const { session, push, answer, held } = start()
   await answer({ ok: true, active: true, state: visit('a'), workspace: boardOf(1) })
   const shown = () => withPendingEdits(held().workspace, held().pending, { id: 'me', name: 'Gus' })
@@ -92,7 +89,7 @@ it('shows a vote at once, counts it once, and takes a refused edit back', async 
   expect(shown().presented).toBeNull()
   void session.edit('board_title', { title: '' })
   await answer({ ok: false, error: 'title_required' })
-  expect(showToast).toHaveBeenCalledOnce()
+  expect(toasts.shown).toHaveLength(1)
 })
 
 it.each<[string, [uid: number, seq: number, at: number, text: string][], string | undefined]>([

@@ -6,7 +6,7 @@ import type { RoomNotices } from '@protocol/room/events'
 import { translate } from '@/lib/language/translate'
 import { createLive, type Live } from '@/lib/live/Live'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import type { RoomSocket } from '@/realtime/room/client/Room'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
@@ -80,7 +80,7 @@ export class OxaSession {
     }
     drop()
     const reason = workspaceEditErrorText(reply)
-    if (reason) showToast({ title: translate(reason), variant: 'destructive', duration: EDIT_TOAST_MS })
+    if (reason) toast.error(translate(reason), { duration: EDIT_TOAST_MS })
     return reply
   }
 

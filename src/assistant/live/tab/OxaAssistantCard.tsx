@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useReadPress } from '@/lib/time/useReadPress'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { translateOxaCaption } from '../../face/oxaLines'
 import { oxaMood, oxaStatusWord } from '../../face/oxaMoods'
 import { OxaOrb } from '../../face/OxaOrb'
@@ -55,12 +55,7 @@ export function OxaAssistantCard({ oxa }: { oxa: Oxa }) {
     setIsBusy(true)
     const { ok } = await operation()
     setIsBusy(false)
-    if (!ok)
-      showToast({
-        title: t("That didn't go through. Try again."),
-        variant: 'destructive',
-        duration: TOAST_MS,
-      })
+    if (!ok) toast.error(t("That didn't go through. Try again."), { duration: TOAST_MS })
   }
   const iconButton = (label: string) =>
     ({ variant: 'ghost', size: 'icon', disabled: isBusy, title: label, 'aria-label': label }) as const

@@ -17,7 +17,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
 import { copyToClipboard } from '@/lib/platform/clipboard'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import { openAskOxa } from '../../chat/openAskOxa'
 import { useOxaStatus } from '../../chat/useOxaStatus'
 import { OxaOrb } from '../../face/OxaOrb'
@@ -57,8 +57,8 @@ function RecapActions({ session }: { session: OxaSessionRecap }) {
   const { enabled } = useOxaStatus()
   const copy = () =>
     copyToClipboard(oxaRecapText(session, t)).then(
-      () => showToast({ title: t('Recap copied') }),
-      () => showToast({ title: t('Couldn’t copy the recap.'), variant: 'destructive' }),
+      () => toast(t('Recap copied')),
+      () => toast.error(t('Couldn’t copy the recap.')),
     )
   return (
     <div className="flex flex-wrap gap-2">

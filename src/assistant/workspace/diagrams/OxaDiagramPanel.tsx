@@ -3,7 +3,7 @@ import type { OxaEdit } from '@protocol/oxa/workspaceEdits'
 import { Download, Trash2 } from 'lucide-react'
 import { IconButton, type IconButtonProps } from '@/components/ui/IconButton'
 import { useTranslation } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import { EmptyViewHint } from '../controls/workspaceParts'
 import { DIAGRAM_BACKGROUND, downloadOxaDiagramSvg } from './drawDiagram'
 import { OxaDiagramView } from './OxaDiagramView'
@@ -29,7 +29,7 @@ export function OxaDiagramPanel({ diagrams, current, onPick, edit }: OxaDiagramP
     )
   const save = () =>
     downloadOxaDiagramSvg(current).catch(() =>
-      showToast({ title: t("Couldn't save this diagram."), variant: 'destructive', duration: 3_500 }),
+      toast.error(t("Couldn't save this diagram."), { duration: 3_500 }),
     )
   return (
     <div className="flex flex-col gap-2">

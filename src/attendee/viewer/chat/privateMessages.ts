@@ -1,7 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { useEffect } from 'react'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { RoomChatMessage } from '@/realtime/room/records/chat/chatMessages'
 import type { ViewerSocket } from '../../room/ViewerSocket'
 
@@ -20,14 +20,16 @@ export function usePrivateNotices(
     if (isChatOpen) return undefined
     const tell = ({ message }: { message: RoomChatMessage }) => {
       if (!isPrivateMessage(message)) return
-      showToast({
-        title: translate('{name} messaged you privately', {
+      toast(
+        translate('{name} messaged you privately', {
           name: textOf(message.user) || translate('Host'),
         }),
-        description: message.message,
-        duration: NOTICE_MS,
-        action: { label: translate('Show'), onClick: onOpen },
-      })
+        {
+          description: message.message,
+          duration: NOTICE_MS,
+          action: { label: translate('Show'), onClick: onOpen },
+        },
+      )
     }
     socket.on('meeting-state:chat-message-broadcast', tell)
     return () => void socket.off('meeting-state:chat-message-broadcast', tell)

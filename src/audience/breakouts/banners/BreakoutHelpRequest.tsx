@@ -5,7 +5,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { Live } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { requestWithAck, showFailure, type AckOutcome } from '../requestWithAck'
 import './banners.css'
@@ -63,8 +63,7 @@ function HelpControl({
 
   useEffect(() => {
     const onResolved = (notice: { roomId: string; odId: string }) => {
-      if (notice.roomId === roomId && notice.odId === ownId)
-        showToast({ title: t('The host has seen your help request.') })
+      if (notice.roomId === roomId && notice.odId === ownId) toast(t('The host has seen your help request.'))
     }
     isStaying.current = true
     socket?.on('breakout:help-resolved', onResolved)

@@ -1,5 +1,5 @@
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import type { ActionOutcome } from './participantActions'
 
@@ -10,10 +10,8 @@ export async function lowerHand(
 ): Promise<ActionOutcome> {
   const outcome = await emitHandLower(participantId)
   if (!outcome.ok && !outcome.duplicate)
-    showToast({
-      title: translate('Could not lower the hand'),
+    toast.error(translate('Could not lower the hand'), {
       description: outcome.error || translate('Press again.'),
-      variant: 'destructive',
     })
   return outcome
 }

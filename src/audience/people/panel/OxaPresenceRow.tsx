@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react'
 import { confirmDialog, type ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useReadPress } from '@/lib/time/useReadPress'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { IconActionButton } from '../quick-actions/IconActionButton'
 
 type Command = () => Promise<{ ok?: boolean } | null | undefined>
@@ -45,8 +45,7 @@ export function OxaPresenceRow({
     setIsBusy(true)
     const outcome = await command().catch(() => null)
     setIsBusy(false)
-    if (outcome?.ok !== true)
-      showToast({ title: t("That didn't go through. Try again."), variant: 'destructive', duration: 3_500 })
+    if (outcome?.ok !== true) toast.error(t("That didn't go through. Try again."), { duration: 3_500 })
   }
   const invitation =
     invitedByName && invitedByName !== 'auto' && t('Invited by {name}', { name: invitedByName })

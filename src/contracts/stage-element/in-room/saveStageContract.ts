@@ -12,7 +12,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { isForbiddenError } from '@/lib/streamPlatforms'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { ContractActions } from '@/realtime/room/client/actions/RoomActions'
 
 /** A contract on this page's stage, as it is right now. */
@@ -27,7 +27,7 @@ export interface StageContract {
 }
 
 const fail = (title: string, description: string) => {
-  showToast({ variant: 'destructive', title, description })
+  toast.error(title, { description })
   return false
 }
 

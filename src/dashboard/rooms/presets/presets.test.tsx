@@ -5,15 +5,14 @@ import { MemoryRouter } from 'react-router'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { ReadOnlyScope } from '@/components/read-only/ReadOnlyScope'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
-import { showToast } from '@/lib/toasts/showToast'
 import { exportRoomPreset, readRoomPresetFile } from './presetFile'
 import { applyCategoryDefaults, makeCopyName } from './presetRules'
 import { RoomPresetsPage, type RoomPresetsPageProps } from './RoomPresetsPage'
 import type { PresetOperations } from './usePresetActions'
 
 vi.mock('@/lib/platform/downloadBlob')
-vi.mock('@/lib/toasts/showToast', { spy: true })
 
 it.each([
   ['Standup', 'Standup (Copy 2)'],
@@ -98,14 +97,13 @@ describe('the presets page', () => {
   })
 
   it('says why the default could not be changed', async () => {
+    const toasts = collectToasts()
     render(page({ onSetDefault: refuse }))
     await pick('Set as default')
     await waitFor(() =>
-      expect(showToast).toHaveBeenCalledWith({
-        title: 'Could not change the default preset',
-        description: 'The disk is full.',
-        variant: 'destructive',
-      }),
+      expect(toasts.shown).toMatchObject([
+        { title: 'Could not change the default preset', description: 'The disk is full.', isError: true },
+      ]),
     )
   })
 

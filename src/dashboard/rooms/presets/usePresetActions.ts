@@ -5,7 +5,7 @@ import { describeFailure, useAction } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { ArchitectMode } from './architect/askArchitect'
 import { exportRoomPreset, readRoomPresetFile } from './presetFile'
 import { importPresetName, makeCopyName, presetLaunchPath } from './presetRules'
@@ -27,7 +27,7 @@ type PresetDialog =
 
 function tellFailure(title: string, failure: unknown, fallback: string = text('Please try again.')): void {
   const description = describeFailure(translate, failure, translate(fallback))
-  showToast({ title: translate(title), description, variant: 'destructive' })
+  toast.error(translate(title), { description })
 }
 
 async function attempt(work: () => unknown, title: string, fallback?: string): Promise<void> {
@@ -98,8 +98,7 @@ export function usePresetActions(presets: readonly RoomPreset[], operations: Pre
       const preset = await readRoomPresetFile(file)
       const finalName = importPresetName(preset.name, presets)
       await onCreate?.({ ...preset, name: finalName })
-      showToast({
-        title: translate('Preset imported'),
+      toast(translate('Preset imported'), {
         description: translate('Imported as "{finalName}".', { finalName }),
       })
     },

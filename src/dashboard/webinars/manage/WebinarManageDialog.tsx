@@ -104,13 +104,13 @@ function OpenDialog(given: Omit<SectionProps, 'webinar' | 'onDirtyChange'>) {
         data-webinar-manage-dialog=""
         closeButton={false}
         className="flex h-dvh max-h-none w-full max-w-none flex-col gap-0 overflow-hidden rounded-none border-0 bg-background p-0 pt-[env(safe-area-inset-top)]"
-        // Only toasts and other dialogs lie outside.
+        // Only toasts and other dialogs lie outside: a press on them must not close this one.
         onInteractOutside={(event) => event.preventDefault()}
         onCloseAutoFocus={returnFocus}
       >
         <AmbientGlows />
         <ManageHeader {...props} />
-        {/* The dialog covers the bars above the page. */}
+        {/* The dialog covers the page's own banner. */}
         <ConfirmAddressBanner />
         <div className="relative flex min-h-0 flex-1 max-lg:flex-col">
           <SectionNavigation {...props} />

@@ -6,18 +6,14 @@ import { uploadFile } from '@/lib/api/integrations/uploads'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { text, translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { assetRecordOf, readAsset, type Asset, type AssetKind } from './assets'
 
 const client = apiClient.entities.AssetLibrary
 
 function reportFailure(title: string, error: unknown, note = ''): void {
   const reason = translateErrorMessage(translate, error instanceof Error ? error.message : '')
-  showToast({
-    variant: 'destructive',
-    title,
-    description: `${reason || translate('Please try again.')} ${note}`.trim(),
-  })
+  toast.error(title, { description: `${reason || translate('Please try again.')} ${note}`.trim() })
 }
 
 const confirmDeletion = ({ name }: Asset) =>

@@ -1,7 +1,7 @@
 import { cleanup, render } from '@testing-library/react'
 import { act } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { showToast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import type { CreateFolder, ElementDesignerProps } from './ElementEditorProps'
 import { ElementModals, type ElementModalsProps } from './ElementModals'
 
@@ -10,10 +10,10 @@ vi.mock('./elementEditors', () => ({
   ELEMENT_EDITORS: {},
   TEMPLATE_DESIGNER: (props: ElementDesignerProps) => void Object.assign(designer, props),
 }))
-vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => void>() }))
 afterEach(cleanup)
 
 it('saves once for a double press, stays open meanwhile, and makes one folder however often it tries', async () => {
+  const toasts = collectToasts()
   const onSave = vi
     .fn<ElementModalsProps['onSave']>()
     .mockRejectedValueOnce(new Error('The disk is full.'))
@@ -35,9 +35,7 @@ it('saves once for a double press, stays open meanwhile, and makes one folder ho
     await expect(Promise.all(presses)).rejects.toMatchObject({ reportedToUser: true })
   })
   expect([onSave.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
-  expect(showToast).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ title: 'Could not save element', description: 'The disk is full.' }),
-  )
+  expect(toasts.shown).toMatchObject([{ title: 'Could not save element', description: 'The disk is full.' }])
 
   await act(() => designer.onSave({ name: 'Tea' }))
   expect(onSave).toHaveBeenLastCalledWith({ name: 'Tea', folder_id: 'made' })

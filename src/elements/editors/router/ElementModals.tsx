@@ -6,7 +6,7 @@ import type { ElementKind } from '@/lib/elements/elementKinds'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import {
   elementRecordIdOrNull,
   type ElementFolder,
@@ -39,7 +39,7 @@ const failWith =
     logger.error(log, error)
     if (!isReported(error)) {
       const reason = translateErrorMessage(translate, error instanceof Error ? error.message : '')
-      showToast({ variant: 'destructive', title: translate(title), description: reason || translate(advice) })
+      toast.error(translate(title), { description: reason || translate(advice) })
     }
     throw markReported(error)
   }

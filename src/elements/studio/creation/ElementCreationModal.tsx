@@ -5,7 +5,7 @@ import { pickElementFolder } from '@/lib/elements/elementFolders'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { ElementModals } from '../../editors/router/ElementModals'
 import { hasElementEditor } from '../../editors/router/hasElementEditor'
 import { defaultBrandKit, useBrandKits } from '../../editors/wizard/useBrandKits'
@@ -128,8 +128,7 @@ export function ElementCreationModal({
 
   async function save(draft: LibraryElement, payload: AnyRecord): Promise<void> {
     const element = await library.elements.save(draft, payload)
-    showToast({
-      title: translate('{name} created', { name: element.name }),
+    toast(translate('{name} created', { name: element.name }), {
       description: translate('Saved to your elements.'),
       duration: 4_000,
     })

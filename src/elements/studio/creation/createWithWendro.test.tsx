@@ -1,12 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
-import { showToast } from '@/lib/toasts/toast'
 import { createElementLibrary } from '../../library/ElementLibrary'
 import type { CreationChoices, ElementWorkspace, LibraryDialog } from '../ElementWorkspace'
 import { createWithWendro } from './createWithWendro'
 
-vi.mock('@/lib/toasts/toast')
 beforeEach(() => void vi.clearAllMocks())
 afterEach(() => vi.unstubAllGlobals())
 
@@ -36,6 +35,7 @@ function open(kind: string) {
 }
 
 test('an element that arrives after its dialog was closed goes on stage, and the next dialog stays', async () => {
+  const toasts = collectToasts()
   const { workspace, generate } = open('talking_point')
   const made = generate()
   workspace.dialog.set({ name: 'create' })
@@ -49,8 +49,7 @@ test('an element that arrives after its dialog was closed goes on stage, and the
   expect(workspace.dialog.get()).not.toBeNull()
   // The stage is full, so the next element is only saved.
   await generate()
-  const told = vi.mocked(showToast).mock.calls.map(([{ description }]) => description)
-  expect(told).toEqual(['Added to the meeting and saved.', 'Saved to your elements.'])
+  expect(toasts.descriptions()).toEqual(['Added to the meeting and saved.', 'Saved to your elements.'])
 })
 
 test.each([
@@ -69,9 +68,10 @@ test.each([
   ['contract', 'f1', 'Open the contract library'],
   ['poll', 'f1', 'Could not create that element'],
 ])('a %s in folder "%s" is not stored: %s', async (kind, folderId, title) => {
+  const toasts = collectToasts()
   const { sent, workspace, generate } = open(kind)
   expect(await generate(folderId)).toBe(false)
   expect(sent.filter(({ path }) => !path.endsWith('invoke-llm'))).toEqual([])
-  expect(showToast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title }))
+  expect(toasts.titles()).toEqual([title])
   expect(workspace.dialog.get()).not.toBeNull()
 })

@@ -3,7 +3,7 @@ import { statusOf } from '@/lib/api/ApiError'
 import type { WendroIntent } from '@/lib/elements/wendroCatalog'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { isReported } from '../../editors/router/reportedErrors'
 import type { StoredBrandKit } from '../../editors/wizard/useBrandKits'
 import { promptElementLibrarySignIn } from '../../library/libraryFailures'
@@ -17,7 +17,7 @@ export const POLLS_OFF = text(
 )
 
 const refuse = (title: string, description: string) =>
-  showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
+  toast.error(translate(title), { description: translate(description) })
 
 /** Contracts are made in the contract library. If it can't open here, a notice says where it is. */
 export function sendToContracts({ openContracts, dialog }: ElementWorkspace): void {
@@ -90,8 +90,7 @@ export async function createWithWendro(
     revealElement(workspace, element)
     const isShown = !open && (await stage.activateAndConfirm(element))
     const shipped = isShown ? describeShipped(type, data) : text('Saved to your elements.')
-    showToast({
-      title: translate('{name} created', { name: element.name || translate('Element') }),
+    toast(translate('{name} created', { name: element.name || translate('Element') }), {
       description: translate(open ?? shipped),
       duration: 4_000,
     })

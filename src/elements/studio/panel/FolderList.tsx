@@ -3,7 +3,7 @@ import { SortContext } from '@/components/sorting/SortContext'
 import { isWritableLibraryItem } from '@/lib/elements/elementFolders'
 import { translate } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { ElementLibrary } from '../../library/ElementLibrary'
 import { folderKey, UNGROUPED_FOLDER_KEY } from '../../records/common/elementRecord'
 import { withMoved } from '../../records/common/folderRules'
@@ -17,8 +17,7 @@ function endDrag(
 ): void {
   if (!destination) return
   if (destination.droppableId !== source.droppableId) {
-    showToast({
-      title: translate('Elements stay in their folder when dragged'),
+    toast(translate('Elements stay in their folder when dragged'), {
       description: translate('To change folders, open the row menu and pick Move to.'),
     })
     return

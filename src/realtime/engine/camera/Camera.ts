@@ -1,7 +1,7 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { TIMED_OUT, untilAborted, withDeadline } from '@/lib/async/withDeadline'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import {
   applyCameraResolution,
   configureCamera,
@@ -249,7 +249,7 @@ export class Camera implements CameraModule {
   async #restoreFacing({ cause, facingMode }: CameraOpening, error: unknown): Promise<boolean> {
     if (cause !== 'flip' || this.slot.track || !canSend(this.#engine)) return false
     if (await this.open({ cause: 'restore', facingMode: facingMode === 'user' ? 'environment' : 'user' })) {
-      showToast(describeCameraError(error, { action: 'switch', restored: true }))
+      toast(describeCameraError(error, { action: 'switch', restored: true }))
     }
     return true
   }
@@ -262,8 +262,8 @@ export class Camera implements CameraModule {
       if (!this.#isWanted) void this.turnOn()
       else if (this.slot.track) void this.open(opening)
     }
-    const toast = this.#engine.isConnected() && cameraFailureToast(cause, error, retry)
-    if (toast) showToast(toast)
+    const notice = this.#engine.isConnected() && cameraFailureToast(cause, error, retry)
+    if (notice) toast(notice)
     if (outcome === 'retry-soon') {
       this.#waiting = this.slot.track ? opening : { ...opening, cause: 'resume' }
       if (!this.slot.track) state.patch({ isCameraOn: false, cameraStarting: false, cameraRestoring: true })

@@ -1,5 +1,5 @@
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import type { Facing } from '@/realtime/local-media/camera/createCameraTrack'
 import { mergeTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
 import {
@@ -28,8 +28,7 @@ export function createCameraActions(engine: Engine, camera: Camera, issues: Capt
 
   function cancelRecovery() {
     camera.turnOff()
-    showToast({
-      title: translate('Camera recovery canceled'),
+    toast(translate('Camera recovery canceled'), {
       description: translate('Tap the camera again when you want to turn it on.'),
     })
   }

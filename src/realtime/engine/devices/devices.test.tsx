@@ -3,7 +3,7 @@ import { BACKGROUND_FAILED_MESSAGE } from '@/components/backgrounds/backgroundCh
 import { wait } from '@/lib/async/wait'
 import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/showToast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { runPreview } from '@/realtime/local-media/devices/previews'
 import { applyCameraEffects } from '@/realtime/local-media/effects/cameraEffects'
 import {
@@ -22,7 +22,6 @@ import '../care'
 import { createEngine, toEngineInputs } from '../core/createEngine'
 import { installDevices } from './installDevices'
 
-vi.mock('@/lib/toasts/showToast')
 vi.mock('@/realtime/local-media/effects/cameraEffects')
 
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
@@ -31,7 +30,6 @@ const refusal = (name: string) => new DOMException('No.', name)
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(logger, 'warn').mockImplementation(() => {})
-  vi.mocked(showToast).mockClear()
   vi.mocked(applyCameraEffects).mockReset().mockResolvedValue({ warning: '' })
   sessionStorage.clear()
   updateStudioSettings(DEFAULT_STUDIO_DEVICE_SETTINGS)
@@ -145,14 +143,15 @@ describe('entering', () => {
     ],
     ['busy', () => Promise.reject(refusal('NotReadableError')), {}, 'Your camera is in use'],
     ['hanging', hang, {}, 'Your camera is not responding'],
-  ])('with a %s camera one is heard at once and told why', async (_name, fault, shown, toast) => {
+  ])('with a %s camera one is heard at once and told why', async (_name, fault, shown, title) => {
+    const toasts = collectToasts()
     const session = startSession()
     session.devices.beforeOpen.mockImplementation(async (kind) => (kind === 'cam' ? fault() : undefined))
     await session.reconcile()
     expect(session.heard()).toEqual(['mic-1'])
     await pass(11_000)
     expect(session.state()).toMatchObject({ isCameraOn: false, cameraStarting: false, ...shown })
-    expect(vi.mocked(showToast).mock.calls[0]?.[0].title).toBe(toast)
+    expect(toasts.titles()[0]).toBe(title)
   })
 
   it('shows a refused microphone as muted, and opens it at the retry', async () => {
@@ -297,6 +296,7 @@ describe('the latest wish holds', () => {
   })
 
   it('but a device that does not open leaves the old one running', async () => {
+    const toasts = collectToasts()
     const session = await startOnAir()
     session.devices.beforeOpen.mockRejectedValue(refusal('NotReadableError'))
     void session.changeMicrophone('mic-2')
@@ -307,7 +307,7 @@ describe('the latest wish holds', () => {
       ['cam-1'],
       true,
     ])
-    expect(showToast).toHaveBeenCalledTimes(2)
+    expect(toasts.shown).toHaveLength(2)
   })
 })
 
@@ -414,11 +414,12 @@ describe('recovery', () => {
     ['12 s, and is heard after all', 12_000, ['mic-1']],
     ['40 s, and stays muted', 40_000, []],
   ])('says that a microphone does not respond which takes %s', async (_name, ms, heard) => {
+    const toasts = collectToasts()
     const session = startSession()
     session.devices.beforeOpen.mockImplementation((kind) => (kind === 'mic' ? wait(ms) : Promise.resolve()))
     await session.reconcile(11_000)
     expect(session.state().microphoneMutedByUser).toBe(true)
-    expect(vi.mocked(showToast).mock.calls[0]?.[0].title).toBe('Your microphone is not responding')
+    expect(toasts.titles()[0]).toBe('Your microphone is not responding')
     session.devices.beforeOpen.mockReset()
     await pass(ms)
     expect([session.heard(), session.state().microphoneMutedByUser]).toEqual([heard, heard.length === 0])

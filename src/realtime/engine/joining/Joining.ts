@@ -2,7 +2,7 @@ import { createStillWanted } from '@/lib/async/stillWanted'
 import { wait } from '@/lib/async/wait'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { bestEffortLeave, isClientStuck } from '@/realtime/local-media/publishing/boundedCalls'
 import { detectWebRTCSupport } from '@/realtime/media/detectWebRTCSupport'
 import { loadMediaEngine } from '@/realtime/media/loadMediaEngine'
@@ -281,8 +281,7 @@ export class Joining {
     if (client && client.connectionState !== 'DISCONNECTED') void life.trackLeave(bestEffortLeave(client))
     engine.events.terminalRejoin.emit()
     if (engine.thermalLevel.get() === 0) return
-    showToast({
-      title: translate('Video still reduced'),
+    toast(translate('Video still reduced'), {
       description: translate(
         'Your device was not keeping up before the reconnect, so video stays reduced until it recovers.',
       ),

@@ -7,7 +7,7 @@ import {
   isMobileRuntime,
   isNativeApp,
 } from '@/lib/platform/device'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import { readTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
 import { releasePrejoinMicrophone } from '@/realtime/local-media/devices/prejoinHandOff'
 import { releasePreviews } from '@/realtime/local-media/devices/previews'
@@ -219,7 +219,7 @@ export class MicrophoneOpener {
       const { actions } = this.#microphone
       const onRetry = () =>
         void (switchedTo ? actions.changeMicrophone(switchedTo) : actions.toggleMute({ muted: false }))
-      showToast(
+      toast(
         describeDeviceError(error, {
           device: 'microphone',
           action: switchedTo ? 'switch' : 'enable',

@@ -1,5 +1,5 @@
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { getProvenPolicy } from '@/realtime/local-media/camera/cameraMarks'
 import { proveMobileCameraPolicy } from '@/realtime/local-media/camera/phoneCameraPolicy'
 import {
@@ -160,9 +160,9 @@ export class ThermalGovernor {
     // the pictures received.
     const changedBudget = getSubscriptionBudget() !== budget
     const notice = thermalNotice({ ...move, source, changedBudget, hasCamera: tracks.videoTrack !== null })
-    if (changedBudget) showToast(notice)
+    if (changedBudget) toast(notice)
     const isProven = await this.#applyToCamera(signal)
-    if (!changedBudget && isProven && this.#level === move.level) showToast(notice)
+    if (!changedBudget && isProven && this.#level === move.level) toast(notice)
   }
 
   /** One application after the other. A camera that cannot be held to safe settings goes off. */
@@ -181,7 +181,7 @@ export class ThermalGovernor {
           '[Agora] Camera released after thermal safety policy could not be applied:',
           errorMessageOf(error),
         )
-        showToast(buildPhoneSafeCameraNotice())
+        toast(buildPhoneSafeCameraNotice())
         await camera.actions.forceDisableCamera()
         return false
       }

@@ -1,11 +1,10 @@
 import { startTestSession } from '../testing/startTestSession'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { showToast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { getProvenPolicy } from '@/realtime/local-media/camera/cameraMarks'
 import './createPhoneCare'
 import { rateEncodePerformance, rateRemoteFreezes } from './ratings'
 
-vi.mock('@/lib/toasts/toast')
 vi.mock('@/lib/platform/device', async (original) => ({
   ...(await original<object>()),
   isMobileRuntime: () => true,
@@ -43,6 +42,7 @@ describe('ratings', () => {
 })
 
 it('a hot phone steps down at once, comes back level by level, and more slowly after a relapse', async () => {
+  const toasts = collectToasts()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const phone = startTestSession()
   await vi.dynamicImportSettled()
@@ -54,7 +54,7 @@ it('a hot phone steps down at once, comes back level by level, and more slowly a
     return camera && getProvenPolicy(camera)?.level
   }
   expect(await cameraLevelAfter(30, 3)).toBe(2)
-  expect(showToast).toHaveBeenLastCalledWith({
+  expect(toasts.shown.at(-1)).toMatchObject({
     title: 'Video quality reduced',
     description: expect.stringContaining('not keeping up'),
   })
@@ -66,9 +66,10 @@ it('a hot phone steps down at once, comes back level by level, and more slowly a
 })
 
 it('tells somebody without a camera that a warm phone receives less', async () => {
+  const toasts = collectToasts()
   const phone = startTestSession({ initialCameraOn: false })
   await vi.dynamicImportSettled()
   window.__halvoForceThermal = 2
   await phone.waits(31_000)
-  expect(showToast).toHaveBeenLastCalledWith(expect.objectContaining({ title: 'Some video was reduced' }))
+  expect(toasts.titles()).toEqual(['Some video was reduced'])
 })

@@ -1,6 +1,6 @@
 import { ToastAction } from '@/components/ui/ToastAction'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import { buildAudioRouteOptions, type AudioRouteKey } from './audioRoutes'
 import {
   findDevice,
@@ -73,7 +73,7 @@ function showHeadsetDisconnectedNotice({ name, nowOn }: HeadsetLoss): void {
       '{name} is no longer available as a microphone. Check your microphone selection if people can’t hear you.',
       { name },
     )
-    showToast({ title: translate('Microphone unavailable'), description, duration: NOTICE_MS })
+    toast(translate('Microphone unavailable'), { description, duration: NOTICE_MS })
     return
   }
   const descriptions = {
@@ -83,11 +83,7 @@ function showHeadsetDisconnectedNotice({ name, nowOn }: HeadsetLoss): void {
       name,
     }),
   }
-  showToast({
-    title: translate('Headset disconnected'),
-    description: descriptions[nowOn],
-    duration: NOTICE_MS,
-  })
+  toast(translate('Headset disconnected'), { description: descriptions[nowOn], duration: NOTICE_MS })
 }
 
 interface HeadsetArrival {
@@ -124,7 +120,7 @@ export function showHeadsetConnectedNotice(arrival: HeadsetArrival): void {
       {button}
     </ToastAction>
   )
-  showToast({ title, description, action, duration: NOTICE_MS })
+  toast(title, { description, action, duration: NOTICE_MS })
 }
 
 export interface AudioSwitchFailure {
@@ -156,8 +152,7 @@ export function showAudioSwitchFailure(
   tryAgain: (() => void) | undefined,
 ): void {
   const microphoneOnly = offersMicrophonesOnly()
-  showToast({
-    title: microphoneOnly ? translate("Couldn't switch microphone") : translate("Audio didn't switch"),
+  toast(microphoneOnly ? translate("Couldn't switch microphone") : translate("Audio didn't switch"), {
     description: formatAudioSwitchFailure(failure, microphoneOnly),
     duration: 8000,
     action: tryAgain && (

@@ -2,7 +2,7 @@ import { Bell, Users } from 'lucide-react'
 import { useState } from 'react'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import type { HostFacts } from './dialogProps'
 import { SettingsSection, SettingSwitch, SwitchRow } from './SettingsRow'
 
@@ -15,11 +15,7 @@ function GuestScreenShareSwitch({ host }: { host: HostFacts }) {
     try {
       await host.onChange({ allowGuestScreenShare: isAllowed })
     } catch {
-      showToast({
-        variant: 'destructive',
-        title: t('Could not update guest screen sharing'),
-        description: t('Please try again.'),
-      })
+      toast.error(t('Could not update guest screen sharing'), { description: t('Please try again.') })
     }
     setIsSaving(false)
   }

@@ -1,6 +1,6 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { hasAudibleRecordingAudio } from '@/realtime/engine/health/recordingAudio'
 import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'
@@ -67,8 +67,7 @@ export function recordAutomatically(studio: Studio, signal: AbortSignal): void {
     if (!isDue || tried.has(`${session} ${launchedAt}`)) return
     for (const asked of [session, '']) tried.add(`${asked} ${launchedAt}`)
     if (!(await startCloudRecording(studio))) return
-    showToast({
-      title: translate('Recording started automatically'),
+    toast(translate('Recording started automatically'), {
       description: translate('This room is set to record. You can pause or stop at any time.'),
     })
   }

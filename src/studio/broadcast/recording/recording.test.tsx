@@ -1,8 +1,8 @@
 import { DEFAULT_HOST_CONTROLS, type RecordingState } from '@protocol/room/records'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
-import * as toasts from '@/lib/toasts/showToast'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { followRecordingStatus } from './followRecordingStatus'
@@ -57,12 +57,12 @@ async function openStudio(routes: Record<string, Route>, status: object = RUNNIN
     entry: { room: { ...readStudioRoom('demo'), record } },
     room: { meetingStartedAt: Date.now() - 1000 },
   })
-  const toast = vi.spyOn(toasts, 'showToast')
+  const toasts = collectToasts()
   followRecordingStatus(studio, page.signal)
   await pass(1)
   const sentTo = (action: string) => sent.filter(({ path }) => path === `/recording/${action}`)
   const stopIds = () => sentTo('stop').map(({ headers }) => headers.get('X-Recording-Stop-Id'))
-  return { studio, room, media, server, toast, sentTo, stopIds, state: recordingOf(studio).get }
+  return { studio, room, media, server, toasts, sentTo, stopIds, state: recordingOf(studio).get }
 }
 
 it.each([
@@ -143,14 +143,10 @@ it.each<[Route, number, string | undefined]>([
   [silence, 1, 'Check your recording'],
 ])('tells how a start has failed (%#)', async (route, tries, title) => {
   vi.spyOn(logger, 'warn').mockImplementation(() => {})
-  const { studio, toast, sentTo } = await openStudio({ 'POST /recording/start': route }, OFF)
+  const { studio, toasts, sentTo } = await openStudio({ 'POST /recording/start': route }, OFF)
   const started = startCloudRecording(studio)
   await pass(30_000)
-  expect([await started, sentTo('start').length, toast.mock.lastCall?.[0].title]).toEqual([
-    false,
-    tries,
-    title,
-  ])
+  expect([await started, sentTo('start').length, toasts.titles().at(-1)]).toEqual([false, tries, title])
 })
 
 it('keeps a start against a status that was asked for before it, and against a phantom', async () => {
@@ -171,21 +167,20 @@ it('keeps a start against a status that was asked for before it, and against a p
 })
 
 it('frees the pause button after 15 s of silence', async () => {
-  const { studio, state, toast } = await openStudio({ 'POST /recording/pause': silence })
+  const { studio, state, toasts } = await openStudio({ 'POST /recording/pause': silence })
   void toggleRecordingPause(studio, 'pause')
   await pass(15_000)
   expect(state().isTogglingPause).toBe(false)
-  expect(toast.mock.lastCall?.[0].description).toBe('Network error. Please try again.')
+  expect(toasts.descriptions().at(-1)).toBe('Network error. Please try again.')
 })
 
 it('calls no pause failed that the room has told of', async () => {
-  const { studio, room, toast } = await openStudio({ 'POST /recording/pause': silence })
-  toast.mockClear()
+  const { studio, room, toasts } = await openStudio({ 'POST /recording/pause': silence })
   room.patch({ recording: RUNNING })
   void toggleRecordingPause(studio, 'pause')
   room.patch({ recording: { ...RUNNING, recordingStatus: 'paused' } })
   await pass(15_000)
-  expect(toast).not.toHaveBeenCalled()
+  expect(toasts.shown).toEqual([])
 })
 
 it.each([

@@ -3,7 +3,7 @@ import { limitSignal } from '@/lib/async/limitSignal'
 import { wait } from '@/lib/async/wait'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { refusalIn, type ApiError } from '@/lib/api/ApiError'
@@ -31,7 +31,7 @@ const PAUSE_REFUSALS: Readonly<Record<string, string>> = {
 const groupOf = studioPart((studio) => ({ sessionGroupId: `${roomKeyOf(studio)}-${Date.now()}` }))
 
 const tell = (title: string, description: string, variant?: 'destructive') =>
-  void showToast({ title: translate(title), description: translate(description), variant })
+  void toast(translate(title), { description: translate(description), variant })
 
 const roomFields = (studio: Studio) => ({
   meetingId: roomKeyOf(studio),
@@ -170,13 +170,10 @@ export async function toggleRecordingPause(studio: Studio, action: 'pause' | 're
     const { isRecording, recordingStatus } = studio.room.get().recording
     if (!refusal && isRecording && (recordingStatus === 'paused') === (action === 'pause')) return
     const reason = refusal && (PAUSE_REFUSALS[textOf(refusal.payload.reason)] ?? text('Please try again.'))
-    showToast({
-      title:
-        action === 'pause' ? translate("Couldn't pause recording") : translate("Couldn't resume recording"),
-      description: translate(reason ?? text('Network error. Please try again.')),
-      variant: 'destructive',
-      duration: 5_000,
-    })
+    toast.error(
+      action === 'pause' ? translate("Couldn't pause recording") : translate("Couldn't resume recording"),
+      { description: translate(reason ?? text('Network error. Please try again.')) },
+    )
   } finally {
     recording.patch({ isTogglingPause: false })
   }

@@ -3,7 +3,7 @@ import { text, translate } from '@/lib/language/translate'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { isStreamActive } from '@/lib/streamPlatforms'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { roomKeyOf } from '../roomRequests'
@@ -72,10 +72,8 @@ class LiveStreams implements Live<StreamsState> {
         if (isOpen()) this.#setPending(planned)
       } catch (error) {
         logger.error('[Studio] Failed to load the planned streaming destinations:', error)
-        showToast({
-          title: translate('The planned streaming destinations could not be loaded'),
+        toast.error(translate('The planned streaming destinations could not be loaded'), {
           description: translate('Add them under Streams before you go live.'),
-          variant: 'destructive',
         })
       }
     })
@@ -107,7 +105,7 @@ class LiveStreams implements Live<StreamsState> {
       try {
         await this.#startOwnStream()
         const description = translate('Halvo CDN broadcast started successfully')
-        showToast({ title: translate('🔴 You are live'), description, duration: 4_000 })
+        toast(translate('🔴 You are live'), { description, duration: 4_000 })
       } catch (error) {
         logger.error('[Studio] Failed to start Go Live broadcast:', error)
         tellStreamFailure('goLive', error)
@@ -120,7 +118,7 @@ class LiveStreams implements Live<StreamsState> {
       const description = translate(
         "We're finishing the connection to the room. Try Go Live again in a moment.",
       )
-      return void showToast({ title: translate('Still connecting'), description, variant: 'destructive' })
+      return void toast.error(translate('Still connecting'), { description })
     }
     const requested = this.get()
       .pending.filter((one) => !isOwnStream(one))

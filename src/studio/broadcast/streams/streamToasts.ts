@@ -1,6 +1,6 @@
 import { describeFailure } from '@/components/actions/useAction'
 import { text, translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import type { Studio } from '../../state/Studio'
 import type { LiveStreamDestination, StreamStartRequest } from './streamDestination'
@@ -52,21 +52,18 @@ export function tellNeedsAttention(
     .filter(Boolean)
     .slice(0, NAMED_AT_MOST)
     .join(', ')
-  showToast({
-    title: translate('Some destinations need attention'),
+  toast.error(translate('Some destinations need attention'), {
     description: names
       ? translate(NAMED[cause], { names })
       : describeUnnamed(cause, startedCount, destinations.length),
-    variant: 'destructive',
   })
 }
 
 export function tellPrelaunchLive(started: readonly LiveStreamDestination[]): void {
   const notice = started.find((one) => one.notice)?.notice
-  if (notice) return void showToast({ title: translate(notice) })
+  if (notice) return void toast(translate(notice))
   const count = started.length
-  showToast({
-    title: translate("You're live"),
+  toast(translate("You're live"), {
     description:
       count === 1
         ? translate('Now broadcasting to 1 preselected destination.')
@@ -92,7 +89,7 @@ const FAILURES = {
 export function tellStreamFailure(action: keyof typeof FAILURES, error: unknown): void {
   const { title, fallback } = FAILURES[action]
   const description = describeFailure(translate, error, translate(fallback))
-  showToast({ title: translate(title), description, variant: 'destructive', duration: 6_000 })
+  toast.error(translate(title), { description, duration: 6_000 })
 }
 
 /**
@@ -105,8 +102,7 @@ export function tellViewersStay(studio: Studio): void {
     webinarViewersOf(studio).get().length > 0 ||
     people.some(({ role, connectionState }) => role === 'viewer' && connectionState === 'connected')
   if (!isWatched) return
-  showToast({
-    title: translate('You are off air'),
+  toast(translate('You are off air'), {
     description: translate('Viewers in this room still see and hear you.'),
     duration: 10_000,
   })

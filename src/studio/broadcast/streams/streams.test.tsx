@@ -4,8 +4,8 @@ import type { RoomParticipant } from '@protocol/room/records'
 import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
-import * as toasts from '@/lib/toasts/showToast'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { RoomSocket } from '@/realtime/room/client/Room'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
@@ -79,7 +79,7 @@ function openStudio(routes: Record<string, () => object> = {}, webinarId = '') {
     listed,
     isRoomLive,
     emitSessionUpdate,
-    toast: vi.spyOn(toasts, 'showToast'),
+    toasts: collectToasts(),
   }
 }
 
@@ -104,7 +104,7 @@ it('matches a converter by id or request, and by platform only without both', ()
 })
 
 it('adds a destination beside the others, replaces one of the same platform, and never stores a typed key', async () => {
-  const { streams, sent, broken, listed, toast } = openStudio()
+  const { streams, sent, broken, listed, toasts } = openStudio()
   await streams.startStreamDestination(typed('youtube'))
   await streams.startStreamDestination(typed('twitch'))
   expect(sent.at(-1)?.body).toMatchObject({ replaceExisting: false, platforms: [{ name: 'twitch' }] })
@@ -115,7 +115,7 @@ it('adds a destination beside the others, replaces one of the same platform, and
     platforms: [{ name: 'twitch' }, { name: 'youtube' }],
   })
   expect(listed()).toEqual(['twitch error', 'youtube active'])
-  expect(toast.mock.lastCall?.[0].title).toBe('Some destinations need attention')
+  expect(toasts.titles().at(-1)).toBe('Some destinations need attention')
   expect(readPrelaunchStreams('demo')).toEqual([])
   expect(sessionStorage.getItem('halvo-prelaunch-streams:demo')).not.toContain('hush')
   await expect(streams.startStreamDestination(typed('twitch'))).rejects.toMatchObject({
@@ -154,14 +154,14 @@ it.each([
 ])('tells whoever may read the plan that it could not be loaded (%i)', async (status, told) => {
   const sessionId = 'a'.repeat(24)
   const routes = { [`GET /entities/scheduled-meeting/${sessionId}`]: () => refusal(status) }
-  const { studio, streams, toast } = openStudio(routes, sessionId)
+  const { studio, streams, toasts } = openStudio(routes, sessionId)
   await streams.plan(() => loadPlannedStreams(studio))
-  expect(toast.mock.calls.map(([{ title }]) => title)).toEqual(told)
+  expect(toasts.titles()).toEqual(told)
 })
 
 it('takes a failed destination away, or tries it again, without a word to those that are live', async () => {
   persistPrelaunchStreams('demo', [saved('a'), saved('b'), saved('c')])
-  const { streams, sent, broken, listed, toast } = openStudio()
+  const { streams, sent, broken, listed, toasts } = openStudio()
   broken.add('b').add('c')
   await streams.goLive()
   expect(listed()).toEqual(['a active', 'b error', 'c error'])
@@ -177,7 +177,7 @@ it('takes a failed destination away, or tries it again, without a word to those 
   expect([listed(), streams.get().needsAttention]).toEqual([['a active', 'c active'], false])
   await streams.stopStreamDestination('stream-destination-a')
   expect(sent.at(-1)?.body).toMatchObject({ destinationIds: ['c'], replaceExisting: true })
-  expect(toast).toHaveBeenCalledTimes(1)
+  expect(toasts.shown).toHaveLength(1)
 })
 
 it.each([
@@ -242,15 +242,15 @@ it.each([
   ],
 ])('tells what has not started, also without a name for it', async (picked, words) => {
   persistPrelaunchStreams('demo', [saved('a'), ...picked])
-  const { streams, broken, toast } = openStudio()
+  const { streams, broken, toasts } = openStudio()
   broken.add('b')
   await streams.goLive()
-  expect(toast.mock.lastCall?.[0].description).toBe(words)
+  expect(toasts.descriptions().at(-1)).toBe(words)
 })
 
 it('takes each confirmed stop out at once, and keeps what still broadcasts', async () => {
   let results = [{ converterId: 'x', deleted: false }]
-  const { streams, listed, isRoomLive, toast } = openStudio({
+  const { streams, listed, isRoomLive, toasts } = openStudio({
     'POST /agora/streaming/stop': () => ({ results }),
     'POST /webinar-broadcast/demo/stop': () => refusal(500),
   })
@@ -261,7 +261,7 @@ it('takes each confirmed stop out at once, and keeps what still broadcasts', asy
   results = []
   await streams.stopLive()
   expect([listed(), isRoomLive()]).toEqual([['Halvo Webinar CDN live'], true])
-  expect(toast.mock.lastCall?.[0].title).toBe('Live Stream Error')
+  expect(toasts.titles().at(-1)).toBe('Live Stream Error')
 })
 
 it('lists no stream any more that another host has ended', async () => {
@@ -307,13 +307,13 @@ it('ends a stream that the page no longer lists, as after a reload', async () =>
 it.each(['studio', 'viewer'])(
   'says after the end of a stream that people in the room still watch (%s)',
   async (page) => {
-    const { studio, room, toast } = openStudio()
+    const { studio, room, toasts } = openStudio()
     const viewer = { agoraUid: '7', role: 'viewer', connectionState: 'connected' } as RoomParticipant
     const participants: Record<string, RoomParticipant> = page === 'studio' ? { 7: viewer } : {}
     if (page === 'viewer') webinarViewersOf(studio).set([{ sessionId: 's', name: 'Mia' }])
     room.patch({ isLiveStreaming: true, snapshot: { ...EMPTY_SNAPSHOT, participants } })
     await goLive(studio)
-    expect(toast.mock.lastCall?.[0]).toMatchObject({ title: 'You are off air' })
+    expect(toasts.titles().at(-1)).toBe('You are off air')
   },
 )
 
@@ -378,11 +378,11 @@ it.each([
 )
 
 it('starts no second broadcast for a webinar that a co-host has just launched', async () => {
-  const { studio, room, sent, emitSessionUpdate, toast } = openStudio()
+  const { studio, room, sent, emitSessionUpdate, toasts } = openStudio()
   const running = { sessionId: 'demo-1', meetingStartedAt: 1, webinarLaunchedAt: 2 }
   room.patch({ requestLiveSessionState: async () => running })
   await startStudioWebinar(studio)
-  expect([sent, emitSessionUpdate.mock.calls, toast.mock.calls]).toEqual([[], [], []])
+  expect([sent, emitSessionUpdate.mock.calls, toasts.shown]).toEqual([[], [], []])
 })
 
 it.each([

@@ -3,7 +3,7 @@ import { telehealthRefusalTitle } from '@/entry/links/refusals/telehealthRefusal
 import { wait } from '@/lib/async/wait'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { fetchRtcToken } from '@/realtime/room/credentials/tokens/fetchRtcToken'
 import type {
   MediaToken,
@@ -62,7 +62,7 @@ function showRefusal(studio: Studio, refusal: MediaRefusal): void {
   if (!refusal.isClinicWall) return
   logger.warn('[Agora] Telehealth wall refused this room:', refusal.code)
   const title = translate(telehealthRefusalTitle(refusal.code) ?? text('You do not have access to this room'))
-  showToast({ title, description: translate(refusal.message), variant: 'destructive' })
+  toast.error(title, { description: translate(refusal.message) })
 }
 
 function follow(studio: Studio, route: RefusalRoute): void {
@@ -87,10 +87,8 @@ const errorOf = ({ err }: MediaTokenRefusal): string => err || 'Unable to fetch 
 function showFailure(studio: Studio): void {
   const message = text('We could not connect you to the meeting media. Please retry the connection.')
   studio.mediaAccess.set({ at: 'refused', refusal: { message } })
-  showToast({
-    title: translate('Could not connect to the meeting'),
+  toast.error(translate('Could not connect to the meeting'), {
     description: translate('The media token request failed. Try again in a moment.'),
-    variant: 'destructive',
   })
 }
 

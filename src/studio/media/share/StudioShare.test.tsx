@@ -1,7 +1,7 @@
 import type { ShareAnswer } from '@protocol/room/events'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
-import { showToast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'
 import { FakeCapture } from '@/realtime/engine/testing/fakeTracks'
 import type { ShareRequest, ShareStopRequest } from '@/realtime/room/client/actions/RoomActions'
@@ -9,8 +9,6 @@ import { NO_SCREEN_SHARE } from '@/realtime/room/records/stage/screenShare'
 import type { Studio } from '../../state/Studio'
 import { followShare } from './followShare'
 import { shareOf } from './StudioShare'
-
-vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => void>() }))
 
 type Step = 'reserve' | 'publish' | 'confirm'
 
@@ -25,7 +23,7 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
   const capture = { getTracks: () => [picture], getVideoTracks: () => [picture], getAudioTracks: () => [] }
   vi.stubGlobal('navigator', { userAgent: 'Test', mediaDevices: { getDisplayMedia: async () => capture } })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.mocked(showToast).mockClear()
+  const toasts = collectToasts()
   const released: ShareStopRequest[] = []
   const room = createLiveRecord({
     screenShareState: NO_SCREEN_SHARE,
@@ -68,8 +66,8 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
     released,
     presses: shareOf(studio).toggleStudioScreenShare,
     isOnAir: () => picture.readyState === 'live' || media.get().screenShareUid !== null,
-    notices: () => vi.mocked(showToast).mock.calls.map(([{ title }]) => title),
-    lastWords: () => vi.mocked(showToast).mock.lastCall?.[0].description,
+    notices: toasts.titles,
+    lastWords: () => toasts.descriptions().at(-1),
   }
 }
 

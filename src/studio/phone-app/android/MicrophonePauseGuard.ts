@@ -4,7 +4,7 @@ import { captureDiagnosticMessage } from '@/lib/logging/diagnostics'
 import { logger } from '@/lib/logging/logger'
 import { isNativeApp } from '@/lib/platform/device'
 import { APP_STATE_EVENT } from '@/lib/platform/phone/appStateEvents'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { isAppInBackground } from '@/realtime/engine/camera/watchCamera'
 import { NATIVE_NETWORK_CHANGE_EVENT } from '@/realtime/engine/recovery/followPageTriggers'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
@@ -42,7 +42,7 @@ const announce = (names: string[]) => (detail: object) =>
   names.forEach((name) => window.dispatchEvent(new CustomEvent(name, { detail })))
 
 const tell = (title: string, description: string) =>
-  void showToast({ title: translate(title), description: translate(description) })
+  void toast(translate(title), { description: translate(description) })
 
 function pauseReason({ callMode, interrupted, focusLost }: AudioFocus, wasMicOn: boolean): string {
   if (callMode)

@@ -2,7 +2,7 @@ import type { HostControlChanges } from '@protocol/room/records'
 import { isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
 import { translate } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 
@@ -16,8 +16,7 @@ export const savingSwitchesOf = studioPart(() =>
 /** Changes the room's host controls, and says so when the room did not take it. */
 export async function changeHostControls({ room }: Studio, changes: HostControlChanges): Promise<boolean> {
   const { ok, error, superseded } = await room.get().emitHostControlsUpdate(changes)
-  if (!ok && !superseded)
-    showToast({ title: translate('The change was not saved'), description: error, variant: 'destructive' })
+  if (!ok && !superseded) toast.error(translate('The change was not saved'), { description: error })
   return ok === true
 }
 
@@ -29,7 +28,7 @@ async function setSwitch(
   const saving = savingSwitchesOf(studio)
   if (saving.get()[name]) return { ok: false, reason: 'busy' }
   if (!studio.room.get().hostControlsSnapshotReady) {
-    showToast({ title: translate('Room controls are reconnecting. Try again in a moment.') })
+    toast(translate('Room controls are reconnecting. Try again in a moment.'))
     return { ok: false, reason: 'loading' }
   }
   saving.patch({ [name]: true })

@@ -1,7 +1,7 @@
 import { ApiError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { showToast, toast } from '@/lib/toasts/toast'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { finishTranscript } from '../leaving/finishTranscript'
@@ -53,11 +53,10 @@ async function end(studio: Studio, launchedAt: number | null): Promise<Outcome> 
 async function conclude(studio: Studio, outcome: Outcome): Promise<void> {
   if (outcome.is === 'failed') {
     const title = translate('Unable to end the meeting for everyone')
-    showToast({ title, description: translate(outcome.message), variant: 'destructive' })
+    toast.error(title, { description: translate(outcome.message) })
     if (outcome.isForbidden) await leaveStudio(studio, 'Error leaving after refused end-for-all:', HURRIED)
   } else if (outcome.is === 'another-run') {
-    showToast({
-      title: translate('Nothing was ended'),
+    toast(translate('Nothing was ended'), {
       description: translate(
         'Another session has started in this room, so nothing was ended. Press End again if you want to end it.',
       ),

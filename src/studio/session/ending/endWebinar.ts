@@ -1,7 +1,7 @@
 import { ApiError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast, type ShowToastOptions } from '@/lib/toasts/toast'
+import { showToast, type ShowToastOptions, toast } from '@/lib/toasts/toast'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { requestForceEnd } from './requestForceEnd'
 
@@ -56,7 +56,7 @@ export async function endWebinar(
     const title = isRecordingStarting
       ? translate('Recording is starting…')
       : translate('The webinar is still starting')
-    showToast({ title, description: translate('Please try End again in a moment.') })
+    toast(title, { description: translate('Please try End again in a moment.') })
     return false
   }
   const { isStream } = studio.role.get()
@@ -71,15 +71,11 @@ export async function endWebinar(
   try {
     const what = { webinarEnd: true, launchedAt: launchShown ?? undefined } as const
     const answer = await requestForceEnd(studio, what, text('Failed to end the webinar.'))
-    showToast(describeEnd(answer, isStream))
+    toast(describeEnd(answer, isStream))
     return answer.alreadyEnded ? undefined : true
   } catch (error) {
     logger.warn('Failed to end webinar:', error)
-    showToast({
-      title: translate('Unable to end the webinar'),
-      description: describeFailure(error),
-      variant: 'destructive',
-    })
+    toast.error(translate('Unable to end the webinar'), { description: describeFailure(error) })
     return false
   } finally {
     progress.remove()

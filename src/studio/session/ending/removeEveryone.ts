@@ -1,6 +1,6 @@
 import { firstField, idText } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { webinarViewersOf } from '../../panels/people/webinarViewers'
@@ -58,7 +58,7 @@ function findTargets({ entry, room, media }: Studio) {
 const removalOf = studioPart(() => ({ isRunning: false }))
 
 const tell = (title: string, description: string, variant?: 'destructive') =>
-  void showToast({ title, description, variant })
+  void toast(title, { description, variant })
 
 function tellFailures(failed: number, removed: number): void {
   if (removed > 0) {

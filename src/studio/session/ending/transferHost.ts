@@ -2,7 +2,7 @@ import type { RoomParticipant } from '@protocol/room/records'
 import { normalizePermissionRole } from '@protocol/roles'
 import { translate } from '@/lib/language/translate'
 import { ROLE_RANK } from '@/lib/studio/roles'
-import { showToast } from '@/lib/toasts/toast'
+import { showToast, toast } from '@/lib/toasts/toast'
 import type { Studio } from '../../state/Studio'
 import { leaveOnPurpose } from '../leaving/leaveStudio'
 
@@ -44,9 +44,7 @@ export async function confirmHostTransfer(
   const outcome = await studio.room.get().emitHostTransfer(participantId, agoraUid)
   progress.dismiss()
   if (outcome.ok) return leaveOnPurpose(studio, 'Error transferring host:')
-  showToast({
-    title: translate('Host transfer not confirmed — you are still in the meeting'),
+  toast.error(translate('Host transfer not confirmed — you are still in the meeting'), {
     description: outcome.error || translate('Check the current host before trying again.'),
-    variant: 'destructive',
   })
 }

@@ -1,13 +1,11 @@
 import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { expect, it, vi } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { showToast } from '@/lib/toasts/toast'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { applyStartingPreset } from './applyStartingPreset'
-
-vi.mock('@/lib/toasts/toast')
 
 const DELETED_KIT = 'a'.repeat(24)
 
@@ -77,10 +75,11 @@ it.each([
 })
 
 it('says nothing of a failure when only the brand kit of the preset is gone', async () => {
+  const toasts = collectToasts()
   const { sent } = start('')
   await vi.waitFor(() => expect(sent.map(({ path }) => path)).toContain(`/entities/brand-kit/${DELETED_KIT}`))
   await new Promise((resolve) => setTimeout(resolve))
-  expect(showToast).not.toHaveBeenCalled()
+  expect(toasts.shown).toEqual([])
 })
 
 it('keeps nobody from recording an event that asks for it', async () => {

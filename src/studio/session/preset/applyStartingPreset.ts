@@ -4,7 +4,7 @@ import type { HostControlChanges, StageLayoutId } from '@protocol/room/records'
 import { apiClient } from '@/lib/api/apiClient'
 import { describeFailure } from '@/components/actions/useAction'
 import { translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
 import { brandKitToLiveBranding } from '@/stage/rules/branding/liveBranding'
 import { asksForRecording } from '../../broadcast/recording/recordingPolicy'
@@ -88,10 +88,8 @@ async function applyPreset(studio: Studio, signal: AbortSignal): Promise<void> {
 export function applyStartingPreset(studio: Studio, signal: AbortSignal): void {
   if (!startingPresetId(studio)) return
   const tellFailure = (failure: unknown) =>
-    showToast({
-      title: translate('The preset could not be applied'),
+    toast.error(translate('The preset could not be applied'), {
       description: describeFailure(translate, failure),
-      variant: 'destructive',
     })
   watch(
     studio.room,

@@ -5,7 +5,7 @@ import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { ApiError } from '@/lib/api/ApiError'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { Studio } from '../../state/Studio'
 
@@ -16,7 +16,7 @@ const FINAL_CODES = new Set([
 ])
 
 function tellTrouble(title: string, description: string, variant?: 'destructive') {
-  showToast({ title, description, variant, duration: 8_000 })
+  toast(title, { description, variant, duration: 8_000 })
 }
 
 /** Asks for the platform's own stream. A webinar goes on without one, unless the refusal is about the webinar itself. */
@@ -67,11 +67,7 @@ async function launchWebinar(studio: Studio): Promise<void> {
   )
   if (names.length > 0) panels.openDialog('stillOnAir', { names })
   if (room.get().hostControls.waitingRoomEnabled) panels.openPanel('participants')
-  else
-    showToast({
-      title: isStream ? translate('🔴 You are live') : translate('Webinar is live'),
-      duration: 3_000,
-    })
+  else toast(isStream ? translate('🔴 You are live') : translate('Webinar is live'), { duration: 3_000 })
 }
 
 async function startPlannedStreams(studio: Studio): Promise<void> {
@@ -130,9 +126,7 @@ export async function admitAllWaiting({ session, waitingRoom }: Studio): Promise
   const { ok, message, messageVars } = await waitingRoom.admitAll()
   session.patch({ webinarChange: null })
   if (ok === false)
-    showToast({
-      title: translate('Could not admit guests'),
+    toast.error(translate('Could not admit guests'), {
       description: message && translate(message, messageVars),
-      variant: 'destructive',
     })
 }

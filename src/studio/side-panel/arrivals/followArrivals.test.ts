@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import * as toasts from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { followArrivals } from './followArrivals'
@@ -8,14 +8,13 @@ it.each([
   ['room', 0],
   ['sales', 1],
 ])('in a room of the kind "%s" an arrival raises %d toasts', (kind, count) => {
-  const showToast = vi.spyOn(toasts, 'showToast')
+  const toasts = collectToasts()
   const { studio } = createTestStudio({ as: 'host', entry: { room: readStudioRoom('demo', { kind }) } })
   const guest = { odId: 'gus', odName: 'Gus' }
   vi.spyOn(studio.waitingRoom, 'consumeWaitingRoomArrivals').mockReturnValue([guest] as never)
   const mounted = new AbortController()
   followArrivals(studio, mounted.signal)
   studio.waitingRoom.store.set({ waitingParticipants: [guest], waitingRoomArrivals: [guest] } as never)
-  expect(showToast).toHaveBeenCalledTimes(count)
+  expect(toasts.shown).toHaveLength(count)
   mounted.abort()
-  showToast.mockRestore()
 })

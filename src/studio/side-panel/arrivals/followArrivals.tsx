@@ -6,7 +6,7 @@ import {
   WAITING_GUEST_PROMPT_LIMIT,
 } from '@/entry/waiting-room/host/waitingList'
 import { translate } from '@/lib/language/translate'
-import { showToast, type ShowToastOptions, type ToastHandle } from '@/lib/toasts/toast'
+import { showToast, type ShowToastOptions, type ToastHandle, toast } from '@/lib/toasts/toast'
 import type { Studio } from '../../state/Studio'
 import { watch } from '../../state/watch'
 import { admitArrivals, hasAlreadyLeft } from './admitArrivals'
@@ -85,28 +85,28 @@ export function followArrivals(studio: Studio, signal: AbortSignal): void {
     const ids = guests.map(({ odId }) => odId)
     const { title, description, ...words } = wordsFor(guests)
     const admit = async () => {
-      toast.update({ duration: Infinity })
+      notice.update({ duration: Infinity })
       const result = await admitArrivals(ids, isPending, admitParticipant)
       const hasLeft = hasAlreadyLeft(result)
-      if (result.ok !== false || hasLeft) toast.dismiss()
-      if (hasLeft) showToast(words.left)
+      if (result.ok !== false || hasLeft) notice.dismiss()
+      if (hasLeft) toast(words.left)
       if (result.ok !== false || hasLeft) return
-      if (!open.has(toast)) showToast({ ...describeFailure(result), title: words.failed, duration: 8_000 })
+      if (!open.has(notice)) showToast({ ...describeFailure(result), title: words.failed, duration: 8_000 })
       else
-        toast.update({
+        notice.update({
           ...describeFailure(result),
           title: result.code === 'unconfirmed' ? title : words.stillWaiting,
         })
     }
     const action = <GuestAdmitButton label={words.admit} onAct={admit} />
-    const toast = showToast({
+    const notice = showToast({
       title,
       description,
       action,
       duration: SHOWN_MS,
-      onDismiss: () => open.delete(toast),
+      onDismiss: () => open.delete(notice),
     })
-    open.set(toast, ids)
+    open.set(notice, ids)
   }
   const takeArrivals = (arrivals: readonly WaitingRoomArrival[]) => {
     if (arrivals.length === 0) return
@@ -114,7 +114,7 @@ export function followArrivals(studio: Studio, signal: AbortSignal): void {
     const isNews = guests.some((guest) => !isInPrompt(studio, guest))
     if (isNews && !isListInFront(studio)) announce(guests)
   }
-  const dismissSettled = () => open.forEach((ids, toast) => ids.some(isPending) || toast.dismiss())
+  const dismissSettled = () => open.forEach((ids, notice) => ids.some(isPending) || notice.dismiss())
 
   watch(store, ({ waitingRoomArrivals }) => waitingRoomArrivals, takeArrivals, signal)
   watch(store, ({ waitingParticipants }) => waitingParticipants, dismissSettled, signal)

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { describeDeviceError } from '@/realtime/local-media/publishing/deviceErrors'
 import { StudioControl } from '../../controls/StudioControl'
 import { useStudio, useStudioRole } from '../../state/useStudio'
@@ -43,7 +43,7 @@ export function FlipCameraControl() {
       if (deviceId) window.dispatchEvent(new CustomEvent(CAMERA_FLIPPED_EVENT, { detail: { deviceId } }))
     } catch (error) {
       logger.warn('[Studio] flipCamera rejected:', error)
-      showToast(describeDeviceError(error, { device: 'camera', action: 'switch' }))
+      toast(describeDeviceError(error, { device: 'camera', action: 'switch' }))
     } finally {
       setIsFlipping(false)
     }

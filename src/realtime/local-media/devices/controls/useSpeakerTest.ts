@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { translate } from '@/lib/language/translate'
 import { createLive, type Live } from '@/lib/live/Live'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import { chosenSpeaker } from '../memory/speaker'
 import { runSpeakerTest } from './audioLevels'
 
@@ -22,10 +22,7 @@ export function useSpeakerTest(volume: number): {
     setIsPlaying(true)
     const wasPlayed = await runSpeakerTest(chosenSpeaker.get(), volume, level.set, tests.begin())
     setIsPlaying(false)
-    if (!wasPlayed)
-      showToast({
-        title: translate('The test sound could not play. Pick a different speaker and try again.'),
-      })
+    if (!wasPlayed) toast(translate('The test sound could not play. Pick a different speaker and try again.'))
   }
   return { level, isPlaying, play }
 }

@@ -2,7 +2,7 @@ import { translate } from '@/lib/language/translate'
 import { createSignal } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { isFirefoxDesktop, isMobileRuntime } from '@/lib/platform/device'
-import { showToast } from '@/lib/toasts/showToast'
+import { toast } from '@/lib/toasts/toast'
 import type { EffectExtension, NoiseSuppressionProcessor } from '@/realtime/media/effects'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
@@ -101,15 +101,13 @@ export async function setAiDenoiserStrength(track: LocalAudioTrack, level: strin
     if (stages.get(track) !== stage) return false
     if (isDenoiserBroken(error)) {
       requestNativeAnsFallback(track, 'strength-update-failed')
-      showToast({
-        title: translate('Advanced noise suppression unavailable'),
+      toast(translate('Advanced noise suppression unavailable'), {
         description: translate(
           'Trying standard noise suppression. Strength controls are unavailable until you rejoin.',
         ),
       })
     } else {
-      showToast({
-        title: translate('Noise suppression strength was not changed'),
+      toast(translate('Noise suppression strength was not changed'), {
         description: translate(
           'Your microphone is still on. Try again or rejoin to apply the saved setting.',
         ),

@@ -1,7 +1,7 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { BACKGROUND_FAILED_MESSAGE } from '@/components/backgrounds/backgroundChoice'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { ClientBinding, Engine } from '@/realtime/engine/core/Engine'
 import type { CameraModule } from '@/realtime/engine/core/modules'
 import { IDLE_ACTIONS } from '@/realtime/engine/session/defaultSession'
@@ -68,7 +68,7 @@ export class NativeCamera implements CameraModule {
     const { inputs, thermalLevel, events } = this.#engine
     on('camera-stopped', (error) => {
       this.#turnOff()
-      runAfterPictureInPicture(() => showToast(describeCameraInterruption(error)))
+      runAfterPictureInPicture(() => toast(describeCameraInterruption(error)))
     })
     const stops = [
       inputs.subscribe(() => this.#followInputs()),

@@ -1,5 +1,5 @@
 import { translate } from '@/lib/language/translate'
-import { showToast, type ToastHandle } from '@/lib/toasts/toast'
+import { showToast, type ToastHandle, toast } from '@/lib/toasts/toast'
 import type { MicrophoneModule } from '@/realtime/engine/core/modules'
 import { IDLE_ACTIONS } from '@/realtime/engine/session/defaultSession'
 import type { MicrophoneActions } from '@/realtime/engine/session/RealtimeSession'
@@ -32,9 +32,9 @@ function createResuming(voice: NativeVoice): () => Promise<void> {
 async function toggleWhileInterrupted(voice: NativeVoice, muted: boolean | undefined) {
   if (muted || (muted === undefined && voice.isMicWanted)) {
     await voice.mute.setNativeVoiceMuted(true)
-    showToast({ title: translate('Your microphone will stay off when audio returns.') })
+    toast(translate('Your microphone will stay off when audio returns.'))
   } else if (voice.facts.nativeVoiceSystemMuted) {
-    showToast({ title: translate('Unmute in your phone’s call controls') })
+    toast(translate('Unmute in your phone’s call controls'))
   } else {
     voice.isMicWanted = true
     void voice.starter.startNativeVoice()

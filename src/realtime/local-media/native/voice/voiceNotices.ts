@@ -1,5 +1,5 @@
 import { text, translate } from '@/lib/language/translate'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 
 /** What the session's error says when the phone's call is in trouble. */
 export const VOICE_ERRORS = {
@@ -17,8 +17,7 @@ export const VOICE_ERRORS = {
 }
 
 export function showMicrophoneBlocked(): void {
-  showToast({
-    title: translate('Microphone is blocked'),
+  toast(translate('Microphone is blocked'), {
     description: translate(
       'Halvo Studio cannot use your microphone. Turn it on in Settings, then rejoin to talk.',
     ),

@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import { StudioNotice } from '../../../controls/StudioNotice'
 import { handleToggleMicPreference } from '../../../media/toggleMicrophone'
 import type { Studio } from '../../../state/Studio'
@@ -18,12 +18,10 @@ async function handleRestoreRecordingAudio(studio: Studio, isMuted: boolean) {
       : studio.media.get().restoreRecordingAudio())
   } catch (error) {
     logger.warn('[Studio] Recording audio recovery failed:', error)
-    showToast({
-      title: translate('Could not restore recording audio'),
+    toast.error(translate('Could not restore recording audio'), {
       description: translate(
         'Check your microphone permission or choose another microphone, then try again.',
       ),
-      variant: 'destructive',
     })
   }
 }

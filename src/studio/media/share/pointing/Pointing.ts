@@ -2,7 +2,7 @@ import { contractMarksIdOf } from '@protocol/contracts/live'
 import { contractShare } from '@/contracts/live/share/contractShare'
 import { text, translate } from '@/lib/language/translate'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
-import { showToast } from '@/lib/toasts/toast'
+import { toast } from '@/lib/toasts/toast'
 import type { RequestOutcome } from '@/realtime/room/client/actions/RoomActions'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { DEFAULT_PEN_COLOR } from '@/stage/sharing/pointing/palettes'
@@ -96,7 +96,7 @@ export async function reportFailure(request: Promise<RequestOutcome> | RequestOu
     text("That didn't reach the room"),
     text('Check your meeting connection and try again.'),
   ]
-  showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
+  toast.error(translate(title), { description: translate(description) })
 }
 
 export const pointingOf = studioPart((studio) => new Pointing(studio))

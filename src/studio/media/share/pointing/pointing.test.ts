@@ -1,5 +1,5 @@
-import { expect, it, vi } from 'vitest'
-import * as toasts from '@/lib/toasts/showToast'
+import { expect, it } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { createTestStudio } from '../../../testing/createTestStudio'
 import { pointingOf } from './Pointing'
 
@@ -8,11 +8,11 @@ it.each([
   ['disabled_by_host', 'Laser pointer unavailable', 'The host has turned the laser pointer off'],
   ['not_connected', "That didn't reach the room", 'Check your meeting connection and try again.'],
 ])('tells a refused laser (%s) from one that never reached the room', async (reason, title, description) => {
-  const toast = vi.spyOn(toasts, 'showToast')
+  const toasts = collectToasts()
   const { studio } = createTestStudio({
     as: 'host',
     room: { emitLaserPointerClaim: async () => ({ allowed: false, reason }) },
   })
   await pointingOf(studio).toggleLaser()
-  expect(toast.mock.lastCall?.[0]).toMatchObject({ title, description })
+  expect(toasts.shown).toMatchObject([{ title, description }])
 })
