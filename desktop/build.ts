@@ -3,7 +3,9 @@ import { readOwnSettings } from '../local-platform/readOwnSettings'
 import { explainAndExit } from '../local-platform/runFromCommandLine'
 import { buildShell } from './buildShell'
 
-/** `HALVO_SETTINGS` names settings of this build as a JSON record; the shipped ones stand below them. */
+/**
+ * `HALVO_SETTINGS` sets settings for this build, as a JSON record. All others are the shipped ones.
+ */
 try {
   await buildShell(join(import.meta.dirname, 'dist'), readOwnSettings())
 } catch (error) {

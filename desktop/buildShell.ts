@@ -6,7 +6,7 @@ import { build, type InlineConfig, type Rolldown } from 'vite'
 const SHELL_FOLDER = import.meta.dirname
 const BRIDGES = ['app', 'chrome', 'securityCheck']
 const PAGES = ['chrome.html', 'updating.html']
-/** Comes with the runtime, or is installed beside the shell. */
+/** These come with the runtime or are installed beside the shell, so they aren't bundled. */
 const EXTERNAL = ['electron', 'electron-updater']
 
 const shared: InlineConfig = {

@@ -1,7 +1,7 @@
 import type { Rolldown } from 'vite'
 import { buildMain } from './buildShell'
 
-/** Says what the desktop shell's main process imports before its first window opens. */
+/** Measures the code that the main process loads before its first window opens. */
 export async function measureStart() {
   const { output } = await buildMain({})
   const chunks = output.filter((file) => file.type === 'chunk')

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { appId } from './packaging/packaging.json'
 import { startTestShell } from './testing/startTestShell'
 
-/** What a page's settings must say; nothing else may be set but the names below. */
+/** Every page must have these settings. Otherwise, only the names below are allowed. */
 const SAFE = { contextIsolation: true, nodeIntegration: false, sandbox: true, webSecurity: true }
 const HARMLESS = ['preload', 'zoomFactor', 'spellcheck', 'partition']
 

@@ -87,7 +87,8 @@ async function openShell(
   }
   const createWindow = createWindowOpener(services)
 
-  // The strips show the restored zoom from their first frame, and no page loads before its policies stand.
+  // The zoom is restored first, so that the strips show it from the start. Pages only load after
+  // all policies are set.
   zoom.restoreDesktopZoom()
   zoom.showDesktopZoom()
   registerAppProtocol(runtime, files.distDir, settings)
@@ -106,7 +107,7 @@ async function openShell(
     void updates.checkForDesktopUpdates({ reason: 'focus' })
   })
 
-  // What nobody needs in the first moment comes after the first window.
+  // Everything that isn't needed at once is loaded after the first window.
   if (modes.isMac) {
     const { buildMacMenu } = await import('./commands/buildMacMenu')
     runtime.setMenu(buildMacMenu(runtime, windows, runDesktopCommand))

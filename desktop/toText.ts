@@ -1,2 +1,2 @@
-/** Pages may send anything; this is its text, and none is the empty one. */
+/** Pages may send any value. Returns it as text, and an empty text for null and undefined. */
 export const toText = (value: unknown): string => String((value ?? '') as string | number | boolean)

@@ -1,7 +1,10 @@
 import { parseArgs } from 'node:util'
 import { type Figure, misses, tableOf } from './bench/figures'
 
-/** Prints figures beside their aims. `npm run bench -- room pages` runs only those. Each area adds one line. */
+/**
+ * Prints measurements with their limits. `npm run bench -- room pages` runs only these two. Each
+ * area adds one line here.
+ */
 const MEASUREMENTS: Record<string, () => Promise<Figure[]>> = {
   desktop: async () => (await import('../desktop/measureStart')).measureStart(),
   store: async () => (await import('../local-platform/ground/storage/measureStore')).measureStore(),
@@ -57,7 +60,7 @@ for (const [name, measure] of Object.entries(MEASUREMENTS)) {
     missed.push(...figures.filter(misses))
     console.log(`\n${name}, ${Math.round((performance.now() - beganAt) / 1000)} s\n${tableOf(figures)}`)
   } catch (error) {
-    // The others are still worth knowing.
+    // The other measurements still run.
     failed.push(name)
     console.error(`\n${name} could not be measured:`, error)
   }

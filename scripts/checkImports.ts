@@ -1,4 +1,4 @@
-/** Part of `npm run check`: names each import that goes against the rules in `imports/`. */
+/** Part of `npm run check`. Lists each import that breaks the rules in `imports/`. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { findFaultyChains } from './imports/importChains'
 import { judgeImport } from './imports/importRules'

@@ -38,7 +38,7 @@ function isServed(): Promise<boolean> {
 
 async function untilReady(child: ChildProcess): Promise<void> {
   for (;;) {
-    // It has said itself why.
+    // The process has already printed the reason.
     if (child.exitCode !== null) process.exit(child.exitCode || 1)
     if (await isServed()) return
     await new Promise((next) => setTimeout(next, 200))

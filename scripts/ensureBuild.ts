@@ -2,12 +2,12 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
-/** Whatever a build is made of. */
+/** All files that influence the build. */
 const SOURCES = ['src', 'protocol', 'public', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
 const STAMP_FILE = '.stamp.json'
 
 interface BuildOptions {
-  /** Adds the pages for those who build, such as `/__kit`. */
+  /** Adds developers' pages such as `/__kit`. */
   hasDevPages: boolean
 }
 
@@ -35,7 +35,7 @@ export function ensureBuild(folder: string, options: BuildOptions): void {
     process.exit(1)
   }
   writeFileSync(join(draft, STAMP_FILE), JSON.stringify(stamp))
-  // Whoever stopped this script while it removed a build has left a part of it.
+  // A removal that was interrupted may have left only a part of the old build.
   if (existsSync(join(folder, 'assets'))) keepAssetsOfOpenPages(folder, draft)
   rmSync(folder, { recursive: true, force: true })
   renameSync(draft, folder)
@@ -47,8 +47,9 @@ const readStamp = (folder: string): Stamp | null => {
 }
 
 /**
- * Moves the assets of a build into the one that replaces it. Somebody in a meeting keeps their page, which loads a poll or
- * a contract only when one is first shared. What the build had itself taken over is older than it, and goes.
+ * Moves the assets of the old build into the new one. People in a meeting keep their page, which
+ * may only load a poll or a contract when one is shared. Assets that the old build had itself taken
+ * over are removed.
  */
 export function keepAssetsOfOpenPages(replaced: string, next: string): void {
   const builtAtMs = readStamp(replaced)?.startedAtMs ?? 0
@@ -70,7 +71,7 @@ function changedAtMs(path: string): number {
   return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => changedAtMs(join(path, name))))
 }
 
-/** Builds the web application into a folder. Answers whether that worked. */
+/** Builds the web application into a folder. Returns whether this worked. */
 export function buildPages(folder: string, { hasDevPages }: BuildOptions): boolean {
   const vite = resolve('node_modules/vite/bin/vite.js')
   // Vite allows one build of a project at a time; ours go to folders of their own and may run side by side.

@@ -2,7 +2,10 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { parseSync } from 'vite'
 import { expect, it } from 'vitest'
 
-/** Pieces that people can repeat in a text: some patterns read all that follows anew from each of them. */
+/**
+ * Pieces of text to repeat. With some patterns, each of them makes the search start again and read
+ * everything after it.
+ */
 const PIECES = [
   ' |\n|.|,|;|:|!|?|-|_|/|\\|@|#|&|%|*|=|+|~|"|\'|`|(|[|{|<|“|1|a|A|\u0001|\u0301',
   'a |a, |a\n|\n | - |a@|a.|1.|1 |1,|$1 | and| the| a b|<a |<!--|?a|&a=|?dt',
@@ -10,17 +13,20 @@ const PIECES = [
 ].flatMap((pieces) => pieces.split('|'))
 const ENDS = ['\n!', 'a', '@']
 
-/** Of the processor's time: for a text that is read once, and for one that is read anew at each of its signs. */
+/**
+ * Limits in processor time: for a text that is read once, and for one that is read again at each
+ * character.
+ */
 const ONE_READING_MS = 0.5
 const MOST_MS = 100
 
-/** Patterns that never meet a long text of somebody else. */
+/** These patterns never get a long text from a stranger. */
 const LEFT_OUT = [
   // Tests, and what tests and samples are made of.
   /\.test\.|\/(?:hostile|sample|testing|testMailbox)/,
   // Requests to the assistants are cut before.
   /\/(?:assistant|wendro)\//,
-  // Here people read what they themselves have typed or opened.
+  // Here people only use what they have typed or opened themselves.
   /^src\/(?:console|dashboard|platform-admin|entry|lib\/(?:dialogs|language|lazy|settings))\//,
   /\/(?:cardTexts|describeDeliveryError|loadVendorEffect|qrCode|recapMail)\./,
   // Addresses and numbers whose length is checked before.
@@ -49,7 +55,7 @@ function patternsIn(file: string): Pattern[] {
   return found
 }
 
-/** At its best, since a busy machine is no fault of the pattern. */
+/** The fastest of several runs counts, because the machine may be busy. */
 function takesLonger(mostMs: number, { pattern }: Pattern, text: string): boolean {
   return [1, 2, 3, 4].every(() => {
     const before = process.cpuUsage()
@@ -58,7 +64,10 @@ function takesLonger(mostMs: number, { pattern }: Pattern, text: string): boolea
   })
 }
 
-/** What a pattern takes long for. The short texts come first: the worst patterns would need years for the others. */
+/**
+ * Finds a text that makes a pattern slow. Short texts are tried first, because with long ones the
+ * worst patterns would need years.
+ */
 function findWorstPiece(pattern: Pattern): string | undefined {
   const isSlow = (piece: string, length: number, mostMs: number) =>
     ENDS.some((end) => takesLonger(mostMs, pattern, `a${end}${piece.repeat(length / piece.length)}${end}`))

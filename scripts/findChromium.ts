@@ -17,13 +17,13 @@ function installOnDebian() {
       stdio: ['ignore', 'ignore', errors],
       env: environment,
     })
-  // Whether it worked shows in what can be found afterwards.
+  // The result isn't checked here, because the callers search for the program afterwards.
   install(['chromium', 'fonts-noto-color-emoji'], 'inherit')
   // Older releases lack this package; the full browser then serves.
   install(['chromium-headless-shell'], 'ignore')
 }
 
-/** The browser that tests, benches and the desktop stand-in drive. */
+/** Finds the browser for tests, benchmarks and the desktop shell's replacement runtime. */
 export function findChromium(): string {
   const wanted = process.env.CHROMIUM_PATH
   if (wanted) {
@@ -44,7 +44,7 @@ export function findHeadlessShell(): string {
   return process.env.CHROMIUM_PATH ? full : (onPath(SHELL_NAMES) ?? full)
 }
 
-/** `findChromium` for a script: without a browser it ends with one sentence. */
+/** Like `findChromium`, but ends the script with a sentence if there is no browser. */
 export function needChromium(): string {
   try {
     return findChromium()

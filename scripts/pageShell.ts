@@ -32,8 +32,8 @@ export async function completePage(
 }
 
 /**
- * Moves the application's style sheet behind the splash: in the head it would hold back the first picture. The
- * application's script still waits for it.
+ * Moves the application's style sheet after the splash screen. In the head it would delay the first
+ * paint. The application's script still waits for it.
  */
 function paintBeforeStyles(html: string): string {
   const links = html.match(/<link rel="stylesheet"[^>]*>/g) ?? []

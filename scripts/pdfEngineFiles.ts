@@ -8,8 +8,8 @@ const engineFolder = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/
 const FOLDERS = ['cmaps', 'iccs', 'standard_fonts', 'wasm']
 
 /**
- * Puts the PDF engine's character maps, fonts, colour profiles and picture decoders beside the application. The
- * engine asks for them by name, so they cannot go through the bundler.
+ * Copies the PDF engine's character maps, fonts, colour profiles and picture decoders into the
+ * build. The engine loads them by name, so they can't be bundled.
  */
 export function pdfEngineFiles(): Plugin {
   const { version } = JSON.parse(readFileSync(join(engineFolder, 'package.json'), 'utf8')) as {

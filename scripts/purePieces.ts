@@ -1,9 +1,10 @@
 import type { Plugin } from 'vite'
 
 /**
- * The router makes its pieces in ways that the bundler must take for effects, and its routes and links also serve pages
- * that load their data by the route: all of that would be in every first load. We use plain routes only, and need
- * neither the rest nor its hints for developers. Whoever changes that takes the last four lines out.
+ * Removes unused code of the router from every first load. The bundler can't do this itself,
+ * because it looks as if it had side effects.
+ * The application only uses plain routes, without data loading by route and without the hints for
+ * developers. To use these, remove the last four lines.
  */
 export const keepPlainRoutes = (library: string): string =>
   library
@@ -18,7 +19,7 @@ export const keepPlainRoutes = (library: string): string =>
     .replace(/^ {2}let dataRouterState = dataRouterOpts\?\.state;$/m, '  const dataRouterState = void 0;')
     .replace(/return shouldPrefetch && .*: link;$/m, 'return link;')
 
-/** An icon is its lines: nobody asks for its name, its earlier names or the keys of the lines. */
+/** Keeps only the lines of an icon. Its names and the keys of the lines aren't used. */
 export const keepLines = (icon: string): string =>
   icon
     .replace(/^__iconData\.node;$/m, '')
@@ -26,7 +27,7 @@ export const keepLines = (icon: string): string =>
     .replace(/,\s+aliases: \[[^\]]*\]/, '')
     .replace(/,\s+key: "\w+"/g, '')
 
-/** Takes from the libraries of every first load what this application never uses. */
+/** Removes unused code from the libraries that every first load contains. */
 export const purePieces = (): Plugin[] => [
   {
     name: 'halvo-plain-routes',

@@ -8,8 +8,8 @@ import { inlineScriptsOf, pageHeaders } from '../protocol/contentPolicy'
 import { buildPages } from './ensureBuild'
 
 /**
- * Builds the web application for a platform elsewhere: `release/web/` with the settings of `HALVO_SETTINGS` in its
- * index page, and `release/headers.json` with the headers that go with that page.
+ * Builds the web application for another platform: `release/web/`, with the settings of
+ * `HALVO_SETTINGS` in its index page, and `release/headers.json`, with the headers for that page.
  */
 const folder = resolve('release')
 const webFolder = join(folder, 'web')

@@ -6,7 +6,7 @@ import { findChromium } from './findChromium'
 
 const PUBLIC_DIR = join(import.meta.dirname, '..', 'public')
 
-/** Square ground: whoever shows the icon cuts its corners. */
+/** A square background. The systems that show the icon cut its corners themselves. */
 const SQUARE = 'rect { rx: 0 }'
 /** Small enough in the middle that any mask leaves the sign whole. */
 const MASKABLE = `${SQUARE} g { transform: scale(0.74); transform-origin: center }`

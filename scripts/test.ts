@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { scratchFolder } from './folders'
 
-/** `npm test`: the checks, then all tests. Its last line counts them. */
+/** `npm test` runs the checks and then all tests. Its last line shows how many. */
 const results = scratchFolder('test-counts')
 const unitFile = join(results, 'unit.json')
 const browserFile = join(results, 'browser.json')
@@ -17,7 +17,7 @@ function runScript(name: string, args: string[] = [], environment = {}): Promise
   return new Promise((done) => child.once('exit', (code) => done(code === 0)))
 }
 
-/** Without its file a half has not come to an end. */
+/** The file is missing if this half of the tests didn't finish. */
 const readCounts = (file: string): Record<string, number> | null =>
   existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null
 

@@ -5,7 +5,7 @@ import { ensureBuild } from './ensureBuild'
 import { needChromium } from './findChromium'
 import { testBuildFolder } from './folders'
 
-/** Builds the application with the pages for those who build, then lets Playwright drive it. */
+/** Builds the application with the developers' pages, then runs the browser tests. */
 needChromium()
 ensureBuild(testBuildFolder(), { hasDevPages: true })
 const playwright = resolve('node_modules/@playwright/test/cli.js')

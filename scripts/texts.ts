@@ -20,7 +20,7 @@ import {
 } from './texts/areaCatalogs'
 import { collectRefusals, collectSentences, collectUntranslated, parseSource } from './texts/collectSentences'
 
-/** What only builders see, the kit gallery and the controls for tests, stays English. */
+/** Only developers see the kit gallery and the controls for tests, so these stay in English. */
 const UNTRANSLATED = /^src\/kit\/|\/controls\/controlRoutes|\/ground\/faults|\.test\./
 /** The catalog of sentences that several areas say. */
 const COMMON_AREA = 'common'
@@ -64,7 +64,10 @@ function homeOf(sentence: string): string | undefined {
   return areas.size > 1 ? COMMON_AREA : [...areas][0]
 }
 
-/** An entry that nobody says stays where it is, unless such entries are dropped. */
+/**
+ * Sorts entries into the catalogs of their areas. Unused entries stay where they are, unless
+ * `dropsUnsaid` is set.
+ */
 function sortCatalogs(added: Entries, dropsUnsaid: boolean): void {
   const sorted = new Map<string, Entries>(listAreas().map((area) => [area, new Map()]))
   const place = (entries: Entries, formerArea: string) => {
@@ -81,7 +84,7 @@ function sortCatalogs(added: Entries, dropsUnsaid: boolean): void {
 const placeholdersOf = (sentence: string): string =>
   [...new Set(sentence.match(/\{\w+\}/g))].toSorted().join(' ')
 
-/** Neither Spanish nor Portuguese has these words. */
+/** Words that exist neither in Spanish nor in Portuguese. */
 const ENGLISH_WORDS = /\b(and|are|for|from|is|of|the|this|to|with|you|your)\b/i
 
 function faultOf(sentence: string, translations: readonly string[] = []): string | null {
@@ -91,7 +94,10 @@ function faultOf(sentence: string, translations: readonly string[] = []): string
   return isBroken ? 'has other placeholders in' : null
 }
 
-/** Prints what is to do in these folders, or everywhere, and answers how much that is, unused entries included. */
+/**
+ * Prints what has to be done in these folders, or everywhere. Returns how much that is, with unused
+ * entries.
+ */
 function report(folders: readonly string[]): number {
   const entries = readAllEntries()
   const isAsked = (file: string) => folders.length === 0 || folders.some((folder) => file.startsWith(folder))

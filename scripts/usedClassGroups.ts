@@ -6,13 +6,18 @@ import type { Plugin } from 'vite'
 const config = getDefaultConfig()
 type Groups = ReturnType<Parameters<typeof createTailwindMerge>[0]>['classGroups']
 
-/** Says whether a word is a class of these groups, for only then is it dropped where it stands twice. */
+/**
+ * Returns a test for classes of these groups. Only such classes are removed when they occur twice.
+ */
 function classTest(classGroups: Groups): (word: string) => boolean {
   const merge = createTailwindMerge(() => ({ ...config, cacheSize: 0, classGroups }))
   return (word) => merge(`${word} ${word}`) === word
 }
 
-/** Every class in the sources, found as the style sheet's compiler finds them: a word is one wherever it stands. */
+/**
+ * Every class in the sources. Like the style sheet's compiler, this treats any matching word as a
+ * class.
+ */
 function listClasses(): string[] {
   const words = new Set<string>()
   for (const file of readdirSync('src', { recursive: true, encoding: 'utf8' }))
@@ -30,7 +35,7 @@ function listUsedGroups(): Set<string> {
   return new Set(groups.map(([name]) => name))
 }
 
-/** The groups as the library writes them: one property for each, which begins after two levels of its own. */
+/** The groups in the library's source code: one property each, indented by six blanks. */
 const GROUP = /^ {6}'?([\w-]+)'?: \[(?:.*\],|[^]*?^ {6}\S*\],)$/gm
 const GROUPS = /^ {4}classGroups: \{$[^]*?^ {4}\},$/m
 
@@ -44,8 +49,8 @@ export function keepUsedGroups(library: string): string {
 }
 
 /**
- * Whatever joins class names must know which of them set the same thing. The library knows all that there are; half of
- * them stand nowhere in our sources and would only weigh on every first load.
+ * To join class names, one must know which of them set the same property. The library knows all
+ * that exist. Half of them aren't used in our sources, so they are removed from every first load.
  */
 export const usedClassGroups = (): Plugin => ({
   name: 'halvo-used-class-groups',

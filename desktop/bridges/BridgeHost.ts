@@ -1,6 +1,9 @@
 import type { ContextBridge, IpcRenderer } from 'electron'
 
-/** What a bridge needs of the runtime; handed in, so that tests and the Chromium stand-in can run the same bridge. */
+/**
+ * The parts of the runtime that a bridge needs. They are passed in, so that tests and the Chromium
+ * replacement can run the same bridge.
+ */
 export interface BridgeHost {
   contextBridge: Pick<ContextBridge, 'exposeInMainWorld'>
   ipcRenderer: Pick<IpcRenderer, 'invoke' | 'send' | 'on' | 'removeListener'>

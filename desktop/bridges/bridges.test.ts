@@ -11,7 +11,7 @@ import { installChromeStrip } from './installChromeStrip'
 import { installDesktopBridge } from './installDesktopBridge'
 import { watchRootTheme } from './watchRootTheme'
 
-/** The runtime's side of a page: what it sends is kept, what arrives is said by the test. */
+/** A fake runtime for a page. It stores what the page sends, and tests decide what arrives. */
 function openPage(platform = 'win32', version = '10.0.22631') {
   const arriving = new StandInChannels()
   const sent: unknown[][] = []

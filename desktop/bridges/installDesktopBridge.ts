@@ -28,7 +28,8 @@ export function installDesktopBridge(host: BridgeHost): void {
       ipcRenderer.invoke(DESKTOP_CHANNELS.focusLiveSession, toText(targetPath)),
     screenShare: createScreenShare(host),
     app: createAppSettings(host),
-    // The outside service refuses pages of an app scheme; a page of a web server asks it by itself.
+    // The outside service refuses pages with the app's own scheme. Pages from a web server use it
+    // directly.
     securityCheck: location.protocol === 'halvo-studio:' ? createSecurityChecks(host) : undefined,
     versions: { shellRuntime: system.shellRuntime, browserEngine: system.browserEngine },
   }
@@ -44,7 +45,7 @@ function createScreenShare({ ipcRenderer, system }: BridgeHost): DesktopScreenSh
       choice ? { sourceId: toText(choice.sourceId), shareAudio: choice.shareAudio === true } : null,
     )
   ipcRenderer.on(DESKTOP_CHANNELS.screenSharePick, (_event, pick: ScreenSharePick) => {
-    // Nobody waits for a page that has no picker to show.
+    // If the page has no picker, the request is answered at once.
     if (pickListener) pickListener(pick)
     else choose(pick.requestId).catch(() => {})
   })

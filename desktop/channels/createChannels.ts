@@ -1,7 +1,7 @@
 import type { WebFrameMain } from 'electron'
 import type { Page, Runtime } from '../runtime/Runtime'
 
-/** Who may use a channel: gives what the page belongs to, or null when it has no business here. */
+/** Checks who may use a channel. Returns what the page belongs to, or null if it may not use it. */
 export type FindOwner<Owner> = (page: Page, frameUrl: string) => Owner | null
 
 interface Sender<Owner> {
@@ -11,14 +11,14 @@ interface Sender<Owner> {
 }
 
 export interface Channels {
-  /** A question with one answer; `refuse` answers everybody else. */
+  /** Handles a request. All other pages get the answer of `refuse`. */
   answer: <Owner, Answer>(
     channel: string,
     findOwner: FindOwner<Owner>,
     refuse: () => Answer,
     handle: (sender: Sender<Owner>, ...values: unknown[]) => Answer | Promise<Answer>,
   ) => void
-  /** A message without an answer; those of others are dropped. */
+  /** Handles a message without an answer. Messages of other pages are ignored. */
   hear: <Owner>(
     channel: string,
     findOwner: FindOwner<Owner>,
@@ -32,8 +32,8 @@ interface MessageEvent {
 }
 
 /**
- * The only way for pages into the main process. Each message is checked here: it must come from the top frame of a page
- * that its channel is meant for, so a frame that a page embeds reaches nothing.
+ * The only way from pages to the main process. Every message is checked here: it must come from the
+ * top frame of a page that may use the channel. So frames inside a page can't reach anything.
  */
 export function createChannels({ channels }: Runtime): Channels {
   function identify<Owner>(event: MessageEvent, findOwner: FindOwner<Owner>): Sender<Owner> | null {

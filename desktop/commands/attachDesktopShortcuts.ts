@@ -12,7 +12,7 @@ export function attachDesktopShortcuts(
     const command = input.type === 'keyDown' ? desktopShortcutCommand(input, platform) : null
     if (!command) return
     event.preventDefault()
-    // Held keys close one window, not all of them.
+    // Ignores repeats, so that holding the keys closes only one window.
     if (command === 'close-window' && input.isAutoRepeat) return
     runDesktopCommand(studioWindow, command)
   })

@@ -31,7 +31,7 @@ export function createCommandRunner({
     reload: ({ contents }) => contents.reload(),
     'force-reload': ({ contents }) => contents.reloadIgnoringCache(),
     'toggle-devtools': ({ contents }) => contents.toggleDevTools(),
-    // A slip of the finger never ends a meeting.
+    // A window with a running meeting isn't closed by a key, because that may be a mistake.
     'close-window': ({ win, contents }) => {
       if (!win.isDestroyed() && !liveSessions.isLive(contents.id)) win.close()
     },

@@ -3,7 +3,7 @@ export interface LiveSessions {
   setLiveSession: (viewId: number, active: boolean) => void
   isLiveSessionOpen: () => boolean
   isLive: (viewId: number) => boolean
-  /** Tells of every report, also of one that changes nothing. */
+  /** Calls the listener for every report, even if nothing has changed. */
   onReport: (listener: (active: boolean) => void) => void
 }
 

@@ -99,7 +99,7 @@ test('returning to a meeting brings its window to the front', async () => {
   expect(await ask()).toBe(true)
   expect(shell.window(1).isFocused()).toBe(true)
   expect(shell.window(1).isMinimized()).toBe(false)
-  // Whoever asks from the meeting's own window is there already.
+  // The meeting's own window is already in front.
   expect(await shell.ask(shell.page(1), DESKTOP_CHANNELS.focusLiveSession, '/demo')).toBe(false)
 })
 

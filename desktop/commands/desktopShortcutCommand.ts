@@ -9,7 +9,7 @@ export function desktopShortcutCommand(press: KeyPress, platform: NodeJS.Platfor
   const key = press.key.toLowerCase()
   const isMac = platform === 'darwin'
   if (key === 'f12' || (control && shift && key === 'i')) return 'toggle-devtools'
-  // With Option held, the letter that arrives is another one.
+  // With Option held, macOS sends another letter, so the key code is checked, too.
   if (isMac && alt && meta && (key === 'i' || press.code === 'KeyI')) return 'toggle-devtools'
   if (isMac && control && meta && key === 'f') return 'toggle-fullscreen'
   if (!isMac && key === 'f11' && !control && !alt && !shift) return 'toggle-fullscreen'

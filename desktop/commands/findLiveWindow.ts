@@ -23,7 +23,7 @@ const RULES: ((candidate: Place, target: Place) => boolean)[] = [
   (candidate, target) => candidate.path + candidate.query === target.path + target.query,
   (candidate, target) =>
     target.roomId !== null && isSamePathInAnyCase(candidate, target) && candidate.roomId === target.roomId,
-  // The studio without a room may be any room.
+  // A studio page without a room may be any room.
   (candidate, target) =>
     target.roomId === null &&
     target.path.toLowerCase() !== '/studio' &&
@@ -31,7 +31,7 @@ const RULES: ((candidate: Place, target: Place) => boolean)[] = [
     candidate.path === target.path,
 ]
 
-/** The window that is live on the path which somebody wants to open. */
+/** Finds the window with the meeting that somebody wants to open. */
 export function findLiveWindow<Window extends { contents: { getURL: () => string } }>(
   candidates: readonly Window[],
   targetPath: unknown,

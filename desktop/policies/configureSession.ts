@@ -5,7 +5,7 @@ import type { ScreenShares } from '../screen-share/createScreenShares'
 import { getOrigin, type AppAddresses } from './addresses'
 import { sanitizeDownloadFilename, uniqueDownloadPath } from './downloadNames'
 
-/** What the app's own pages may do. Whatever is missing here is refused, and other origins are refused everything. */
+/** The permissions of the app's own pages. All others are refused, and other origins get none. */
 const MEDIA_PERMISSIONS = ['media', 'camera', 'microphone', 'display-capture']
 const ORIGIN_PERMISSIONS = ['clipboard-sanitized-write', 'display-capture', 'fullscreen', 'media']
 /** Pages of the app scheme that talk to an API on this machine are asked for these. */

@@ -5,7 +5,10 @@ const ALLOWED_EXTERNAL_PROTOCOLS = ['http:', 'https:', 'mailto:', 'tel:']
 
 export type OpenExternalUrl = (rawUrl: string) => boolean
 
-/** Hands outside addresses to the system's browser, mail or telephone program, and all others to nobody. */
+/**
+ * Opens outside addresses in the system's browser, mail or telephone program. All others are
+ * ignored.
+ */
 export function createExternalOpener({ openExternal }: Runtime, addresses: AppAddresses): OpenExternalUrl {
   return (rawUrl) => {
     const url = parseUrl(rawUrl)

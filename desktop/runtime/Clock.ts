@@ -1,4 +1,7 @@
-/** All waiting of the main process, so that tests can move time. Each call gives what ends the wait. */
+/**
+ * All timers of the main process use this, so that tests can move the time. Each call returns a
+ * function that cancels the timer.
+ */
 export interface Clock {
   now: () => number
   after: (delayMs: number, run: () => void, options?: TimerOptions) => () => void

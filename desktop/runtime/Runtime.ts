@@ -22,8 +22,9 @@ import type { AppUpdater } from 'electron-updater'
 import type { Clock } from './Clock'
 
 /**
- * Everything the main process needs from outside itself. The installed app hands in the real runtime; tests a stand-in
- * whose clock they move; machines without the runtime's program a Chromium.
+ * Everything that the main process needs from outside. The installed app passes the real runtime.
+ * Tests pass a fake one with a clock that they can move. Machines without the runtime's program use
+ * Chromium.
  */
 export interface Runtime {
   platform: NodeJS.Platform
@@ -148,7 +149,7 @@ export type Page = Pick<
 
 export interface ViewOptions {
   webPreferences: WebPreferences
-  /** The page that the engine has made already, for a window that a page opens. */
+  /** The page that the engine has already created, if a page opens this window. */
   webContents?: WebContentsViewConstructorOptions['webContents']
 }
 

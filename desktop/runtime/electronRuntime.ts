@@ -24,7 +24,10 @@ import type { Runtime } from './Runtime'
 
 const runFile = promisify(execFile)
 
-/** The real runtime. No other module of the main process loads it: outside the shell, loading it starts a download. */
+/**
+ * The real runtime. Only this module imports it, because importing it outside the shell starts a
+ * download.
+ */
 export const electronRuntime: Runtime = {
   platform: process.platform,
   systemVersion: process.getSystemVersion(),

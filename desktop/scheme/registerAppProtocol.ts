@@ -30,7 +30,7 @@ export function registerAppProtocol(runtime: Runtime, distDir: string, settings:
   })
 }
 
-/** The same page under the same policy as on the web. */
+/** The index page with the same content policy as on the web. */
 function answerIndexPage(html: string, pathname: string, settings: BuildSettings): Response {
   const page = withPageSettings(html, settings)
   const headers = pageHeaders({

@@ -3,8 +3,8 @@ import { extname, isAbsolute, join, relative, sep } from 'node:path'
 import { DESKTOP_APP_HOST, parseUrl } from '../policies/addresses'
 
 /**
- * The file of the build that answers an address of the app scheme; null when the request has to fail. Routes of the
- * application, and whatever makes no sense, get the index page; a missing asset never does.
+ * The file of the build for an address with the app's scheme. Null if the request must fail.
+ * Routes of the application and invalid addresses get the index page, but missing assets never do.
  */
 export function resolveDistPath(distDir: string, requestUrl: string): string | null {
   const indexPage = join(distDir, 'index.html')

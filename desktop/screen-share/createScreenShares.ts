@@ -16,7 +16,7 @@ interface ScreenShareRequest {
   webContentsId: number
   callback: (streams: Streams | null) => void
   settled: boolean
-  /** Everything that was ever offered for this request; nothing else can be chosen. */
+  /** All sources that were offered for this request. Nothing else can be chosen. */
   sources: Map<string, DesktopCapturerSource>
   systemAudio: boolean
 }
@@ -30,7 +30,7 @@ export function createScreenShares(runtime: Runtime) {
   const { platform, systemVersion, capturer } = runtime
   let pendingScreenShare: ScreenShareRequest | null = null
 
-  /** Every request is answered exactly once, whatever ends it. */
+  /** Answers each request exactly once, for whatever reason it ends. */
   function settleScreenShare(share: ScreenShareRequest | null, streams: Streams | null): void {
     if (!share || share.settled) return
     share.settled = true

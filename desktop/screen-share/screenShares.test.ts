@@ -10,7 +10,7 @@ const APP = { securityOrigin: 'halvo-studio://app' }
 
 type OpenPick = Extract<ScreenSharePick, { sources: unknown }>
 
-/** The page asks to share; gives what it was shown, and what it will get. */
+/** Starts sharing from the page. Returns what the picker shows, and what the page will get. */
 async function share(shell: TestShell, facts: object = {}) {
   const page = shell.page()
   const stream = shell.session().capture(page.frame, { ...APP, ...facts })

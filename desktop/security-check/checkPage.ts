@@ -24,7 +24,7 @@ function serviceScript({ VERIFICATION_SCRIPT_URL }: BuildSettings): { address: s
   return { address: url.href, origin: url.origin }
 }
 
-/** The page that hosts the outside service's widget and reports what becomes of it. */
+/** The HTML of the page that shows the outside service's widget and reports the result. */
 export function checkPageHtml({ siteKey, action, theme }: CheckPageRequest, settings: BuildSettings): string {
   const { address, origin } = serviceScript(settings)
   const policy = [

@@ -58,8 +58,9 @@ function refuse(): never {
 }
 
 /**
- * Solves human-verification checks for the account doors. The outside service runs only on a web page, so each check
- * gets a small window under the address of the platform's web host; only its token ever reaches the app.
+ * Runs the human checks for sign-in and sign-up. The outside service only works on a web page, so
+ * each check gets a small window with the address of the platform's website. The app only gets the
+ * resulting token.
  */
 export function registerSecurityCheck(services: SecurityCheckServices): void {
   const { runtime, files, settings, channels, findAppWindow, openExternalUrl } = services
@@ -67,7 +68,7 @@ export function registerSecurityCheck(services: SecurityCheckServices): void {
   const checks = new Map<string, OpenSecurityCheck>()
   const keyOf = (owner: Page, id: number) => `${owner.id}:${id}`
 
-  /** Ends a check once; without a token it answers with the empty text. */
+  /** Ends a check once. Without a token, the page gets an empty text. */
   function finish(check: OpenSecurityCheck, token = ''): void {
     if (check.done) return
     check.done = true
@@ -90,7 +91,7 @@ export function registerSecurityCheck(services: SecurityCheckServices): void {
     }
     if (win.isDestroyed()) return
     if (!parent.isDestroyed()) {
-      // Attached only now: a hidden child can come up together with its parent on macOS.
+      // Set only now, because on macOS a hidden child window may appear together with its parent.
       win.setParentWindow(parent as Electron.BaseWindow)
       placeOver(win, parent)
     }

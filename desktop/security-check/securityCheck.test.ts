@@ -32,7 +32,7 @@ test('a check that wants a click shows over the window that asked, and waits thr
   expect(win.isVisible()).toBe(false)
   report('interactive')
   expect(win.isVisible()).toBe(true)
-  // The parent is lower than the check, which then stands at its top edge.
+  // The parent window is lower than the check, so the check is placed at its top edge.
   expect(win.getBounds()).toMatchObject({ x: 430, y: 200 })
   await shell.clock.pass(170_000)
   report('interactive')

@@ -4,7 +4,7 @@ import { Preventable } from './Preventable'
 
 let lastId = 0
 
-/** A window without a screen: it keeps its state and tells of changes as a real one does. */
+/** A window without a screen. It has the same state and events as a real one. */
 export class StandInWindow extends EventEmitter {
   readonly id = (lastId += 1)
   readonly options: BaseWindowConstructorOptions
@@ -92,7 +92,7 @@ export class StandInWindow extends EventEmitter {
     this.parent = parent
   }
 
-  /** False when somebody held it back; it may still close by itself later. */
+  /** Returns false if a listener prevented it. The window may still close later. */
   close(): boolean {
     if (this.isDestroyed()) return true
     const event = new Preventable()

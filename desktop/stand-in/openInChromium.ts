@@ -41,7 +41,7 @@ async function openBrowser({
     executablePath,
     headless: !hasDisplay,
     args: hasDisplay ? [] : ['--use-fake-device-for-media-stream'],
-    // Nobody sees it move, and drawing it without a display is slow.
+    // Without a display nobody sees animations, and drawing them is slow.
     reducedMotion: hasDisplay ? null : 'reduce',
   })
 }

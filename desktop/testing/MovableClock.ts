@@ -6,7 +6,7 @@ interface Timer {
   run: () => void
 }
 
-/** Lets what was started come to its end, without any time passing. */
+/** Lets running work finish without moving the time. */
 export const settle = (): Promise<void> => new Promise((resolve) => setImmediate(resolve))
 
 /** Time that passes only when a test says so. */

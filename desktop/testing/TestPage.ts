@@ -17,7 +17,7 @@ let lastId = 0
 const loadError = (code: number, description: string) =>
   Object.assign(new Error(`${description} (${code})`), { errno: code, code: description })
 
-/** A page without an engine: it loads at once, unless a test says otherwise. */
+/** A page without a browser engine. It loads at once, unless a test changes this. */
 export class TestPage extends EventEmitter {
   readonly id = (lastId += 1)
   readonly preferences: WebPreferences
@@ -27,9 +27,9 @@ export class TestPage extends EventEmitter {
   hasFocus = false
   hasDevTools = false
   baseUrl = ''
-  /** A before-unload handler that wants to keep the person here. */
+  /** Whether the page asks before it is left, because of unsaved work. */
   hasUnsavedWork = false
-  /** Answers nothing any more. */
+  /** The page doesn't react to anything. */
   hangs = false
   failure: { code: number; description: string } | null = null
   topRow = Buffer.alloc(0)
@@ -98,7 +98,7 @@ export class TestPage extends EventEmitter {
     this.emit('destroyed')
   }
 
-  /** What the page itself does, as its person would see it. */
+  /** Simulates a click on a link. Returns whether the page may follow it. */
   follow(url: string): boolean {
     const event = new Preventable({ url })
     this.emit('will-navigate', event)

@@ -37,7 +37,7 @@ export class TestSession extends EventEmitter {
     return answer
   }
 
-  /** As when a page asks to share the screen; resolves with what the page gets. */
+  /** Simulates a page's request to share the screen. Resolves with what the page gets. */
   capture(frame: TestFrame | null, facts: Record<string, unknown> = {}): Promise<Streams | null> {
     return new Promise((resolve) => {
       const request = {

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 
-/** An updater whose feed, download and installer do what a test says. */
+/** An updater whose feed, download and installer are controlled by a test. */
 export class TestUpdater extends EventEmitter {
   autoDownload = true
   autoInstallOnAppQuit = false
@@ -11,7 +11,7 @@ export class TestUpdater extends EventEmitter {
   checks = 0
   downloads = 0
   installs: boolean[][] = []
-  /** What happens while the feed is asked. */
+  /** Runs while the feed is being checked. */
   whileChecking = async () => {}
 
   async checkForUpdates() {

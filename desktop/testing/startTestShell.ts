@@ -23,7 +23,7 @@ export interface TestShellOptions {
   env?: Record<string, string>
   settings?: BuildSettings
   distDir?: string
-  /** Runs before the shell does, to prepare what it finds. */
+  /** Runs before the shell starts, to prepare its surroundings. */
   prepare?: (shell: TestShell) => void
 }
 
@@ -34,7 +34,7 @@ interface TestView {
   color: string
 }
 
-/** The whole main process on a stand-in runtime: a test presses, clicks and waits as a person would. */
+/** The whole main process with a fake runtime. Tests press keys, click and wait like a person. */
 export class TestShell {
   readonly clock = new MovableClock()
   readonly updater = new TestUpdater()
@@ -52,12 +52,12 @@ export class TestShell {
     serve: async (_request: Request): Promise<Response> => Response.error(),
   }
   clipboard = ''
-  /** Which button the person presses in the next dialogs, and what happens before. */
+  /** The button that the person presses in the next dialogs, and what happens before. */
   answer = 0
   whileAsked = () => {}
   sources: { id: string; name: string }[] = [{ id: 'screen:0:0', name: 'Entire screen' }]
   screenAccess = 'granted'
-  /** What the signature tool says of the app. */
+  /** The output of the tool that checks the app's signature. */
   signature = 'Authority=Developer ID\nTeamIdentifier=ABCDE12345'
   workArea = { x: 0, y: 0, width: 1920, height: 1040 }
   readonly #sessions = new Map<string, TestSession>()
@@ -188,7 +188,9 @@ export class TestShell {
   }
 }
 
-/** Starts the shell as it starts on a person's machine: installed, on Windows 11, unless a test says otherwise. */
+/**
+ * Starts the shell like on a person's computer: installed, on Windows 11. Tests can change this.
+ */
 export async function startTestShell(options: TestShellOptions = {}): Promise<TestShell> {
   const { platform = 'win32', systemVersion = '10.0.22631', isPackaged = true, env = {} } = options
   for (const method of ['info', 'warn', 'log', 'error'] as const) {

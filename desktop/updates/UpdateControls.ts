@@ -2,7 +2,7 @@ import type { DesktopUpdateStatus } from '@/lib/platform/desktopBridge'
 
 export type UpdateCheckReason = 'startup' | 'interval' | 'focus' | 'settings' | 'deferred' | 'manual'
 
-/** What the rest of the shell asks of the updates. */
+/** The functions of the updates that other parts of the shell use. */
 export interface UpdateControls {
   getStatus: () => DesktopUpdateStatus
   checkForDesktopUpdates: (options?: { reason?: UpdateCheckReason }) => Promise<void>

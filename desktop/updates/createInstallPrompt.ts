@@ -46,7 +46,7 @@ export function createInstallPrompt(runtime: Runtime, liveSessions: LiveSessions
 
   return {
     offerPendingUpdate,
-    /** Waits with the question; it comes after the meeting. */
+    /** Delays the question until after the meeting. */
     hold,
     drop,
     /** The next download gets a question of its own. */

@@ -1,6 +1,6 @@
 import type { UpdateControls } from './UpdateControls'
 
-/** Stands in for the updates until they are loaded, which is after the first window. */
+/** Replaces the updates until they are loaded, which happens after the first window. */
 export function createLateUpdates(): UpdateControls & { use: (updates: UpdateControls) => void } {
   let loaded: UpdateControls | null = null
   return {

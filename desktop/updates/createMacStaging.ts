@@ -9,8 +9,8 @@ interface StagingEnds {
 }
 
 /**
- * On macOS the system's own updater unpacks and verifies a download; only then can it be installed. What it says about
- * an older download counts for nothing.
+ * On macOS, the system's own updater unpacks and verifies a download before it can be installed.
+ * Its messages about an older download are ignored.
  */
 export function createMacStaging({ clock, macUpdater }: Runtime, { onStaged, onFailure }: StagingEnds) {
   let stagingInfo: UpdateInfo | null = null

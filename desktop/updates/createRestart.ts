@@ -16,8 +16,8 @@ interface RestartServices {
 }
 
 /**
- * Restart to update: every page leaves first, so that each can ask its own question, and the windows come back when the
- * installer never takes over.
+ * Restarts the app to install an update. All pages are left first, so that each can ask about
+ * unsaved work. If the installer never starts, the windows come back.
  */
 export function createRestart({ runtime, files, windows, showDesktopSettings, onFailed }: RestartServices) {
   let updateInstallRunning = false
@@ -64,6 +64,6 @@ export function createRestart({ runtime, files, windows, showDesktopSettings, on
 }
 
 function loadAgain(page: Page, address: string): void {
-  // A failed load shows its own page.
+  // Errors are ignored, because a failed load shows its own page.
   if (!page.isDestroyed()) page.loadURL(address).catch(() => {})
 }

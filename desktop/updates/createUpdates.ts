@@ -21,7 +21,10 @@ import {
 } from './updateLog'
 
 const UPDATE_CHECK_INTERVAL_MS = 4 * 60 * 60 * 1000
-/** Nothing to look for: there is no updater, or it is at work, or has done its work. */
+/**
+ * In these phases no check is needed: there is no updater, or an update is being handled or is
+ * ready.
+ */
 const BUSY_PHASES: readonly DesktopUpdateStatus['phase'][] = [
   'unavailable',
   'checking',
@@ -41,8 +44,8 @@ interface UpdateServices {
 }
 
 /**
- * Keeps the installed app up to date without getting in anybody's way: no background check or download while a meeting
- * is open, and no restart that a page has not agreed to.
+ * Keeps the installed app up to date without disturbing anybody. During a meeting nothing is
+ * checked or downloaded in the background, and each page can refuse the restart.
  */
 export function createUpdates(services: UpdateServices) {
   const { runtime, modes, addresses, windows, liveSessions } = services

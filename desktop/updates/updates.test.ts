@@ -94,7 +94,7 @@ test('nothing looks, loads or asks while somebody is in a meeting', async () => 
   await refocus(shell)
   expect(shell.updater.checks).toBe(1)
 
-  // Whoever asks for it gets it, but the restart still waits.
+  // A person who asks for the update gets it during a meeting, but the restart still waits.
   shell.updater.offered = '2.0.0'
   await shell.run('check-for-updates')
   await settle()

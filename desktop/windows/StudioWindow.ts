@@ -8,7 +8,7 @@ export interface StudioWindow {
 
 export const DEFAULT_TINT = '#020817'
 
-/** What the shell keeps of a Studio window as long as it lives. */
+/** The data that the shell stores for a Studio window while it exists. */
 export interface StudioWindowRecord extends StudioWindow {
   appView: ShellView
   chromeView: ShellView
@@ -23,7 +23,7 @@ export interface StudioWindowRecord extends StudioWindow {
   /** The page is in a full screen of its own, a video for instance. */
   htmlFullScreen: boolean
   pageClosed: boolean
-  /** The page answers nothing any more, so it can't be asked whether it may close. */
+  /** The page doesn't react, so it can't be asked whether it may close. */
   pageHangs: boolean
 }
 

@@ -39,14 +39,15 @@ export function createCloseFlow({ app, dialog }: Runtime, liveSessions: LiveSess
       if (liveSessions.isLive(contents.id) && !mayLeave(record, 'You are in a live session.')) return
       contents.close({ waitForBeforeUnload: true })
     })
-    // The page wants to stay; preventing that lets it go.
+    // Here, preventing the event means that the page may be left although it wants to stay.
     contents.on('will-prevent-unload', (event) => {
       if (mayLeave(record, 'Changes you made may not be saved.')) event.preventDefault()
     })
     contents.on('destroyed', () => {
       record.pageClosed = true
       if (!win.isDestroyed()) win.close()
-      // The system gave the quit up when this window refused to close at once.
+      // The system cancelled quitting when this window didn't close at once, so it is started
+      // again.
       if (quitRequested) app.quit()
     })
   }

@@ -35,7 +35,10 @@ interface WindowServices {
 
 export type StudioWindows = ReturnType<typeof createStudioWindows>
 
-/** Windows without a title bar: a slim strip for moving them and for their buttons, and the application under it. */
+/**
+ * Windows without a title bar. A slim strip at the top moves them and has their buttons. The
+ * application is below it.
+ */
 export function createStudioWindows({ runtime, files, addresses, liveSessions }: WindowServices) {
   const { platform, clock } = runtime
   const windowsByApp = new Map<number, StudioWindowRecord>()
@@ -82,7 +85,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
     return { win, contents: record.contents }
   }
 
-  /** No key ever lands in the strip: whatever is pressed there, the page keeps the keyboard. */
+  /** The strip never gets the keyboard. Whatever is clicked there, keys still go to the page. */
   function attachStrip(record: StudioWindowRecord): void {
     const { chromeContents } = record
     chromeContents.on('focus', () => nextTurn(() => isLive(record) && record.contents.focus()))
@@ -114,7 +117,10 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
     })
   }
 
-  /** The window's full screen and the page's own one end together; whichever is entered anew calls the end off. */
+  /**
+   * The window's full screen and the page's own one end together. If one of them starts again, this
+   * is cancelled.
+   */
   function attachFullScreen(record: StudioWindowRecord): void {
     const { win, contents } = record
     win.on('enter-full-screen', () => {

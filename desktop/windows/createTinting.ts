@@ -21,8 +21,8 @@ export function createTinting(clock: Clock, showState: (record: StudioWindowReco
     if ((record.win.getContentSize()[0] ?? 0) < NARROWEST_SAMPLE) return
     record.samplingTint = true
     try {
-      // The whole page, never a part: the page would keep the size of the part, and lay itself out in one pixel when
-      // it enters full screen at this moment.
+      // Captures the whole page. After capturing a part, the page would keep the size of that part,
+      // and have a height of one pixel if it enters full screen at this moment.
       const image = await record.contents.capturePage()
       const { width, height } = image.getSize()
       if (width < 1 || height < 1) return

@@ -18,10 +18,13 @@ import { getInitialWindowBounds } from './getInitialWindowBounds'
 import { DEFAULT_TINT, type StudioWindow } from './StudioWindow'
 
 const REVEAL_AFTER_MS = 8_000
-/** More than anybody presses. The runtime blocks no popups: a site that is shown in a meeting could open them without end. */
+/**
+ * More than any person opens. The runtime doesn't block popups, so a site that is shown in a
+ * meeting could open any number of them.
+ */
 const MOST_POPUPS = 10
 const POPUPS_WITHIN_MS = 10_000
-/** A newer navigation took over, or the person chose to stay: no failure. */
+/** This isn't a failure: a newer navigation has replaced this one, or the person chose to stay. */
 const ABORTED = -3
 
 interface WindowServices {
@@ -46,7 +49,7 @@ interface WindowOrigin {
 
 export type CreateWindow = (initialUrl?: string, origin?: WindowOrigin) => StudioWindow
 
-/** Opens windows with the application in them, and holds their pages to what they may do. */
+/** Opens windows with the application, and limits what their pages may do. */
 export function createWindowOpener(services: WindowServices): CreateWindow {
   const { runtime, modes, files, addresses, windows, zoom, liveSessions, screenShares } = services
   const errorPages = createErrorPages(runtime.clock, addresses)
@@ -104,7 +107,7 @@ export function createWindowOpener(services: WindowServices): CreateWindow {
     win.on('focus', () => void services.updates.checkForDesktopUpdates({ reason: 'focus' }))
   }
 
-  /** A page that is gone is in no meeting and picks no screen, whatever it said last. */
+  /** A closed page can't be in a meeting or share a screen any more. */
   function endSessionsWithPage({ win, contents }: StudioWindow): void {
     const { id } = contents
     const endLiveSession = () => liveSessions.setLiveSession(id, false)

@@ -20,7 +20,9 @@ const escapeHtml = (value: string | null | undefined): string =>
 export const toScriptLiteral = (value: unknown): string =>
   JSON.stringify(value).replaceAll('<', String.raw`\u003c`)
 
-/** What a window shows when the application can't: why, and the way back. */
+/**
+ * The page that a window shows if the application can't be loaded, with the reason and a way back.
+ */
 export function createErrorPages(clock: Clock, addresses: AppAddresses) {
   /** Pages that are loading the error page now; no other data address may ever be opened. */
   const errorPageNavigations = new WeakSet<Page>()

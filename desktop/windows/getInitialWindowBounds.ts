@@ -1,7 +1,7 @@
 import type { Rectangle } from 'electron'
 import type { Runtime, ShellWindow } from '../runtime/Runtime'
 
-/** A window that a page opens stands a little below and beside the one it came from. */
+/** A window that a page opens is placed slightly below and beside the first one. */
 const SECONDARY_WINDOW_OFFSET = 28
 const ROOM_AROUND = 80
 
@@ -16,7 +16,7 @@ interface InitialBounds {
 
 const available = (side: number, least: number) => Math.min(side, Math.max(least, side - ROOM_AROUND))
 
-/** As large as people like it, as small as their screen needs it. */
+/** The usual size of a window, or less if the screen is small. */
 export function getInitialWindowBounds(
   screen: Runtime['screen'],
   openerWin?: ShellWindow | null,

@@ -28,7 +28,7 @@ const EXIT_SCRIPT = `(() => {
 
 function run(page: Page, script: string): void {
   if (page.isDestroyed()) return
-  // A page that is just leaving runs no script, and needs none.
+  // Errors are ignored, because a page that is being left runs no scripts.
   page.executeJavaScript(script).catch(() => {})
 }
 

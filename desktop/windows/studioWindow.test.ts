@@ -62,7 +62,7 @@ test('the buttons of the strip work on its window, and the page keeps the keyboa
   expect(shell.page().hasFocus).toBe(true)
   press('minimize')
   expect(shell.window().isMinimized()).toBe(true)
-  // The strip's buttons are no way for a page.
+  // Pages can't use the strip's buttons.
   shell.tell(shell.page(), CHROME_ACTION_CHANNEL, 'close')
   expect(shell.windows).toHaveLength(1)
   press('close')

@@ -13,8 +13,8 @@ interface Bucket {
 }
 
 /**
- * The colour that most of a row of pixels shares (four bytes each: blue, green, red, alpha), so that a logo which
- * touches the top edge does not decide. Null without pixels.
+ * The most frequent colour in a row of pixels (four bytes each: blue, green, red, alpha). So a logo
+ * at the top edge doesn't decide. Null without pixels.
  */
 export function tintOfRow(row: Uint8Array): Tint | null {
   const best = findBiggestBucket(row)

@@ -154,7 +154,7 @@ test('any number of quick rooms is listed whole, and a little at a time', async 
   })
   const { body, headers } = await ask('other', 'GET', '/entities/event-folder')
   expect(new Set(body.map(({ name }: { name: string }) => name)).size).toBe(1_200)
-  // Only an answer that is made in one go knows its length beforehand.
+  // Without a known length, the answer was sent in pieces.
   expect(headers.get('content-length')).toBeNull()
 })
 

@@ -5,7 +5,7 @@ export interface Figure {
   unit: string
   /** The most that it should be; without one, the figure only explains its neighbours. */
   aim?: number
-  /** It should be the aim itself, neither more nor less. */
+  /** The value must be exactly the aim. */
   isExact?: boolean
 }
 
@@ -18,7 +18,7 @@ const numberOf = (value: number): string =>
 const aimOf = ({ aim, isExact }: Figure): string =>
   aim === undefined ? '' : isExact || aim === 0 ? numberOf(aim) : `≤ ${numberOf(aim)}`
 
-/** Figures as a table, one row each; a star marks those that miss their aim. */
+/** Shows figures as a table. A star marks those that miss their aim. */
 export function tableOf(figures: readonly Figure[]): string {
   const rows = figures.map((figure) => [
     misses(figure) ? '*' : ' ',

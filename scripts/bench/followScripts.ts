@@ -4,7 +4,10 @@ import type { Page } from 'playwright-core'
 export const kilobytesOf = (scripts: readonly (Buffer | string)[]): number =>
   Math.round(scripts.reduce((sum, script) => sum + gzipSync(script).length, 0) / 1024)
 
-/** Follows the scripts that a page loads. Each call weighs, gzipped, what has come since the one before. */
+/**
+ * Collects the scripts that a page loads. Each call returns the gzipped size of those that have
+ * come since the last call.
+ */
 export function followScripts(page: Page) {
   const bodies: Promise<Buffer>[] = []
   page.on('response', (answer) => {

@@ -22,14 +22,14 @@ async function turnCaptionsOn(page: Page) {
   await page.keyboard.press('Escape')
 }
 
-/** Runs in a page: the time of the first frame that shows these words. */
+/** Runs in a page. Returns the time of the first frame that shows these words. */
 async function timeOfWords(words: string) {
   while (!document.querySelector('[aria-label="Live captions"]')?.textContent.includes(words))
     await new Promise(requestAnimationFrame)
   return Date.now()
 }
 
-/** From a word's message until the last of the pages shows it. */
+/** The time from sending a word until the last page shows it. */
 async function measureDelay(speaker: TestPage, pages: Page[]): Promise<number> {
   const delays: number[] = []
   for (let number = 0; number < TRIES; number++) {
@@ -42,7 +42,10 @@ async function measureDelay(speaker: TestPage, pages: Page[]): Promise<number> {
   return medianOf(delays)
 }
 
-/** Speaks an hour's sentences word by word, as fast as the page takes them, and answers its heap afterwards in MB. */
+/**
+ * Sends an hour's sentences word by word, as fast as the page accepts them. Returns the page's heap
+ * in MB afterwards.
+ */
 async function heapAfterAnHour(speaker: TestPage, page: Page, hour: number): Promise<number> {
   for (let number = 0; number < SENTENCES_AN_HOUR; number++) {
     const text = `${hour}-${number} ${WORDS}`
@@ -66,7 +69,7 @@ export const measureCaptions = (): Promise<Figure[]> =>
       for (const page of [reader, other]) await turnCaptionsOn(page)
       const delay = await measureDelay(speaker, [reader, other])
       await other.close()
-      // What the first hour loads and keeps for good is no growth.
+      // Compared with the first hour, because what that hour loads stays in memory.
       const [first, second] = [
         await heapAfterAnHour(speaker, reader, 1),
         await heapAfterAnHour(speaker, reader, 2),

@@ -65,7 +65,7 @@ async function measureFullChat(browser: Browser, origin: string, people: TestPag
       tookMs = performance.now() - startedAt
     })
   })
-  // What the stage and the camera take in the same time is not the key's.
+  // Subtracts the time that the stage and the camera need without typing.
   const idleMs = await spent(() => page.waitForTimeout(tookMs))
   const byMessage = await countTouchedCards(page, async () => {
     await say(people[0], MESSAGES)

@@ -35,7 +35,10 @@ async function openAtRest(page: Page, origin: string) {
   await page.waitForTimeout(AT_REST_MS)
 }
 
-/** What is fetched seconds after the page has loaded would, on a busy machine, overtake the first screen. */
+/**
+ * On a busy machine, scripts that load later than the first screen could arrive before it, and
+ * would be counted.
+ */
 export async function holdBackSpareScripts(page: Page) {
   await page.route('**/holds-the-load.png', () => {}, { times: 1 })
   await page.addInitScript(() => (new Image().src = '/holds-the-load.png'))

@@ -19,7 +19,10 @@ const describe = (what: string, times: readonly number[], aim: number): Figure[]
   { what: `${what}, at worst`, measured: Math.max(...times), aim, unit: 'ms' },
 ]
 
-/** When, by the machine's clock, a page's video would have started: the same for copies that are in step. */
+/**
+ * When a page's video would have started, by the machine's clock. Pages that are in sync have the
+ * same value.
+ */
 const videoStartAfter = (page: Page, seconds: number) =>
   page.locator('[data-stage-video] video').evaluate(
     (video: HTMLVideoElement, from) =>

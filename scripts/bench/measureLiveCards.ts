@@ -70,7 +70,7 @@ async function measureCards(origin: string, browser: Browser, crowdBrowser: Brow
   ]
 }
 
-/** Says what five cards in full motion cost the page that shows them. */
+/** Measures the work of a page that shows five animated cards. */
 export const measureLiveCards = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const [browser, crowdBrowser] = await Promise.all([

@@ -28,7 +28,10 @@ async function openPrejoin(browser: Browser, origin: string, isHost: boolean): P
   return page
 }
 
-/** Presses Join and waits for the host's first picture. Looks from inside: a driver would come late. */
+/**
+ * Presses Join and waits for the host's first picture. Measured in the page, because Playwright
+ * would notice it late.
+ */
 async function timeFirstPicture(page: Page): Promise<number> {
   await page.getByLabel('Your name').fill('Gus')
   await page.waitForTimeout(PREVIEW_MS)
@@ -63,7 +66,10 @@ async function leave(page: Page) {
   await page.getByText('Leaving session…').waitFor({ state: 'detached' })
 }
 
-/** Back to the room's link without loading the page, so that whatever a visit leaves behind adds up. */
+/**
+ * Returns to the room's link without reloading the page, so that everything that a visit leaves in
+ * memory adds up.
+ */
 const returnToRoom = (page: Page) =>
   page.evaluate(() => {
     history.pushState(null, '', '/demo')
@@ -110,7 +116,10 @@ async function measureVisits(origin: string, hostBrowser: Browser, guestBrowser:
   ]
 }
 
-/** Says how soon people see each other, how soon they do again after a break, and what visits leave behind. */
+/**
+ * Measures how soon people see each other, at first and after a break, and how much memory a visit
+ * leaves behind.
+ */
 export const measureMedia = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: PASSWORD } }, async (origin) => {
     // Two people in browsers of their own, as in life.

@@ -35,6 +35,6 @@ async function measure(origin: string): Promise<Figure[]> {
   }
 }
 
-/** Says what the meeting notes page loads at first, and what only when it is needed. */
+/** Measures what the meeting notes page loads at first, and what only when it is needed. */
 export const measureMeetingNotes = (): Promise<Figure[]> =>
   withPlatform({ seed: 'checks', demoHost: HOST }, measure)

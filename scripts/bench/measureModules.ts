@@ -23,7 +23,10 @@ function weigh(modules: readonly [id: string, module: Rolldown.RenderedModule][]
   return gzipSync(minified.join('')).length / 1024
 }
 
-/** Says what libraries weigh in every page, and what the helpers of a meeting do in the Studio. */
+/**
+ * Measures the size of libraries in every page, and of the code for captions, translation and the
+ * assistant in the Studio.
+ */
 export async function measureModules(): Promise<Figure[]> {
   const ownBuild = scratchFolder('weighed-build')
   const chunks = await buildChunks(ownBuild)

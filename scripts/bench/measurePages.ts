@@ -4,7 +4,7 @@ import type { Figure } from './figures'
 import { followScripts } from './followScripts'
 import { withPlatform } from './withPlatform'
 
-/** A door shows what the shell weighs; the other two are known for their own aims. */
+/** The sign-in page shows the size of the page frame. The other two have their own aims. */
 const PAGES = [
   { path: '/Login', name: 'sign-in page', aim: 150 },
   { path: '/SignUp', name: 'sign-up page', aim: 150 },
@@ -31,7 +31,7 @@ export async function measureScripts(browser: Browser, address: string) {
   return scripts
 }
 
-/** When something first shows on such a phone: anything at all, or what is named. */
+/** When something appears first on such a phone: any content, or `awaited`. */
 export async function measureFirstPaint(browser: Browser, address: string, awaited?: string) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true })
   const page = await context.newPage()

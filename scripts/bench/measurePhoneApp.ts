@@ -12,7 +12,7 @@ import type { Figure } from './figures'
 import { kilobytesOf } from './followScripts'
 import { withPlatform } from './withPlatform'
 
-/** Words that stand only in the phone app's code. */
+/** Words that only occur in the phone app's code. */
 const PHONE_CODE =
   /\[Native(Client|Tiles|Camera|Screen)]|setRemoteVolume|requestAudioFocus|MIC_PERMISSION_DENIED/
 
@@ -25,7 +25,7 @@ async function weighPhoneCode(page: Page, origin: string): Promise<number> {
   await page.getByRole('button', { name: 'Join', exact: true }).click()
   await page.locator('[data-studio-inside]').waitFor()
   const texts = await Promise.all([...scripts].map(async (address) => (await fetch(address)).text()))
-  // Frees the host's seat for the next page.
+  // Leaves the room, so that the next page can join as the host.
   await page.goto(`${origin}/Dashboard`)
   const ofPhone = texts.filter((text) => PHONE_CODE.test(text) && !text.includes('standInScreen'))
   return kilobytesOf(ofPhone)
@@ -35,7 +35,7 @@ async function weighInShell(browser: Browser, origin: string): Promise<number> {
   const scratch = await mkdtemp(join(tmpdir(), 'halvo-shell-'))
   const [folder, dataFolder] = [join(scratch, 'shell'), join(scratch, 'data')]
   const host = await ChromiumRuntime.open(await browser.newContext(), { dataFolder, devOrigin: origin })
-  // What the shell logs about its pages would stand between the figures.
+  // Silences the shell's messages about its pages, which would mix with the results.
   const { log, info, warn } = console
   for (const method of ['log', 'info', 'warn'] as const) console[method] = () => {}
   try {

@@ -16,7 +16,10 @@ function markPrejoin() {
   observer.observe(document, { childList: true, subtree: true })
 }
 
-/** Runs in the page: the scripts that it waited for, without those loaded ahead for the room. */
+/**
+ * Runs in the page. Lists the scripts that it had to wait for, without those that were loaded ahead
+ * for the room.
+ */
 function listScriptsBeforePrejoin(): string[] {
   const shownAt = performance.getEntriesByName('prejoin')[0]?.startTime ?? 0
   const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
@@ -29,7 +32,8 @@ async function measure(origin: string): Promise<Figure[]> {
   const browser = await chromium.launch(launchOptionsFor('light'))
   try {
     const page = await browser.newPage()
-    // Without a delay, what is loaded ahead would arrive before the screen is drawn, and be counted.
+    // Slows the network down. Otherwise scripts that load ahead would arrive before the screen is
+    // drawn, and would be counted.
     const tools = await page.context().newCDPSession(page)
     await tools.send('Network.emulateNetworkConditions', { offline: false, ...MOBILE_NETWORK })
     await page.addInitScript(markPrejoin)
@@ -50,5 +54,5 @@ async function measure(origin: string): Promise<Figure[]> {
   }
 }
 
-/** Says what a guest loads before they see the prejoin screen. */
+/** Measures what a guest loads before they see the prejoin screen. */
 export const measurePrejoin = (): Promise<Figure[]> => withPlatform({}, measure)

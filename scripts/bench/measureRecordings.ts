@@ -39,10 +39,10 @@ async function openLibrary(page: Page, origin: string): Promise<number> {
     .locator('a, button')
     .filter({ hasText: /^Recordings$/ })
     .first()
-  // As a person does: pointing at the item fetches the screen's script.
+  // People point at an item before they click, which already loads the section's script.
   await item.hover()
   await page.waitForTimeout(POINTING_MS)
-  // Timed in the page: the driver looks only every half second.
+  // Measured in the page, because Playwright only checks every half second.
   return item.evaluate(async (tab: HTMLElement) => {
     const began = performance.now()
     tab.click()
@@ -55,7 +55,10 @@ async function openLibrary(page: Page, origin: string): Promise<number> {
   })
 }
 
-/** The page's longest task while the work is done; the browser reports those over 50 ms, so 0 stands for none. */
+/**
+ * The page's longest task during the work. Browsers only report tasks over 50 ms, so 0 means that
+ * there was none.
+ */
 async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
   const lengths = await page.evaluateHandle(() => {
     const seen: number[] = []

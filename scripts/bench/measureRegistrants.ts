@@ -33,7 +33,7 @@ async function measure(origin: string): Promise<Figure[]> {
     await page.goto(`${origin}/Dashboard?tab=schedule&manage=${id}`)
     const section = page.getByRole('button', { name: 'Registrants', exact: true })
     await page.getByText('Webinar Snapshot', { exact: false }).first().waitFor()
-    // Timed in the page: the driver looks only every half second.
+    // Measured in the page, because Playwright only checks every half second.
     const ms = await section.evaluate(async (button: HTMLElement) => {
       const began = performance.now()
       button.click()

@@ -6,7 +6,7 @@ import { withPlatform } from './withPlatform'
 
 const PEOPLE = 1000
 const SEATS = 900
-/** Stands in the frame of every section. */
+/** This text is in the frame of every section. */
 const CONSOLE_MARK = /Admin navigation/
 const HOST = { email: 'bench@example.com', password: 'a long bench password 1!' }
 

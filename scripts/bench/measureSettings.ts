@@ -24,7 +24,9 @@ const SECTIONS: readonly Section[] = [
 ]
 /** For the cards that load by themselves. */
 const SETTLE_MS = 1_000
-/** What the frame loads late, it loads in every section: it belongs to the home page. */
+/**
+ * Scripts that the frame loads late are counted for the home page, because every section has them.
+ */
 const FRAME_SETTLES_MS = 5_000
 const MEMBER_COUNT = 2_000
 
@@ -55,7 +57,7 @@ async function loadScripts(
   return new Map(loaded)
 }
 
-/** What each section loads on top of the console's home page. */
+/** The size of what each section loads in addition to the console's home page. */
 async function measureSections(browser: Browser, origin: string): Promise<Figure[]> {
   const ofHome = await loadScripts(browser, origin, async (page) => {
     await openHome(page, origin)

@@ -11,7 +11,10 @@ const HOST = { email: 'bench@example.com', password: crypto.randomUUID() }
 /** The page in view and a few on either side. */
 const NEAR_THE_VIEW = 7
 
-/** Opens a link as far as the code gate, and answers the kilobytes of script that this took, gzipped. */
+/**
+ * Opens a link until the e-mail code is asked for. Returns the gzipped size of the loaded scripts
+ * in kilobytes.
+ */
 async function openGate(page: Page, link: string): Promise<number> {
   const loaded = followScripts(page)
   await page.goto(link)
@@ -19,13 +22,13 @@ async function openGate(page: Page, link: string): Promise<number> {
   return (await loaded()).kilobytes
 }
 
-/** Passes the code, and answers the milliseconds from that press to the first drawn page. */
+/** Enters the code. Returns the milliseconds until the first page of the contract is drawn. */
 async function openDocument(page: Page, origin: string): Promise<number> {
   await page.getByRole('button', { name: 'Email me a code' }).click()
   await page.getByLabel('6-digit code').waitFor()
   const [newest] = (await (await fetch(`${origin}/local/outbox`)).json()) as { text: string }[]
   await page.getByLabel('6-digit code').fill(codeIn(newest?.text ?? ''))
-  // Nobody fetches a code from their inbox faster.
+  // People need at least this long to find the code in their mail.
   await page.waitForTimeout(3000)
   const pressedAt = performance.now()
   await page.keyboard.press('Enter')
@@ -56,7 +59,10 @@ async function measureContract(sender: TestSender, pageCount: number): Promise<F
   }
 }
 
-/** Says what a signer's first visit loads, how soon the contract shows, and how many pages hold pixels. */
+/**
+ * Measures a signer's first visit: the size of its scripts, the time until the contract shows, and
+ * how many pages are drawn.
+ */
 export const measureSigning = (): Promise<Figure[]> =>
   withPlatform({ demoHost: HOST }, async (origin) => {
     const { token } = (await callPlatform(origin, 'POST', '/api/auth/login', { body: HOST })).body

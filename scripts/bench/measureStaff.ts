@@ -73,7 +73,10 @@ async function countStaffScripts(origin: string): Promise<Figure[]> {
   }
 }
 
-/** How fast staff find a user among many, and whether customers pay for the staff console's weight. */
+/**
+ * Measures how fast staff find a user among many, and whether customers also load the staff
+ * console's code.
+ */
 export async function measureStaff(): Promise<Figure[]> {
   const searches = await measureSearches()
   return [

@@ -41,7 +41,7 @@ interface TaskEvent {
   pid: number
   tid: number
   ts: number
-  /** The thread's own processor time, in microseconds: a busy machine does not add to it. */
+  /** The processor time of the thread, in microseconds. It isn't longer on a busy machine. */
   tdur?: number
 }
 
@@ -97,7 +97,7 @@ async function measureFullStage(origin: string, browser: Browser, crowdBrowser: 
   ]
 }
 
-/** Says what a full gallery costs the page that shows it. */
+/** Measures the work of a page that shows a full gallery. */
 export const measureStage = (): Promise<Figure[]> =>
   withPlatform({ demoHost: { password: HOST.password } }, async (origin) => {
     const launch = () => chromium.launch(launchOptionsFor('light'))

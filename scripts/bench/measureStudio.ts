@@ -4,10 +4,10 @@ import type { Figure } from './figures'
 import { weighFiles } from './followScripts'
 import { withPlatform } from './withPlatform'
 
-/** What the page asks for by itself comes in this time; what waits for the join comes much later. */
+/** Long enough for the page's first requests. Those after joining come much later. */
 const FIRST_REQUESTS_MS = 1_500
 
-/** The scripts that the page has asked for by the time the live Studio stands. */
+/** The scripts that the page has requested by the time the live Studio is shown. */
 async function listScripts(page: Page): Promise<string[]> {
   await page.locator('[data-studio-layout]').waitFor()
   await page.waitForTimeout(FIRST_REQUESTS_MS)
@@ -16,8 +16,9 @@ async function listScripts(page: Page): Promise<string[]> {
 }
 
 /**
- * Takes a guest into the live Studio: by way of the prejoin screen, then by a reload, which leads straight back. The
- * room's door never answers, so whatever is loaded once the page has joined stays out.
+ * Opens the live Studio as a guest: first through the prejoin screen, then by reloading, which
+ * skips that screen.
+ * The room's door never answers, so scripts that are only loaded after joining don't count.
  */
 async function listBothWays(origin: string): Promise<{ byPrejoin: string[]; byReload: string[] }> {
   const browser = await chromium.launch(launchOptionsFor('light'))
@@ -35,11 +36,11 @@ async function listBothWays(origin: string): Promise<{ byPrejoin: string[]; byRe
   }
 }
 
-/** All that the live Studio loads to show the stage, to hear and to be heard. */
+/** Everything that the live Studio loads to show the stage and for its sound. */
 export const listFirstScripts = async (origin: string): Promise<string[]> =>
   (await listBothWays(origin)).byReload
 
-/** The media network's client comes beside the page, which works with the vendor's as with our own. */
+/** The media network's client is loaded separately. The page can use the vendor's or our own. */
 const isMediaClient = (address: string) => /\/localMediaEngine-/.test(address)
 
 async function measure(origin: string): Promise<Figure[]> {
@@ -66,5 +67,5 @@ async function measure(origin: string): Promise<Figure[]> {
   ]
 }
 
-/** Says what a guest has loaded when the live Studio stands. */
+/** Measures what a guest has loaded when the live Studio is shown. */
 export const measureStudio = (): Promise<Figure[]> => withPlatform({}, measure)

@@ -117,6 +117,6 @@ async function measure(origin: string): Promise<Figure[]> {
   }
 }
 
-/** Says what an attendee loads, and how soon they see the session. */
+/** Measures what an attendee loads, and how soon they see the session. */
 export const measureViewer = (): Promise<Figure[]> =>
   withPlatform({ seed: 'checks', demoHost: HOST }, measure)

@@ -4,7 +4,7 @@ import { joinChunks, SHARED, type Chunk } from './joinChunks'
 
 const LISTING = 'halvo-list-chunks'
 
-/** Describes the chunks as the bundler cuts them, with what is really left of each module. */
+/** Describes the files as the bundler would create them, with the remaining size of each module. */
 function describeChunks(bundle: Rolldown.OutputBundle): Chunk[] {
   const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
   const pages = new Set(
@@ -38,8 +38,10 @@ async function planFiles(): Promise<Map<string, string>> {
 }
 
 /**
- * The bundler makes a file of whatever a set of lazy parts shares: more than a thousand, a hundred for one page. This
- * builds once to see them, and a second time with those joined that mostly load together.
+ * The bundler creates a file for each group of lazy parts that share code. That would be more than
+ * a thousand, with a hundred for one page.
+ * So this builds twice: first to find these files, then with those combined that are mostly loaded
+ * together.
  */
 export const fewerFiles = (): Plugin => ({
   name: 'halvo-fewer-files',

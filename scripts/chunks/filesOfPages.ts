@@ -1,7 +1,9 @@
 import type { Rolldown } from 'vite'
 import { withImports } from './withImports'
 
-/** Pages that people open for the first time by a link, with nothing of ours in their browser. */
+/**
+ * Pages that people often open first, by a link, when their browser has loaded nothing of ours yet.
+ */
 export const PAGES = {
   login: '/src/auth/sign-in/LoginPage.tsx',
   signup: '/src/auth/sign-up/SignUpPage.tsx',
@@ -10,14 +12,20 @@ export const PAGES = {
   waitingroom: '/src/attendee/waiting-room/WaitingRoomPage.tsx',
   viewer: '/src/attendee/viewer/ViewerPage.tsx',
   studio: '/src/studio/gate/StudioRouteGate.tsx',
-  /** What a room's link needs besides: the prejoin screen, or after a reload in a meeting the live page. */
+  /**
+   * What a room's link also needs: the prejoin screen, or the live page after a reload during a
+   * meeting.
+   */
   prejoin: '/src/studio/gate/screens/StudioPrejoin.tsx',
   live: '/src/studio/StudioPage.tsx',
-  /** What the live pages need besides when their link names an event. */
+  /** What live pages also need if their link names an event. */
   event: '/src/entry/event-gate/EventCheck.tsx',
 }
 
-/** Comes with the first page that asks the API through the query cache: all of these but the doors. */
+/**
+ * Loaded by every page that requests data with the query cache. These are all except the sign-in
+ * pages.
+ */
 const QUERY_CACHE = '/src/app/inQueries.tsx'
 const DOORS = ['login', 'signup']
 
@@ -27,7 +35,10 @@ export interface PageFiles {
   pages: Record<string, number[]>
 }
 
-/** Says which files of a build the page of a link will ask for, so that they can load beside the application. */
+/**
+ * Finds the files that the page of a link will need, so that they can load at the same time as the
+ * application.
+ */
 export function filesOfPages(bundle: Rolldown.OutputBundle): PageFiles {
   const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
   const files: string[] = []

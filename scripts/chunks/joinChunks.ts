@@ -1,18 +1,24 @@
-/** One file of the build, as the bundler would cut it by itself: one for each set of lazy parts that share code. */
+/**
+ * A file of the build as the bundler would create it: one for each group of lazy parts that share
+ * code.
+ */
 export interface Chunk {
   fileName: string
   name: string
   /** Its modules with the bytes that are left of each. */
   modules: Record<string, number>
   imports: string[]
-  /** What may be loaded by itself: the application, one of its pages, or a part that is fetched later. */
+  /**
+   * Something that can be loaded on its own: the application, a page, or a part that is loaded
+   * later.
+   */
   startsAs?: 'application' | 'page' | 'part'
 }
 
 /** The name of files that several parts and pages share. */
 export const SHARED = 'shared'
 
-/** A file costs a phone as much time as so many bytes of source. */
+/** The cost of each additional file for a phone, expressed in bytes of source code. */
 const FILE_BYTES = 4_000
 /** People wait for a page; a part is mostly loaded ahead. */
 const PAGE_WEIGHT = 10
@@ -35,7 +41,10 @@ function countBits(word: number): number {
   return Math.imul((bits + (bits >>> 4)) & 0x0f0f0f0f, 0x01010101) >>> 24
 }
 
-/** Joins small shared chunks where the requests saved outweigh what somebody then loads in vain. */
+/**
+ * Combines small shared files if the saved requests are worth more than the code that is loaded
+ * unnecessarily.
+ */
 class Joining {
   readonly #pageWords: number
   readonly #groups: readonly Group[]
@@ -84,7 +93,9 @@ class Joining {
     )
   }
 
-  /** Whoever loads one of the two will also load what the other needs. */
+  /**
+   * If the two are combined, everybody who needs one of them also loads the imports of the other.
+   */
   #costOfImports(one: Group, other: Group): number {
     const loadedBy = one.loadedBy.map((word, at) => word | other.loadedBy[at]!)
     const weight = this.#weigh(loadedBy)
@@ -150,7 +161,10 @@ function importsOf(one: Group, other: Group): Set<Group> {
   return needed
 }
 
-/** Whether one group needs the other by way of a third: joined, the two would need what needs them. */
+/**
+ * Whether one group needs the other through a third one. Combining them would create a circular
+ * import.
+ */
 function reachesAround(from: Group, to: Group): boolean {
   const waiting = [...from.imports].filter((group) => group !== to)
   const seen = new Set(waiting)
@@ -165,7 +179,10 @@ function reachesAround(from: Group, to: Group): boolean {
   return false
 }
 
-/** Says for each module in which file it should lie. Whatever one page loads today stays together in few files. */
+/**
+ * Decides for each module which file it belongs to. Code that a page loads now stays together in
+ * few files.
+ */
 export function joinChunks(chunks: readonly Chunk[]): Map<string, string> {
   const byFile = new Map(chunks.map((chunk) => [chunk.fileName, chunk]))
   const pages = chunks.filter(({ startsAs }) => startsAs === 'page')

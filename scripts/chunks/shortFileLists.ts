@@ -2,15 +2,17 @@ import type { Plugin, Rolldown } from 'vite'
 import { withImports } from './withImports'
 
 /**
- * A page holds a list for each of its lazy parts: the files to ask for beside it. Most of those are there already, since
- * page and application run on them too. Of the others, the part names those that it imports itself as soon as it is
- * there; only the application's list of pages, for which people wait, holds these too.
+ * Shortens the lists of files that a page stores for each of its lazy parts, to load them together
+ * with the part.
+ * Most of these files are already loaded, because the page and the application need them. The part
+ * itself imports the others. Only the application's list of pages keeps these, because people wait
+ * for pages.
  */
 export function shortFileLists(): Plugin {
   let bundle: Rolldown.OutputBundle = {}
   const listsOfPages = new Map<string, Set<string>>()
 
-  /** What is there once the page runs. */
+  /** The files that are loaded once the page runs. */
   function filesBeside(page: string): Set<string> {
     let files = listsOfPages.get(page)
     if (!files) {
@@ -22,7 +24,10 @@ export function shortFileLists(): Plugin {
     return files
   }
 
-  /** What the browser finds by itself. Styles hold a part back until they are there, so those lists stay whole. */
+  /**
+   * The files that the browser finds by itself. If a part has styles, its list stays complete,
+   * because the part waits for them.
+   */
   function filesNamedBy(part: string, page: string, files: readonly string[]): string[] {
     const chunk = bundle[part]
     const host = bundle[page]

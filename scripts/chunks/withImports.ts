@@ -1,6 +1,6 @@
 import type { Rolldown } from 'vite'
 
-/** Files with all that must be there before they run: what they import, and what that imports. */
+/** Adds all direct and indirect imports of these files. */
 export function withImports(
   bundle: Rolldown.OutputBundle,
   starts: Iterable<Rolldown.OutputChunk>,

@@ -7,7 +7,7 @@ type Sources = ReadonlyMap<string, string>
 const PAGE_LIBRARIES = /^(react|@tanstack\/)/
 const PAGE_GLOBALS = /(?<![\w.])(?:(?:window|document|navigator|localStorage|sessionStorage)\.\w|fetch\()/
 
-/** What a file loads when it is loaded itself. */
+/** The files that are loaded together with a file. */
 const loadedBy = (file: string, sources: Sources) =>
   readImports(file, sources.get(file) ?? '').filter(({ isLazy, isTypeOnly }) => !isLazy && !isTypeOnly)
 
@@ -17,7 +17,7 @@ function needsPage(file: string, sources: Sources): boolean {
   return loadedBy(file, sources).some(({ to, isLibrary }) => isLibrary && PAGE_LIBRARIES.test(to))
 }
 
-/** What some folders must not load, through however many files in between. */
+/** Modules that some folders must not load, not even indirectly. */
 const RULES = [
   {
     folders: ['local-platform'],

@@ -1,17 +1,23 @@
 import { isBuiltin } from 'node:module'
 
-/** One import, as the rules see it. Paths are relative to the project; a library goes by its name. */
+/**
+ * An import in the form that the rules need. Paths are relative to the project. Libraries have
+ * their name instead.
+ */
 export interface Import {
   readonly from: string
   readonly to: string
   readonly isLibrary: boolean
-  /** `import('…')`: loaded by whoever opens it. */
+  /** `import('…')`: only loaded when it is needed. */
   readonly isLazy: boolean
-  /** `import type`: gone in the build. */
+  /** `import type`: removed by the build. */
   readonly isTypeOnly: boolean
 }
 
-/** Plain functions and tables, no React and no requests: everybody may import them, the local platform too. */
+/**
+ * Plain functions and tables, without React and requests. All code may import them, including the
+ * local platform.
+ */
 const LEAVES = [
   'src/realtime/room/records',
   'src/realtime/speech',
@@ -23,7 +29,10 @@ const LEAVES = [
   'src/contracts/core/document',
 ]
 
-/** From the ground up; a layer imports its own and those before it. Folders of `src` that no layer names are features. */
+/**
+ * From the lowest layer up. A layer may import itself and the ones before it. Folders of `src` that
+ * aren't listed are features.
+ */
 const LAYERS = [
   ['protocol'],
   ['src/lib'],

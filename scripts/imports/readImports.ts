@@ -3,7 +3,10 @@ import type { Import } from './importRules'
 
 const IMPORTS =
   /^(?:import|export)(?<type> type)? [^'";=]*?from ['"](?<named>[^'"]+)|^import ['"](?<bare>[^'"]+)|(?<typeOf>typeof )?\bimport\(\s*['"`](?<lazy>[^'"`]+)/gm
-/** Comments that begin a line or follow a blank: they may stand inside an import, or speak of one. */
+/**
+ * Finds comments at the start of a line or after a blank, because they may be inside an import or
+ * contain one.
+ */
 const COMMENTS = /(?<=^|\s)(?:\/\/.*|\/\*[\s*][^]*?\*\/)/gm
 
 /** A source text as far as it is code. */

@@ -5,7 +5,7 @@ export interface Look {
   skin: readonly [face: string, neck: string]
   clothes: readonly [shirt: string, apron: string]
   wall: readonly [string, string]
-  /** The board, then the pots on it. */
+  /** The colours of the board and of the pots on it. */
   shelf: readonly [string, string, string, string, string]
 }
 
@@ -47,8 +47,8 @@ export const LOOKS: Readonly<Record<string, Look>> = {
 }
 
 /**
- * Draws somebody at a moment of their film, before a wall with pots. Pages get this function as text, so it uses
- * nothing from outside itself.
+ * Draws a person at one moment of their film, in front of a wall with pots. The function is sent to
+ * pages as text, so it can't use anything outside of itself.
  */
 export function drawPerson(
   pen: CanvasRenderingContext2D,

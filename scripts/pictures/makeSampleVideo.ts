@@ -7,7 +7,10 @@ import { LINE_MS, type Scene, SCENES } from '../../local-platform/sample/scenes'
 import { needChromium } from '../findChromium'
 import { drawPerson, LOOKS } from './drawPerson'
 
-/** Draws the one video of the sample workspace. Run it after a change of its scenes: it writes over the file there. */
+/**
+ * Draws the only video of the sample workspace and overwrites the file. Run it after changing the
+ * scenes.
+ */
 
 const SIZE = { width: 960, height: 540 }
 const FRAMES_PER_SECOND = 4
@@ -23,7 +26,7 @@ interface Props {
   glaze: string
 }
 
-/** Runs in the page, where `drawPerson` stands beside it. */
+/** Runs in the page, where `drawPerson` is defined, too. */
 async function encodeScenes({ scenes, size: { width, height }, rate, lineMs, looks, pots, glaze }: Props) {
   const frames: { bytes: number[]; type: 'key' | 'delta' }[] = []
   const encoder = new VideoEncoder({
@@ -125,7 +128,7 @@ const props: Props = {
   glaze: GLAZE,
 }
 const frames = await page.evaluate<Awaited<ReturnType<typeof encodeScenes>>>(
-  // The compiler marks functions with their names.
+  // The compiler wraps functions in `__name`, which doesn't exist in the page.
   `globalThis.__name = (one) => one; ${String(drawPerson)}; (${String(encodeScenes)})(${JSON.stringify(props)})`,
 )
 await browser.close()

@@ -7,7 +7,7 @@ import { drawPerson, LOOKS } from './drawPerson'
 
 const FOLDER = resolve('docs/pictures')
 
-/** Gives somebody a drawn self in the place of a camera. */
+/** Replaces somebody's camera by a drawn picture of them. */
 async function fakeCamera(context: BrowserContext, name: string) {
   const look = JSON.stringify(LOOKS[name])
   await context.addInitScript(`{
@@ -32,11 +32,11 @@ async function fakeCamera(context: BrowserContext, name: string) {
   }`)
 }
 
-/** Saves what a page shows as a small file, which the browser itself packs. */
+/** Saves a screenshot of a page as a small file. The browser itself compresses it. */
 async function take({ page, context }: Person, name: string) {
   await page.evaluate(() => document.fonts.ready.then(() => {}))
   const png = (await page.screenshot()).toString('base64')
-  // Beside a live meeting its own browser context has no time for this.
+  // A separate page, because the meeting's own browser context is too busy.
   const packer = await (context.browser() ?? context).newPage()
   const packed = await packer.evaluate(async (data) => {
     const picture = Object.assign(new Image(), { src: `data:image/png;base64,${data}` })

@@ -46,7 +46,7 @@ export class Sound {
     })
   }
 
-  /** A burst of noise, without what lies below a pitch. */
+  /** Adds a burst of noise, without frequencies below `fromHz`. */
   hiss(atS: number, { fadeS, level, fromHz }: { fadeS: number; level: number; fromHz: number }): void {
     const keep = Math.exp((-2 * Math.PI * fromHz) / Sound.RATE)
     let low = 0
@@ -70,7 +70,7 @@ export class Sound {
     })
   }
 
-  /** Something rushes by: a band of noise that rises and falls over the whole sound. */
+  /** Adds the sound of something rushing past: noise whose pitch rises and falls. */
   sweep({ lowHz, highHz }: { lowHz: number; highHz: number }): void {
     const seconds = this.#samples.length / Sound.RATE
     let [low, band] = [0, 0]

@@ -4,13 +4,13 @@ import { BUILT_IN_TRIGGER_SOUNDS } from '../../src/lib/studio/soundLibrary'
 import { Sound, type Overtone } from './Sound'
 
 /**
- * Plays the built-in sound effects into files of the build: `node --import tsx scripts/sounds/makeSounds.ts`. It needs
- * the encoder "lame" on the PATH, and writes over what is there.
+ * Creates the built-in sound effects and overwrites their files: `node --import tsx
+ * scripts/sounds/makeSounds.ts`. It needs the encoder "lame" on the PATH.
  */
 
 const FOLDER = fileURLToPath(new URL('../../public/sounds/', import.meta.url))
 
-/** A small bell: its upper tones lie between the notes, and fade first. */
+/** A small bell. Its overtones are between the notes of the scale and fade first. */
 const BELL: Overtone[] = [
   { ratio: 1, level: 1, fadeS: 0.5 },
   { ratio: 2.01, level: 0.5, fadeS: 0.32 },

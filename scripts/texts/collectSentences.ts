@@ -4,7 +4,10 @@ import { formatConfirmTitle } from '../../src/lib/dialogs/confirmTitle'
 /** Calls whose first argument is a sentence for the catalogs. */
 const TRANSLATING_CALLS = new Set(['t', 'text', 'translate', 'translateForLocale'])
 
-/** Calls with which the local platform refuses or notes what staff did, and which argument the page shows to people. */
+/**
+ * Functions with which the local platform refuses something or writes staff's log, and which of
+ * their arguments pages show.
+ */
 const REFUSING_CALLS = new Map([
   ['aboutUser', 1],
   ['auditNoteOn', 3],
@@ -32,7 +35,7 @@ const ASKING_FIELDS = new Set([
   'placeholder',
 ])
 
-/** Stands for a value that only a running page knows, such as the name of a folder. */
+/** Marks a value that is only known when the page runs, such as the name of a folder. */
 const UNKNOWN = '\u0000'
 
 interface SyntaxNode {
@@ -50,7 +53,7 @@ const isNode = (value: unknown): value is SyntaxNode =>
 const nodesIn = (value: unknown): SyntaxNode[] =>
   (Array.isArray(value) ? value : [value]).filter((child) => isNode(child))
 
-/** All texts that an expression can give: `isOpen ? 'Close' : 'Open'` gives two. */
+/** All texts that an expression can result in: `isOpen ? 'Close' : 'Open'` has two. */
 function textsOf(node: unknown): string[] {
   if (!isNode(node)) return []
   switch (node.type) {
@@ -80,7 +83,10 @@ const nameOf = (node: unknown): string => {
   return typeof node.name === 'string' ? node.name : nameOf(node.key ?? node.name)
 }
 
-/** The texts of a question, as the dialog shows them: a title loses the name of its subject. */
+/**
+ * The texts of a question as its dialog shows them. A title is shown without the name of its
+ * subject.
+ */
 function textsOfQuestion(fields: SyntaxNode[]): string[] {
   const hasSubject = fields.some((field) => nameOf(field) === 'subject')
   return fields.flatMap((field) => {
@@ -135,7 +141,7 @@ function collect(
   return [...found]
 }
 
-/** Properties whose texts people read or hear. */
+/** Properties with texts that people read or hear. */
 const SHOWN_PROPERTIES = new Set([
   'alt',
   'aria-label',
@@ -154,7 +160,10 @@ function writtenTexts(node: SyntaxNode): string[] {
   return texts.map((one) => one.trim().replace(/\s+/g, ' ')).filter((one) => SENTENCE.test(one))
 }
 
-/** Whatever says `lang="en"` is English on purpose; some components translate their properties themselves. */
+/**
+ * Code with `lang="en"` is English on purpose. Some components translate their properties
+ * themselves.
+ */
 function isEnglishOnPurpose(node: SyntaxNode): boolean {
   if (node.type === 'JSXOpeningElement') return ASKING_NAMES.has(nameOf(node.name))
   if (node.type !== 'JSXElement') return false
@@ -162,12 +171,14 @@ function isEnglishOnPurpose(node: SyntaxNode): boolean {
   return nodesIn(attributes).some((one) => nameOf(one.name) === 'lang' && textsOf(one.value).includes('en'))
 }
 
-/** Sentences that a screen holds without asking the translator: they would stay English in every language. */
+/**
+ * Sentences that a page shows without translating them. They would be English in every language.
+ */
 export const collectUntranslated = (program: SyntaxNode): string[] =>
   collect(program, writtenTexts, isEnglishOnPurpose)
 
 /** The English sentences that a source file of the page shows to people. */
 export const collectSentences = (program: SyntaxNode): string[] => collect(program, sentencesOfPage)
 
-/** What a source file of the local platform says when it refuses: the page shows that too. */
+/** The refusals in a source file of the local platform, because pages show them, too. */
 export const collectRefusals = (program: SyntaxNode): string[] => collect(program, sentencesOfRefusal)

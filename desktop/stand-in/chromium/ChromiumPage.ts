@@ -26,7 +26,7 @@ let lastId = 0
 export class ChromiumPage extends EventEmitter {
   readonly id = (lastId += 1)
   readonly whenOpen: Promise<Page>
-  /** A document that stands in for an address, for the next load. */
+  /** A document that replaces the content of an address at the next load. */
   document: { address: string; html: string } | null = null
   openHandler: (details: { url: string }) => WindowOpenHandlerResponse = () => ({ action: 'deny' })
   #size = { width: 0, height: 0 }
@@ -46,7 +46,9 @@ export class ChromiumPage extends EventEmitter {
     })
   }
 
-  /** While the shell itself loads something; pages have to ask. */
+  /**
+   * True while the shell itself loads something. When the page navigates, the shell is asked first.
+   */
   get isShellLoading(): boolean {
     return this.#shellLoads > 0
   }
@@ -59,7 +61,7 @@ export class ChromiumPage extends EventEmitter {
     page.on('close', () => this.emit('destroyed'))
     page.on('crash', () => this.emit('render-process-gone', {}, { reason: 'crashed' }))
     page.on('requestfailed', (request) => {
-      // The shell's own loads tell of their failure themselves.
+      // For the shell's own loads, the caller gets the failure.
       const isOfPage = request.isNavigationRequest() && !this.isShellLoading
       if (isOfPage && request.frame() === page.mainFrame())
         void this.#fail(page, request.url(), request.failure()?.errorText)
@@ -133,7 +135,7 @@ export class ChromiumPage extends EventEmitter {
       const page = window as unknown as Record<symbol, ((name: string, list: unknown[]) => void) | undefined>
       page[Symbol.for('halvo.fromShell')]?.(name, list)
     }
-    // A page that is just leaving hears nothing more.
+    // Ignores errors, because a page that is being closed can't receive anything.
     this.whenOpen
       .then((page) => page.evaluate(deliver, [channel, values] as [string, unknown[]]))
       .catch(() => {})
@@ -164,7 +166,7 @@ export class ChromiumPage extends EventEmitter {
     }
   }
 
-  /** Tells the shell that a page did not come; gives the error for whoever wanted it. */
+  /** Reports to the shell that a page couldn't be loaded. Returns the error for the caller. */
   async #fail(page: Page, address: string, words = ''): Promise<Error> {
     const name = /ERR_[A-Z_]+/.exec(words)?.[0] ?? 'ERR_FAILED'
     const code = ERROR_CODES[name] ?? -2
@@ -204,7 +206,7 @@ export class ChromiumPage extends EventEmitter {
 
   takePicture = () => this.#inTurn((page) => page.screenshot())
 
-  /** Its top row only, for that is all the shell looks at. */
+  /** Returns only the top row, because the shell reads nothing else. */
   async capturePage() {
     const { width, row } = await this.#inTurn(async (page) => {
       const { width = 0 } = page.viewportSize() ?? {}

@@ -37,7 +37,7 @@ const CONTENT_TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-/** What can be shared here: a browser sees no other programs. */
+/** The sources that can be shared. A browser can't see other programs. */
 const SOURCES = [
   { id: 'screen:0:0', name: 'Entire screen', color: '#0f766e' },
   { id: 'window:7:0', name: 'Slides', color: '#b45309' },
@@ -71,14 +71,14 @@ type PageMessage =
   | { kind: 'key'; press: object }
 
 /**
- * Runs the shell's main process over an installed Chromium, where the runtime's own program can't be had. Each page view
- * is a page of the browser; a window exists only as the picture of its views.
+ * Runs the shell's main process with an installed Chromium, for machines without the runtime's own
+ * program. Each page view is a page of the browser. A window only exists as a picture of its views.
  */
 export class ChromiumRuntime {
   readonly app: StandInApp
   readonly opened: string[] = []
   clipboard = ''
-  /** Answers the shell's dialogs with the number of a button. */
+  /** Chooses a button in the shell's dialogs, by its number. */
   answerDialog = (options: MessageBoxOptions): number => options.defaultId ?? 0
   readonly #context: BrowserContext
   readonly #desk: Page
@@ -121,7 +121,7 @@ export class ChromiumRuntime {
   /** Ends the browser; the shell's windows go with it. */
   close = () => this.#context.close()
 
-  /** What a person would see of a window: its views, laid over each other. */
+  /** A picture of a window as a person would see it, with all of its views. */
   async pictureOf(win: StandInWindow | undefined = this.app.windows[0]): Promise<Buffer> {
     const views = (win && this.#views.get(win)) ?? []
     const layers = views
@@ -229,7 +229,7 @@ export class ChromiumRuntime {
     return answer
   }
 
-  /** What the shell's main process starts on. */
+  /** Creates the runtime for the shell's main process. */
   createRuntime(): Runtime {
     const display = () => ({ workArea: { x: 0, y: 0, width: 1600, height: 1040 } })
     const runtime = {
@@ -280,7 +280,10 @@ export class ChromiumRuntime {
     return runtime as unknown as Runtime
   }
 
-  /** Hands the shell's permissions to the browser; to be called once the shell has said what they are. */
+  /**
+   * Gives the browser the permissions that the shell has decided. Call it after the shell has set
+   * them.
+   */
   async grantPermissions(): Promise<void> {
     const origin = this.#options.isPackaged ? STAND_IN_ORIGIN : this.#appOrigin
     const names = this.#session.grantedTo(`${this.#appOrigin}/`)

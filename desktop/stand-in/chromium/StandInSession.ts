@@ -7,7 +7,7 @@ import type { ShellFrame } from './ChromiumPage'
 type RequestHandler = NonNullable<Parameters<ShellSession['setPermissionRequestHandler']>[0]>
 type CaptureHandler = NonNullable<Parameters<ShellSession['setDisplayMediaRequestHandler']>[0]>
 
-/** The browser's names of permissions, and those under which the shell decides. */
+/** The browser's names of permissions, with the names that the shell uses. */
 const PERMISSIONS = {
   camera: 'media',
   microphone: 'media',
@@ -17,7 +17,7 @@ const PERMISSIONS = {
   notifications: 'notifications',
 } as const
 
-/** What the shell lets its pages do, as it says itself. */
+/** Stores what the shell allows its pages. */
 export class StandInSession extends EventEmitter {
   readonly webRequest = { onErrorOccurred: () => {} }
   #requestHandler: RequestHandler = (_page, _permission, answer) => answer(false)

@@ -1,6 +1,9 @@
 import { DESKTOP_APP_ORIGIN } from '../../policies/addresses'
 
-/** A browser knows no private schemes, so the app's pages live under an address that only this browser answers. */
+/**
+ * Browsers don't know private schemes. So the app's pages get this address, which only exists in
+ * this browser.
+ */
 export const STAND_IN_ORIGIN = 'https://halvo-studio-app.example'
 
 const swapOrigin = (address: string, from: string, to: string) =>

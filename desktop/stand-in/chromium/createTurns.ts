@@ -1,8 +1,8 @@
 export type TakeTurn = <Result>(run: () => Promise<Result>) => Promise<Result>
 
 /**
- * Lets pictures and sizes of all pages wait for each other: two pictures at once can keep the browser from ever
- * finishing either, and a page gets its former size back after each.
+ * Runs screenshots and changes of size one after another, for all pages. Two screenshots at once
+ * can block the browser forever, and after each one a page gets its old size back.
  */
 export function createTurns(): TakeTurn {
   let last: Promise<unknown> = Promise.resolve()

@@ -2,7 +2,9 @@ import type { BrowserContext } from 'playwright-core'
 import { WebSocket } from 'ws'
 import { DESKTOP_APP_ORIGIN } from '../../policies/addresses'
 
-/** Opens the installed app's sockets in its place: a browser would name its own origin, which servers refuse. */
+/**
+ * Opens sockets for the installed app. The browser would send its own origin, which servers refuse.
+ */
 export async function relaySockets(context: BrowserContext): Promise<void> {
   await context.routeWebSocket(/./, (page) => {
     const server = new WebSocket(page.url(), { origin: DESKTOP_APP_ORIGIN })

@@ -10,7 +10,7 @@ interface RouteServices {
   serveApp: (request: Request) => Response | Promise<Response>
 }
 
-/** Lets the shell decide where its pages go, and answers its private scheme. */
+/** Lets the shell decide where its pages may navigate, and serves its private scheme. */
 export async function routeRequests(context: BrowserContext, services: RouteServices): Promise<void> {
   await context.route('**/*', async (route) => {
     const request = route.request()
@@ -30,7 +30,7 @@ export async function routeRequests(context: BrowserContext, services: RouteServ
   })
 }
 
-/** Null for a window that the browser opens by itself: the shell's pages open theirs another way. */
+/** Null for windows that the browser opens itself. The shell's pages open theirs in another way. */
 function frameOf(request: PageRequest): Frame | null {
   try {
     return request.frame()

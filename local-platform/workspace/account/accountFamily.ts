@@ -19,7 +19,8 @@ export function showAccount({ records }: Platform, { accountId, role }: Caller) 
     id: accountId,
     company_name: details.companyName ?? '',
     owner_name: details.ownerName || owner.name,
-    // Pages take whoever has this address for the owner, and somebody without a role owns nothing.
+    // Pages treat the person with this address as the owner, so it is empty for people without a
+    // role.
     owner_email: role ? owner.email : '',
     contact_email: details.contactEmail ?? '',
     phone: details.phone ?? '',

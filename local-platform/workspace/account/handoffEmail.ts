@@ -11,7 +11,7 @@ import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 
-/** What an agency says for all of its clinics; the record is the agency's. */
+/** An agency's address for the requests of all its clinics. The record belongs to the agency. */
 export const HANDOFF_DEFAULTS = recordKind<{ email: string; isLocked: boolean }>('handoff-default')
 
 /** A clinic's own address, in place of its agency's. */
@@ -22,7 +22,7 @@ export function handoffEmailOf({ records }: Pick<Platform, 'records'>, accountId
   const owner = records.of(USERS).need(accountId)
   const isOwnAgency = owner.whitelabelEnabled === true
   const agencyId = isOwnAgency ? accountId : textOf(owner.clientId)
-  // Whoever reads the mails is let into visits.
+  // The mails give access to visits, so a disabled agency's address isn't used.
   const isTrusted = records.of(USERS).get(agencyId)?.staffBlock !== 'disabled'
   const agency = isTrusted ? records.of(HANDOFF_DEFAULTS).find({ ownerId: agencyId }) : null
   const locked = !isOwnAgency && agency?.isLocked === true
@@ -37,7 +37,10 @@ export function handoffEmailOf({ records }: Pick<Platform, 'records'>, accountId
   }
 }
 
-/** Whoever reads that mailbox is let into visits, and an open session is enough to change it: the owner hears of it. */
+/**
+ * Tells the owner, because the mailbox gives access to visits, and somebody else may have used an
+ * open session to change it.
+ */
 export function tellHandoffEmail(platform: Platform, ownerId: string, email: string) {
   sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
     subject: 'Your handoff email has changed',
@@ -45,7 +48,7 @@ export function tellHandoffEmail(platform: Platform, ownerId: string, email: str
   })
 }
 
-/** Of a colleague who has left, it is the owner's from then on. */
+/** If the mails went to a colleague who has left, the owner gets them from now on. */
 export function takeHandoffEmail(platform: Platform, { id: ownerId, email }: Stored<User>, leaver: string) {
   for (const kind of [HANDOFF_EMAILS, HANDOFF_DEFAULTS]) {
     const emails = platform.records.of<{ email: string }>(kind)

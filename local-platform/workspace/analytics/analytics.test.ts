@@ -20,7 +20,7 @@ it('counts a meeting that was held, for its host, its mode and its workspace onl
   await ask('POST', '/agora/force-end-meeting/demo', {})
   const after = await stats({ range: '7d' })
   expect(after.totalAttendees).toBe(before.totalAttendees + 2)
-  // Nobody had registered for it.
+  // The meeting had no registrants.
   expect(after.conversionFunnel).toEqual(before.conversionFunnel)
   expect((await stats({ range: '12m' })).totalAttendees).toBeGreaterThan(after.totalAttendees)
   const host = after.filterOptions.hosts.find(({ label }: { label: string }) => label === 'Ada Admin').id

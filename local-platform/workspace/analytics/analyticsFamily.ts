@@ -24,7 +24,7 @@ function engagementOf(occasions: Occasions): number | null {
   return Math.round((100 * totalOf(occasions, ({ engaged }) => engaged.count)) / known)
 }
 
-/** The last twelve months, as the reader's calendar has them: their page names the months. */
+/** Counts the last twelve months in the reader's time zone, because their page names the months. */
 function countByMonth(occasions: Occasions, nowMs: number, zone: string) {
   const monthOf = (ms: number) => {
     const there = new Date(toWallTime(ms, zone))

@@ -13,24 +13,36 @@ import { SAVED_SESSIONS, type StoredSession } from '../history/savedSessions'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import { ROOMS } from '../rooms/roomRecord'
 
-/** A scheduled session or an unscheduled meeting, with what was measured of it. All of it counts at its start. */
+/**
+ * A scheduled session or an unscheduled meeting, with its figures. All of them count for the time
+ * of its start.
+ */
 export interface Occasion {
   title: string
   mode: string
   hostId: string
   startMs: number
   attendees: number
-  /** Attendees who asked, wrote or reacted, of those of whom that is known. */
+  /**
+   * `of` is the number of attendees whose activity is known, `count` those of them who asked, wrote
+   * or reacted.
+   */
   engaged: { count: number; of: number }
   recordings: number
   replayViews: number
-  /** Visitors of an event's page, and what became of those who registered. Who came without that is in none of its steps. */
+  /**
+   * The visitors of an event's page, and what its registrants did later. People who came without a
+   * registration don't count here.
+   */
   funnel: { landingVisits: number; registered: number; attendedLive: number; watchedReplay: number }
-  /** Time is measured for registrants only: their total, how many they were, and how many were there at even steps. */
+  /**
+   * Only registrants' time is measured: its total, the number of people, and how many were there at
+   * each step.
+   */
   watch: { seconds: number; people: number; curve: number[] }
 }
 
-/** Everybody waits for as long as it takes to count so many. */
+/** Other requests have to wait while this many are counted. */
 const MOST_AT_ONCE = 50
 
 const NOT_WATCHED = { seconds: 0, people: 0, curve: [] }
@@ -38,7 +50,10 @@ const NOBODY_REGISTERED = { landingVisits: 0, registered: 0, attendedLive: 0, wa
 
 const modeOf = (type: unknown) => normalizeSessionTypeKey(textOf(type)) || 'meeting'
 
-/** The first in the room has started it, and is no audience; nor is the team of an event. */
+/**
+ * The first person started the meeting, so they don't count as a guest. In events, the whole team
+ * doesn't.
+ */
 const countGuests = ({ participants }: StoredSession, team = 1) => Math.max(0, participants.length - team)
 
 const countViews = (recordings: readonly StoredRecording[]) =>
@@ -89,7 +104,7 @@ async function ofEvent(
     title: firstText(event, 'title', 'name'),
     mode: modeOf(readFirst(event, 'session_type')),
     hostId: firstText(event, 'created_by') || (event.ownerId ?? ''),
-    // Visits and registrations of a coming event are news of today.
+    // Visits and registrations of a future event count for today.
     startMs: Math.min(startMs, platform.clock.now()),
     attendees: Math.max(totalAttendees, ...held.map((one) => countGuests(one, countTeam(event)))),
     engaged:
@@ -113,7 +128,10 @@ function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string) {
   return (key: string) => groups.get(key) ?? []
 }
 
-/** What has taken place in a workspace since a moment, and what is scheduled there. It may be a year of a clinic's appointments. */
+/**
+ * Everything that took place in a workspace since this time, and its scheduled sessions. This may
+ * be a year of a clinic's appointments.
+ */
 export async function listOccasions(
   platform: Platform,
   ownerId: string,
@@ -122,7 +140,7 @@ export async function listOccasions(
   const { records } = platform
   const since = within({ from: new Date(sinceMs).toISOString() })
   const scheduled = await listInPieces(sessionsIn(platform), { ownerId, scheduledStart: since })
-  // Nobody can come to what was called off before it began.
+  // Events that were cancelled before they began are left out, because nobody could come.
   const events = scheduled.filter(
     (event) => firstText(event, 'status') !== 'cancelled' || firstText(event, 'started_at') !== '',
   )

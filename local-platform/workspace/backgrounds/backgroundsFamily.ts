@@ -111,7 +111,10 @@ function needRoom(platform: Platform, name: string) {
   return found
 }
 
-/** A room that the caller runs; to everybody else it says no more than one that does not exist. */
+/**
+ * A room that the caller runs. For others, the refusal is the same as for a room that doesn't
+ * exist.
+ */
 function needOwnRoom(platform: Platform, caller: Caller, name: string): Stored<Room> {
   const found = needRoom(platform, name)
   if (!standingIn(liveOf(platform), found, caller)) throw notFound('This room does not exist.')

@@ -28,7 +28,10 @@ async function readBrandAt({ faults }: Platform, site: URL) {
   return readSiteBrand(site, html, await Promise.all(sheets.map((sheet) => readText(sheet).catch(() => ''))))
 }
 
-/** Brand kits: plain records, but for the one default of a workspace. And the kit that is read from a website. */
+/**
+ * Brand kits. They are plain records, except that a workspace has one default. A kit can also be
+ * made from a website.
+ */
 export const brandKitsFamily: Family = {
   seed: seedBrandKits,
 
@@ -36,7 +39,7 @@ export const brandKitsFamily: Family = {
     const { records, callers } = platform
     const kits = records.of(entityKind(KIND))
 
-    /** Only the owner moves the default, and it leaves the kit that had it. */
+    /** Only the owner can change the default. The previous default kit loses the mark. */
     function store(caller: Caller, content: AnyRecord, stored?: { id: string; isGlobalDefault?: unknown }) {
       const ownerId = caller.accountId
       const wasDefault = stored?.isGlobalDefault === true

@@ -1,7 +1,7 @@
 import { contrastRatio, hexToHsl, mixHex } from '@/lib/look/hexColors'
 import { parseUrl } from '@/lib/links/parseUrl'
 
-/** Pages come from strangers: every pattern here is bounded, and so is the text. */
+/** Pages come from strangers, so the text and all patterns here have a limited length. */
 const LONGEST_TEXT = 1_000_000
 const MOST_COLORS = 20_000
 const GENERIC_FONTS =

@@ -32,7 +32,8 @@ function rowOf(clipId: string, views: readonly ClipView[], links: readonly ClipL
       replay_count: sumOf(played, (view) => view.replays),
       unique_viewers: new Set(views.map(({ viewer }) => viewer)).size,
       device_breakdown: countBy(views, ({ device }) => device),
-      // By the tenth of the clip in which they left; "100" saw the end.
+      // Groups viewers by the tenth of the clip at which they left. "100" means that they saw the
+      // end.
       drop_off_points: countBy(played, ({ completion }) => Math.floor(completion / 10) * 10),
     },
   }

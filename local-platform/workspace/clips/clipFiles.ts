@@ -9,15 +9,18 @@ import { hasClipRight, type IdRequest, needClip } from './clipAccess'
 import { CLIP_LINKS, CLIPS, type StoredClip, type StoredClipLink, videoKeyOf } from './clipRecords'
 
 const PURPOSE = 'clip video'
-/** An address stays the same for this long, and works for as long again. */
+/** How long an address stays the same. It works for twice this time. */
 const STEP_MS = 3 * 3_600_000
 
-/** Who watches: somebody of the workspace, or a visitor whom a link has let in. */
+/** The person who watches: a member of the workspace, or a visitor with a link. */
 type Watcher = { signInId: string } | { linkId: string }
 
 type Pass = Watcher & { clipId: string; version: number; until: number }
 
-/** Whether a link may show a patient's visit, and may have been made by somebody who was not to share it. */
+/**
+ * Whether a link must be confirmed first: it may show a patient's visit, and nobody knows who made
+ * it.
+ */
 export function needsConfirmation(
   platform: Pick<Platform, 'records'>,
   { createdBy, clipId }: StoredClipLink,
@@ -32,7 +35,10 @@ export const isLinkOpen = (platform: Platform, link: StoredClipLink): boolean =>
   (!link.expiresAt || Date.parse(link.expiresAt) > platform.clock.now()) &&
   !needsConfirmation(platform, link)
 
-/** The address of a clip's file; null while it has none. It says who watches, and every request checks that again. */
+/**
+ * The address of a clip's file, or null if there is none. It contains who watches, and this is
+ * checked with every request.
+ */
 export function clipAddressOf(platform: Platform, clip: StoredClip, watcher: Watcher): string | null {
   if (!videoKeyOf(clip)) return null
   const until = (Math.floor(platform.clock.now() / STEP_MS) + 2) * STEP_MS
@@ -77,7 +83,7 @@ export function clipFileRoutes(api: FastifyInstance, platform: Platform) {
     const { id } = request.params
     const maker = downloads.spend(id, queryOf(request).text('dt'))
     const clip = platform.records.of(CLIPS).get(id)
-    // An answer without content leaves the browser where it is; an error would be shown or saved.
+    // An empty answer leaves the browser on its page. An error would be shown or saved as a file.
     const key = clip && videoKeyOf(clip)
     if (!maker || !key || !hasClipRight(platform, maker, clip, 'view')) return reply.code(204).send()
     return sendGuardedFile(platform, reply, key, clip.title)

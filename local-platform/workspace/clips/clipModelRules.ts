@@ -5,7 +5,7 @@ import { capitalize, subjectsOf } from '../recordings/words/writeNotes'
 const MOMENT_COUNT = 5
 const MOMENT_SECONDS = 15
 const LONGEST_TITLE = 79
-/** What makes a line worth a clip: a figure, a decision, a finding. */
+/** Signs that a line is worth a clip: a number, a decision or a finding. */
 const SIGNALS = [
   /\d|\b(two|three|four|five|ten|twice|half|percent)\b/i,
   /\b(decided|agreed|won|cut|grew|doubled|learned|found)\b/i,
@@ -61,7 +61,7 @@ function findMoments(prompt: string) {
   return { clips, summary: 'Lines with a figure, a decision or a finding come first.' }
 }
 
-/** The titles were taken from the words of their clips, so every one is supported. */
+/** All titles are accepted, because they were made from the words of their clips. */
 const reviewMoments = (prompt: string) => ({
   verdicts: [...prompt.matchAll(/^Clip (\d+):$/gm)].map(([, index]) => ({
     clip_index: Number(index),
@@ -177,7 +177,7 @@ export const CLIP_MODEL_RULES: readonly ModelRule[] = [
   { fields: ['verdicts'], answer: ({ prompt }) => reviewMoments(prompt) },
   {
     fields: ['variations'],
-    // Room presets have variations too.
+    // Needed because room presets also have variations.
     fits: (schema) =>
       'duration_target' in
       recordOf(recordOf(recordOf(recordOf(schema.properties).variations).items).properties),

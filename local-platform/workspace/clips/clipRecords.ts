@@ -4,7 +4,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 /** A stretch of a recording. Once it is cut it has a file of its own, and outlives the recording. */
 export interface Clip {
   recordingId: string
-  /** The recording's room: a colleague with some rooms sees the clips of those. */
+  /** The room of the recording. Colleagues who work in some rooms only see the clips of those. */
   roomId: string
   folderId: string | null
   title: string
@@ -16,7 +16,7 @@ export interface Clip {
   tags: string[]
   metadata: AnyRecord
   status: 'pending' | 'processing' | 'ready' | 'failed'
-  /** Grows whenever the clip must be cut anew; the outcome of an earlier cut is thrown away. */
+  /** Grows whenever the clip must be cut again. The result of an earlier cut is then ignored. */
   version: number
   /** The guarded file in the file store, kept until another one replaces it. Pages never learn its key. */
   fileKey?: string
@@ -54,7 +54,7 @@ export const CLIP_LINKS = recordKind<ClipLink>('clip-link', ['clipId', 'shareTok
 export interface ClipView {
   clipId: string
   linkId: string
-  /** A digest that tells viewers apart. */
+  /** A digest that identifies the viewer. */
   viewer: string
   email?: string
   device: 'desktop' | 'mobile' | 'tablet'
@@ -67,7 +67,10 @@ export interface ClipView {
 
 export const CLIP_VIEWS = recordKind<ClipView>('clip-view', ['clipId', ['linkId', 'viewer']])
 
-/** The video that people get: none while another one is cut, which may leave out what nobody should see any more. */
+/**
+ * The video that people get. None while the clip is cut again, because the new cut may leave out
+ * something that nobody should see any more.
+ */
 export const videoKeyOf = ({ status, fileKey }: Clip): string | undefined =>
   status === 'ready' || status === 'failed' ? fileKey : undefined
 

@@ -30,7 +30,7 @@ function showClip(platform: Platform, clip: StoredClip, caller: Caller) {
   }
 }
 
-/** A folder that is gone, or somebody else's, counts as none. */
+/** A deleted folder, or one of another account, counts as none. */
 function readFolderId({ records }: Platform, { folderId }: AnyRecord, ownerId: string | null) {
   const folder = records.of(RECORDING_FOLDERS).get(textOf(folderId))
   return folder?.ownerId === ownerId ? folder.id : null
@@ -53,7 +53,10 @@ function readNewClip(platform: Platform, caller: Caller, fields: AnyRecord) {
   }
 }
 
-/** The changes by which a clip is cut again: after a new trim, or when "pending" is written. Null for no new cut. */
+/**
+ * The changes that make a clip be cut again: a new range, or the status "pending". Null if nothing
+ * has to be cut.
+ */
 function readNewCut({ records }: Platform, clip: StoredClip, sent: AnyRecord): Partial<Clip> | null {
   const hasMoved = (['startTimeSeconds', 'endTimeSeconds'] as const).some(
     (point) => point in sent && !(Math.abs(Number(sent[point]) - clip[point]) <= SAME_POINT_SECONDS),
@@ -69,7 +72,10 @@ function readNewCut({ records }: Platform, clip: StoredClip, sent: AnyRecord): P
   }
 }
 
-/** The clips of a workspace. Status and file are the platform's: a page can only ask for a cut. */
+/**
+ * The clips of a workspace. The platform sets their status and file. Pages can only request a new
+ * cut.
+ */
 export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: ClipCutter) {
   const { records, callers, events, files } = platform
   const clips = records.of(CLIPS)

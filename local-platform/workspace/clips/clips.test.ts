@@ -101,7 +101,7 @@ test('neither a broken recording nor a deleted one costs a clip its video', CUTT
   await writeFile(join(platform.dataFolder, 'files', file?.key ?? ''), 'no video')
   const { shareToken } = await share()
   const being = (await ask('PUT', `${CLIP}/${clip.id}`, { end_time_seconds: 55 })).body
-  // The new trim may leave out what nobody should see any more.
+  // The old video is no longer available, because it may show what the new range leaves out.
   expect([being.fileUrl, await play(clip.fileUrl)]).toEqual([null, 404])
   const failed = await whenCut(clip.id)
   expect(failed).toMatchObject({ status: 'failed', errorMessage: expect.stringContaining('keeps') })

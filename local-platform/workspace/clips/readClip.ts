@@ -12,7 +12,7 @@ import { badRequest } from '../../ground/refusal'
 import { type Clip, lengthOf } from './clipRecords'
 
 const MOST_TAGS = 30
-/** Lengths are differences of fractions. */
+/** Allows for rounding errors, because lengths are calculated from fractions. */
 const ROUNDING_SECONDS = 0.001
 const METADATA_TEXTS = ['emotional_arc', 'quote', 'hook', 'value_prop', 'grounded']
 

@@ -80,7 +80,7 @@ async function summarize(platform: Platform, request: FastifyRequest) {
   const active = colleagues.flatMap(({ isPending, userId }) => (isPending ? [] : (userId ?? [])))
   const invited = colleagues.flatMap(({ isPending, email }) => (isPending ? email : []))
   return {
-    // Somebody may help in several rooms.
+    // Counts people once, because somebody may be co-host of several rooms.
     totalCoHosts: new Set([...rooms.flatMap(({ coHostIds = [] }) => coHostIds), ...active]).size,
     totalPendingInvites: new Set([...rooms.flatMap(({ coHostInvites = [] }) => coHostInvites), ...invited])
       .size,
@@ -89,7 +89,10 @@ async function summarize(platform: Platform, request: FastifyRequest) {
   }
 }
 
-/** Co-hosts of single rooms, who need no place in the team, and what their links brought. */
+/**
+ * Co-hosts of single rooms, who don't have to be in the team, and the visitors that came by their
+ * links.
+ */
 export const coHostsFamily: Family = {
   routes(api, platform) {
     const { callers, events, records } = platform

@@ -4,10 +4,13 @@ import { liveOf } from '../../live/live'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 
-/** How long after opening a link somebody has still come by it. */
+/** How long after opening a link a visitor still counts as brought by it. */
 export const LINK_COUNTS_HOURS = 24
 
-/** Notes with the click on a co-host's link that it brought its person into the room: once for each browser and link. */
+/**
+ * Marks the click on a co-host's link if the person then joined the room. Each browser counts once
+ * per link.
+ */
 function creditClick(platform: Platform, roomId: string, participantId: string) {
   const room = liveOf(platform).rooms.byId(roomId)
   const standing = room?.placeOfAnybody(participantId)?.standing
@@ -23,7 +26,7 @@ function creditClick(platform: Platform, roomId: string, participantId: string) 
     clicks.update(click.id, { converted: true })
 }
 
-/** A click is worth something to its co-host when whoever opened the link joins. */
+/** A click only counts for its co-host if the person joins. */
 export const creditClicks = (platform: Platform) =>
   platform.events.on('participant.joined', ({ data }) =>
     creditClick(platform, textOf(data.roomId), textOf(data.participantId)),

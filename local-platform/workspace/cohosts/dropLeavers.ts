@@ -33,8 +33,8 @@ import { without } from './roomCoHosts'
 type Person = Pick<User, 'email' | 'name'>
 
 /**
- * What changes in a session's settings when somebody has no more part in it. The owner is its host in their place: guests
- * read that name in each mail, and answer to that address.
+ * The changes to a session's settings when a person no longer takes part in it. The owner replaces
+ * them as host, because guests see that name in each mail and answer to that address.
  */
 function settingsWithout(session: EventRecord, { email, name }: Person, owner: Person) {
   const { host_name, host_email, emailFromName, emailReplyTo, co_host_emails, presenter_emails } =
@@ -49,14 +49,20 @@ function settingsWithout(session: EventRecord, { email, name }: Person, owner: P
   }
 }
 
-/** They would go on reading what is planned, and in a clinic for whom an appointment is now. */
+/**
+ * Removes the person from the invitations. Otherwise they would still get mails about changes,
+ * which in a clinic show who has an appointment.
+ */
 function inviteesWithout({ invitees }: EventRecord, email: string) {
   const invited = listOf(invitees)
   const others = invited.filter((invitee) => recordOf(invitee).email !== email)
   return others.length < invited.length ? { invitees: others } : {}
 }
 
-/** Where hosts decide who gets a seat, they decide anew about a leaver: colleagues can give one to themselves. */
+/**
+ * If hosts approve each registration, a leaver's seat must be approved again, because colleagues
+ * can give themselves one.
+ */
 function reviewSeat(platform: Platform, session: EventRecord, email: string) {
   const registration = findRegistration(platform, session.id, email)
   const status = statusWithSeat(session)
@@ -65,7 +71,10 @@ function reviewSeat(platform: Platform, session: EventRecord, email: string) {
     setRegistrationStatus(platform, registration.id, status)
 }
 
-/** The sessions that name somebody in any way. A workspace may have thousands, and everybody waits for a look into each. */
+/**
+ * The sessions that name a person in any way. Each session is searched, which takes time if a
+ * workspace has thousands.
+ */
 export function listNaming(platform: Platform, ownerId: string, email: string): EventRecord[] {
   const ids = new Set([
     ...platform.records
@@ -85,7 +94,10 @@ export function listNaming(platform: Platform, ownerId: string, email: string): 
     .filter((session) => ids.has(session.id) || JSON.stringify(session).toLowerCase().includes(inText))
 }
 
-/** Whoever sees it coming can name a friend, or an address of their own, as co-host of a room or session. */
+/**
+ * Tells the owner which co-hosts and speakers from outside remain. Before leaving, the person may
+ * have added a friend or another address of their own.
+ */
 function tellOfOutsiders({ records }: Platform, ownerId: string, leaverId: string) {
   const colleagues = records.of(TEAM_MEMBERS).list({ ownerId, status: 'active' })
   const isOutside = (person: string) =>
@@ -110,7 +122,10 @@ function tellOfOutsiders({ records }: Platform, ownerId: string, leaverId: strin
   })
 }
 
-/** Whoever has run the sales may have entered an account of their own, perhaps rightly at that time. */
+/**
+ * Tells the owner to check who gets the payments. A person who managed sales may have entered their
+ * own account.
+ */
 function tellOfPayees(platform: Platform, owner: Stored<User>, userId: string) {
   const place = platform.records.of(TEAM_MEMBERS).find({ ownerId: owner.id, userId }, { descending: true })
   const hasSold = place && managesSelling({ role: place.role, member: place })
@@ -128,14 +143,14 @@ function tellOfPayees(platform: Platform, owner: Stored<User>, userId: string) {
   })
 }
 
-/** Ends what a session gives somebody by name. */
+/** Removes everything that a session gives to a person by name. */
 export function dropFromSession(platform: Platform, session: EventRecord, person: Person, owner: Person) {
   const { email } = person
   platform.records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
   // They may have made themselves a link onto the stage.
   withdrawSpeaker(platform, session, email)
   reviewSeat(platform, session, email)
-  // What is over goes on naming those who held it.
+  // A finished session keeps the names of the people who held it.
   const isOver = session.endedAt && session.recurringEvent !== true
   const changes = settingsWithout(session, person, owner)
   const invited = inviteesWithout(session, email)
@@ -144,14 +159,18 @@ export function dropFromSession(platform: Platform, session: EventRecord, person
   announceSession(platform, session, changeSession(platform, session, fields))
 }
 
-/** Whom a host bans from a session has no part in it any more: its co-hosts get the recording, also of what follows. */
+/**
+ * Removes a banned person from the session. Otherwise, as a co-host they would get its recording,
+ * even of the time after the ban.
+ */
 function dropBanned(platform: Platform, { roomId, participantId }: AnyRecord) {
   const room = liveOf(platform).rooms.byId(textOf(roomId))
   const users = platform.records.of(USERS)
   const banned = users.get(room?.state?.identities[textOf(participantId)] ?? '')
   const session = sessionsIn(platform).get(room?.state?.eventId ?? '')
   const owner = users.get(session?.ownerId ?? '')
-  // Whoever has only typed the address of a speaker could have them put out.
+  // Only if the address is proved. Otherwise somebody could type a speaker's address to have them
+  // removed.
   if (banned && hasProvedAddress(banned) && session && owner && banned.id !== owner.id)
     dropFromSession(platform, session, banned, owner)
 }
@@ -164,7 +183,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   takeHandoffEmail(platform, owner, email)
   takeAgencyMail(platform, owner, email)
   tellOfLeaversConnections(platform, { ownerId, createdBy: userId })
-  // What an automation may do here, it could do in the workspace that they join next.
+  // The person's automations would otherwise get access to the next workspace that they join.
   records.of(GRANTS).removeWhere({ ownerId: userId })
   const rooms = records.of(ROOMS)
   for (const { id, coHostIds } of rooms.list({ ownerId }))
@@ -176,7 +195,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   tellOfLeaversTurns(platform, owner, leaver)
 }
 
-/** Takes from whoever leaves a team also what its rooms and sessions gave them by name. */
+/** When somebody leaves a team, also removes what its rooms and sessions gave them by name. */
 export function dropLeavers(platform: Platform): void {
   const { events, records } = platform
   events.on('access.changed', ({ ownerId, data }) => {

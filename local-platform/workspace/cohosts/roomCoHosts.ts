@@ -26,7 +26,7 @@ export const addCoHost = (
     })
   })
 
-/** The room after this visit: whoever was invited by address is its co-host from now on. */
+/** Returns the room. If the caller was invited by address, they are its co-host from now on. */
 export const acceptCoHostInvite = (ground: Ground, caller: Caller | null, room: Stored<Room>): Stored<Room> =>
   caller && hasProvedAddress(caller.user) && room.coHostInvites?.includes(caller.user.email)
     ? addCoHost(ground, room, caller.user)
@@ -58,7 +58,10 @@ export function showCoHosts({ records }: Ground, { coHostIds = [], coHostInvites
   }
 }
 
-/** Answers which colleagues run a room because co-hosting is their role in the team, and who is invited to. */
+/**
+ * Returns the colleagues who run a room because they are co-hosts in the team, including invited
+ * ones.
+ */
 export function teamCoHostsOf(platform: Platform, ownerId: string) {
   const members = platform.records
     .of(TEAM_MEMBERS)

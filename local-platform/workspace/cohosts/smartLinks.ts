@@ -6,7 +6,7 @@ import type { Room } from '../rooms/roomRecord'
 
 type Ground = Pick<Platform, 'records'>
 
-/** The record by which a person's clicks in one room are told from those of other co-hosts. */
+/** The record that separates a person's clicks in one room from those of other co-hosts. */
 export const findCoHostRecord = ({ records }: Ground, { ownerId, id }: Stored<Room>, userId: string) =>
   records.of(entityKind('co-host')).find({ ownerId, meetingId: id, userId })
 

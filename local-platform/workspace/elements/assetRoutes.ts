@@ -101,7 +101,8 @@ export function assetRoutes(api: FastifyInstance, platform: Platform) {
     const caller = needLibraryUser(platform, request)
     const asset = assets.find({ id: request.params.id, ownerId: caller.accountId })
     if (!asset) throw notFound()
-    // As in the library itself: who works in some of the rooms removes only what they have added.
+    // Like in the element library, colleagues who work in some rooms can only remove what they have
+    // added.
     if (isRoomScoped(caller) && asset.createdBy !== caller.user.id) throw forbidden()
     assets.remove(asset.id)
     return { success: true }

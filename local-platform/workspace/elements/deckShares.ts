@@ -146,7 +146,10 @@ function ownerRoutes(api: FastifyInstance, platform: Platform) {
   })
 }
 
-/** What whoever holds a link can ask. Unknown, revoked and expired links, and those of deleted decks, answer alike. */
+/**
+ * The routes for people with a link. Unknown, revoked and expired links, and links of deleted
+ * decks, all get the same answer.
+ */
 function visitorRoutes(api: FastifyInstance, platform: Platform) {
   const { records, files, seals, clock } = platform
   const shares = records.of(DECK_SHARES)

@@ -19,7 +19,10 @@ import { seedElements } from './seedElements'
 
 type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
-/** The element library beyond its plain records: what a room may show, shared elements, files and poll results. */
+/**
+ * The parts of the element library that aren't plain records: a room's library, shared elements,
+ * files and poll results.
+ */
 export const elementsFamily: Family = {
   seed(platform, seed) {
     seedPacks(platform, seed)

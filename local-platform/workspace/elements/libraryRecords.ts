@@ -32,14 +32,17 @@ export const SHARED_LIBRARIES = recordKind<SharedLibrary>('shared-library', ['sh
 
 type Ground = Pick<Platform, 'records'>
 
-/** An element's data for people who are not of its account: a contract's says nothing of its signers. */
+/** An element's data for people from outside the account. Signers of a contract are left out. */
 export function dataForOthers({ type, data }: ElementRecord): AnyRecord | undefined {
   if (type !== 'contract' || !data) return data
   const { participant_email: _, ...terms } = unsignedContract(data)
   return terms
 }
 
-/** An element as it stands in a list: the drawings under hundreds of contracts would take longer to load than a film. */
+/**
+ * An element for lists, without drawn signatures. Hundreds of contracts with these would take
+ * longer to load than a film.
+ */
 export function withoutDrawings<Element extends AnyRecord>(element: Element): Element {
   const { type, data } = element
   const signatures = type === 'contract' && isRecord(data) ? contractSignatureList(data) : []

@@ -17,7 +17,7 @@ interface PollVote {
   sessionId: string
   participantName: string
   choices: { place: number; text: string }[]
-  /** What was asked. Votes of earlier versions don't tell. */
+  /** The question and its options. Missing in votes of earlier versions. */
   asked?: ReturnType<typeof askedIn>
 }
 
@@ -59,7 +59,7 @@ export function recordPollVote(
   })
 }
 
-/** The votes from the meetings into which the caller may look: one poll can be shown in every room. */
+/** Votes from meetings that the caller may look into, because one poll can be used in any room. */
 function listVotes(
   { records }: Platform,
   caller: Caller,
@@ -75,8 +75,8 @@ function listVotes(
 }
 
 /**
- * A poll's votes in the sessions of its owner. A vote counts for the option of its text, else for that in its place. Once its
- * host has made the next question of the poll, it is only listed.
+ * A poll's results from its owner's sessions. A vote counts for the option with its text, or else
+ * for the one at its position. Votes for an earlier question of the same poll are only listed.
  */
 export function summarizePoll(
   platform: Platform,

@@ -9,13 +9,16 @@ import { needWebhookToStore } from '../leads/needKnownWebhook'
 
 const isContract = (type: unknown) => canonicalElementKind(textOf(type)).toLowerCase() === 'contract'
 
-/** What has to be ready before a write, which itself waits for nothing. */
+/** Asynchronous preparations for a write, because the write itself must be synchronous. */
 export async function prepareElement(write: EntityWrite): Promise<void> {
   const content = underOneName(['type', 'data'], write.content)
   if (isContract((write.stored ?? content).type)) await prepareContract({ ...write, content })
 }
 
-/** An element keeps its type: under another one, what that has collected could be changed. */
+/**
+ * An element keeps its type. Otherwise the data that it has collected could be changed by way of
+ * another type.
+ */
 export function reviseElement(write: EntityWrite): AnyRecord {
   const { stored, platform, caller } = write
   const { type, ...rest } = underOneName(['type', 'name', 'data', 'settings'], write.content)

@@ -25,8 +25,8 @@ import {
 import { withoutPatients } from './withoutPatients'
 
 /**
- * The owner's folders with their elements, as far as they belong to this room. For the account's own team, what was
- * prepared in the console is there too, also out of a folder that was made in another room.
+ * The owner's folders with the elements of this room. `withAccountWide` adds elements without a
+ * room, even from a folder that belongs to another room.
  */
 async function foldersOf(
   platform: Platform,
@@ -59,7 +59,10 @@ const readOnly = (folders: readonly { elements: readonly object[] }[]) =>
     elements: folder.elements.map((element) => ({ ...element, readOnly: true })),
   }))
 
-/** An element for somebody who only helps to run the room: codes and downloads are for those who pay, or win them. */
+/**
+ * An element for a co-host from outside the team, without codes and downloads that people have to
+ * pay for or win.
+ */
 function forHelpers(element: ElementRecord, isOfRoom: boolean): ElementRecord {
   const { type = '', data = {} } = element
   const isShort = type === 'checkout' || (isForTeam({ type }) && !isOfRoom)
@@ -67,7 +70,10 @@ function forHelpers(element: ElementRecord, isOfRoom: boolean): ElementRecord {
   return { ...shown, data: dataForOthers(shown) }
 }
 
-/** A colleague of some rooms shows what is for all rooms, and changes only what is of theirs. */
+/**
+ * Colleagues who work in some rooms can show elements for all rooms, but only change those of their
+ * own rooms.
+ */
 async function withOthersReadOnly(
   platform: Platform,
   caller: Caller,
@@ -82,8 +88,8 @@ async function withOthersReadOnly(
 }
 
 /**
- * What can be put on a room's stage. The owner's team gets the account's library; somebody who only helps to run the
- * session gets that of this one room, to show and not to change.
+ * The elements that can be put on a room's stage. The owner's team gets the account's library.
+ * Co-hosts from outside get the elements of this room, without the right to change them.
  */
 export async function roomLibrary(platform: Platform, request: FastifyRequest, meetingId: string) {
   const live = liveOf(platform)

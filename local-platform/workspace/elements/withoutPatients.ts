@@ -9,8 +9,8 @@ import { dataForOthers } from './libraryRecords'
 type Ground = Pick<Platform, 'records'>
 
 /**
- * Whether a colleague may look into the meeting in which a guest has signed. The contract itself may belong to another room, or
- * to none: whatever lies in a folder of all rooms can be shown in each.
+ * Whether a colleague may look into the meeting in which a guest has signed this contract. The
+ * contract itself may belong to another room, or to none.
  */
 export function isSignedInReach(ground: Ground, colleague: Colleague, { roomId, data }: AnyRecord): boolean {
   const reach = pastMeetingsInReach(ground, colleague)
@@ -23,8 +23,8 @@ export function isSignedInReach(ground: Ground, colleague: Colleague, { roomId, 
 }
 
 /**
- * An element of the library as a colleague gets it. Who has signed a contract is for those who may look into that meeting; in a
- * clinic, it may be a patient.
+ * An element for a colleague. Only people who may look into the meeting learn who has signed a
+ * contract there, because in a clinic this may be a patient.
  */
 export function withoutPatients<Element extends AnyRecord>(
   ground: Ground,

@@ -7,7 +7,10 @@ import { isId } from '../../ground/storage/ids'
 import { recordKind } from '../../ground/storage/records'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 
-/** How much one person took part in one event, or one meeting of a series, added up from what their page reports now and then. */
+/**
+ * How active a person was in an event, or in one meeting of a series. Their page sends this
+ * regularly.
+ */
 export interface Engagement {
   eventId: string
   userId: string
@@ -52,6 +55,6 @@ export const engagementFamily: Family = {
   },
 }
 
-/** The host's account: the numbers are theirs, not those of the person counted. */
+/** The host's account, because the figures belong to the host and not to the person. */
 const ownerOf = (platform: Platform, eventId: string) =>
   (sessionsIn(platform).get(eventId) ?? eventPagesIn(platform).get(eventId))?.ownerId

@@ -106,7 +106,10 @@ const ofOtherRooms = () =>
     },
   )
 
-/** The record of a request. Whoever may not see it gets the same answer as for one that does not exist. */
+/**
+ * The record that a request names. People who may not see it get the same answer as for a missing
+ * one.
+ */
 export function needEntity(platform: Platform, request: EntityRequest, action: EntityAction, name?: string) {
   const { id } = request.params
   if (!isId(id)) throw badRequest('This is not the id of a record.')

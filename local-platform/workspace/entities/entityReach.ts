@@ -12,7 +12,7 @@ import { ENTITY_RULES, type EntityAction, entityKind, type EntityRule } from './
 
 type Ground = Pick<Platform, 'records'>
 
-/** The fields by which a record belongs to a scheduled session or its landing page, and so to that one's room. */
+/** Fields that connect a record with a session or its landing page, and so with that one's room. */
 const EVENT_LINKS = ['webinarId', 'scheduledMeetingId', 'linkedMeetingId', 'eventId']
 const EVENT_KINDS = ['scheduled-meeting', 'event']
 const EMPTY = oneOf([null, ''])
@@ -27,7 +27,10 @@ export const mayByRole = ({ needs, changedBy, isFor }: EntityRule, caller: Calle
   (!caller.member || !needs || hasTeamPermission(caller.member, needs[action])) &&
   (!isFor || isFor(caller))
 
-/** The records that an action of the caller can reach. A colleague with some rooms gets what belongs to those. */
+/**
+ * The records that the caller may use for an action. Colleagues who work in some rooms only get
+ * those of these rooms.
+ */
 export function reachOf(
   ground: Ground,
   rule: EntityRule,

@@ -9,17 +9,23 @@ export type EntityAction = 'view' | 'change' | 'remove'
 export interface EntityRule {
   /** "account": the workspace they belong to; "person": one user alone; "everybody": all who are signed in. */
   seenBy: 'account' | 'person' | 'everybody'
-  /** "platform": no request changes them, only what happens elsewhere. */
+  /** "platform": requests can't change these records. */
   changedBy: 'owner' | 'platform'
   /** The team permission that a colleague needs for each action; absent for records of one person. */
   needs?: Readonly<Record<EntityAction, string>>
-  /** Whom the permissions can't name: nobody else works with these records at all. */
+  /**
+   * An additional condition for people whom the permissions can't describe. Others can't use these
+   * records at all.
+   */
   isFor?: (caller: Caller) => boolean
   /** Records that belong to no room are the whole team's to look at. */
   isLibrary?: true
-  /** What people said in a meeting: who may not look into a patient's visit doesn't get them either. */
+  /**
+   * The records contain what people said in meetings. So people who may not look into a patient's
+   * visit don't get them.
+   */
   isSaidInMeetings?: true
-  /** The whole team sees them, beside those that belong to no account: these come with the platform. */
+  /** The whole team also sees the records without an owner, which come with the platform. */
   hasCatalog?: true
 }
 
@@ -38,8 +44,8 @@ const CATALOG: EntityRule = { seenBy: 'everybody', changedBy: 'platform' }
 const LEDGER: EntityRule = { seenBy: 'person', changedBy: 'platform' }
 
 /**
- * Records that need no more than storing, by the name in their address. A family with rules of its own for one of
- * them adds its own routes: those come first.
+ * The rules for records that only have to be stored, by the name in their address. If one needs
+ * more, its family adds its own routes, which come first.
  */
 export const ENTITY_RULES: ReadonlyMap<string, EntityRule> = new Map([
   ...rows(LIBRARY, 'element element-folder webinar-scene'),
@@ -72,7 +78,10 @@ type Searches = readonly (string | readonly string[])[]
 
 const OF_EVERY_ENTITY: Searches = ['roomId', ['ownerId', 'updatedAt']]
 
-/** What lists of an entity are matched or ordered by, besides room, owner and the times of creation and change. */
+/**
+ * The fields by which an entity's lists are filtered or sorted, besides room, owner, creation and
+ * change.
+ */
 const SEARCHES: Readonly<Record<string, Searches>> = {
   'scheduled-meeting': [
     'scheduledStart',

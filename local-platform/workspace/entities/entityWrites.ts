@@ -18,18 +18,21 @@ export interface EntityWrite {
   stored: Stored<AnyRecord> | null
 }
 
-/** What may be written depends on the rest of the record, or on who writes: each answers what is stored, or refuses. */
+/**
+ * Checks for kinds where the allowed content depends on the rest of the record, or on the person.
+ * Each returns what is stored, or refuses.
+ */
 const REVISIONS: ReadonlyMap<string, (write: EntityWrite) => AnyRecord> = new Map([
   ['element', reviseElement],
   ['contract', reviseUploadedContract],
 ])
 
-/** Refuses to delete what is somebody else's proof, too. */
+/** Refuses to delete records that are also evidence for somebody else. */
 export function needRemovable(kind: string, record: AnyRecord): void {
   if (kind === 'element' && record.type === 'contract') needNoGuestSignature(record)
 }
 
-/** What becomes of a write. Every record that comes from outside goes through here, a new one as well as a change. */
+/** The content that is stored. Every record from outside goes through here, new or changed. */
 export function reviseWrite(kind: string, write: EntityWrite): AnyRecord {
   const content = withoutPlatformFields(kind, write.content)
   return REVISIONS.get(kind)?.({ ...write, content }) ?? content

@@ -3,7 +3,8 @@ import { MB } from '../../ground/http/bodyLimits'
 import { startTestPlatform } from '../../startTestPlatform'
 import { entityKind } from './entityRules'
 
-// The rule is the same with small megabytes: 300 real ones keep a busy disk for minutes.
+// Megabytes are made smaller here, because 300 real ones would keep a busy disk occupied for
+// minutes.
 vi.mock(import('../../ground/http/bodyLimits'), async (load) => {
   const limits = await load()
   return { ...limits, MB: 50 * limits.KB }

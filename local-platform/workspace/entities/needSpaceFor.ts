@@ -7,9 +7,12 @@ import type { Platform } from '../../platform'
 import type { EntityRequest } from './entitiesFamily'
 import type { EntityRule } from './entityRules'
 
-/** What an account may have of one kind: a hundred thousand appointments. More could not be searched in a moment. */
+/**
+ * The most data of one kind per account, enough for a hundred thousand appointments. More couldn't
+ * be searched quickly.
+ */
 const MOST_BYTES = 200 * MB
-/** The same for what a team puts on stage: a room opens with all of it. */
+/** The lower limit for what a team puts on stage, because a room loads all of it. */
 const MOST_OF_A_LIBRARY = 50 * MB
 
 interface Addition {
@@ -29,7 +32,10 @@ interface Shelf {
 }
 
 const CONTRACTS = { type: sameText('contract') }
-/** What signers have drawn, which no host can delete: twenty a day would soon leave no space for a new contract. */
+/**
+ * Signers' drawings don't count, because hosts can't delete them. With twenty a day, there would
+ * soon be no space for a new contract.
+ */
 const DRAWN_ON_STAGE = ['$.data.signatures[0]', '$.data.signatures[1]']
 const DRAWN_ON_UPLOADED = ['$.signers[0].signature_data']
 
@@ -38,7 +44,8 @@ function shelfFor({ method, params, body }: Request, { name, ownerId, kind, rule
   if (name === 'contract') return { name, most, weigh: () => kind.weigh(ownerId, {}, DRAWN_ON_UPLOADED) }
   if (name !== 'element') return { name, most, weigh: () => kind.weigh(ownerId) }
   const { type } = recordOf((method === 'PUT' && kind.get(params.id)) || body)
-  // Those that guests have signed stay for good. They take no space from what can be deleted.
+  // Signed contracts stay forever. They are counted separately, so that they don't use up the space
+  // of elements that can be deleted.
   return type === 'contract'
     ? {
         name: 'contract on stage',
@@ -50,14 +57,14 @@ function shelfFor({ method, params, body }: Request, { name, ownerId, kind, rule
 
 const weights = new WeakMap<Platform['records'], Map<string, number>>()
 
-/** Refuses to add to what could not be searched any more without holding everybody up. */
+/** Refuses new data when the records couldn't be searched quickly any more. */
 export function needSpaceFor({ records }: Pick<Platform, 'records'>, request: Request, addition: Addition) {
   const { name, most, weigh } = shelfFor(request, addition)
   const known = weights.get(records) ?? new Map<string, number>()
   weights.set(records, known)
   const key = `${name} ${addition.ownerId}`
   const added = Math.max(KB, Number(request.headers['content-length'] ?? MB))
-  // Weighed anew only when it may be too much: changes replace what was there.
+  // Measured again only when the limit seems to be reached, because changes replace existing data.
   const sum = (known.get(key) ?? weigh()) + added
   const weight = sum > most ? weigh() + added : sum
   known.set(key, weight)

@@ -4,8 +4,9 @@ import type { AnyRecord } from '@protocol/fields'
 const OF_EVERY_RECORD = 'id ownerId accountId createdBy createdAt createdDate updatedAt updatedDate'
 
 /**
- * The fields that only the platform writes, by kind of record: what it counts, decides or has seen happen, and links to
- * records of others. What only some people may write, or what depends on the rest of a record, is in `entityWrites`.
+ * Fields that only the platform writes, by kind of record: its counts, decisions and observations,
+ * and links to other people's records. Rules that depend on the person or on the rest of the record
+ * are in `entityWrites`.
  */
 const BY_KIND = {
   element: 'sharedSourceElementId stageScope',
@@ -18,7 +19,10 @@ const BY_KIND = {
     viewerRole viewerManagementRole callerIsOwner`,
 } as const
 
-/** The letters of a field's name. Any spelling of it counts, for pages find a field by all of them. */
+/**
+ * The letters of a field's name. Other spellings have the same letters, and pages would find the
+ * field by any of them.
+ */
 export const lettersOf = (name: string): string => name.replaceAll('_', '').toLowerCase()
 
 const readNames = (names: string): ReadonlySet<string> => new Set(names.split(/\s+/).map(lettersOf))
@@ -29,7 +33,10 @@ const NAMES = new Map(Object.entries(BY_KIND).map(([kind, names]) => [kind, read
 const without = (record: AnyRecord, names?: ReadonlySet<string>): AnyRecord =>
   names ? Object.fromEntries(Object.entries(record).filter(([name]) => !names.has(lettersOf(name)))) : record
 
-/** A record with some fields under these names and no other spelling: one that stands beside the name itself goes. */
+/**
+ * A record in which these fields have exactly these names. Another spelling is renamed, or removed
+ * if the right name exists, too.
+ */
 export function underOneName(names: readonly string[], record: AnyRecord): AnyRecord {
   const own = new Map(names.map((name) => [lettersOf(name), name]))
   const fields = Object.entries(record).map(
@@ -40,9 +47,9 @@ export function underOneName(names: readonly string[], record: AnyRecord): AnyRe
   )
 }
 
-/** A record less what holds for every kind. */
+/** A record without the fields that the platform sets for every kind. */
 export const withoutOwnership = (record: AnyRecord): AnyRecord => without(record, EVERYWHERE)
 
-/** A record less what its kind alone has from the platform. */
+/** A record without the fields that the platform sets for this kind. */
 export const withoutPlatformFields = (kind: string, record: AnyRecord): AnyRecord =>
   without(record, NAMES.get(kind))

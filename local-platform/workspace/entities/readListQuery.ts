@@ -7,10 +7,13 @@ import { counterpartOf } from '../../ground/storage/spellings'
 
 const MOST_CONDITIONS = 20
 
-/** Of two names for one field, the one that records are stored under. */
+/** For fields with two names, the ones under which records store them. */
 const STORED_NAMES = ['id', 'name', 'order', 'created_at', 'updated_at']
 
-/** Colleagues may get these without what patients or recordings hold. An order would tell them the rest, letter by letter. */
+/**
+ * Some colleagues only get a part of these fields. Sorting or filtering by them would reveal the
+ * rest, letter by letter.
+ */
 const SHOWN_IN_PART = ['data', 'replayShareToken']
 
 /** What a list request asks for: fields to match, an order, and a part of the whole. */
@@ -45,7 +48,7 @@ function fieldOf(key: string): string {
   return field
 }
 
-/** An address carries only texts: what each of them may stand for in a record. */
+/** An address only contains texts, so these are all values that the text may mean in a record. */
 function meaningsOf(text: string): Plain[] {
   if (text === '' || text === 'null') return [null, '']
   if (text === 'true' || text === 'false') return [text, text === 'true']

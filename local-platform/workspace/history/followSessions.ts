@@ -6,16 +6,17 @@ import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import { findSavedSession, keepSession, recordingsOf, SAVED_SESSIONS, type SessionKey } from './savedSessions'
 
-/** More names than this make a list that nobody reads, and every join slower. */
+/** Longer lists would be unreadable, and would slow down every join. */
 const MOST_PARTICIPANTS = 300
 
-/** The session that a room holds now, and what its state says of it. */
+/** The session that a room holds now, with data from its state. */
 function readRunning(platform: Platform, roomId: unknown) {
   const room = liveOf(platform).rooms.byId(textOf(roomId))
   if (!room?.state) return null
   const { sessionId, sessionName, eventId } = room.state
   const record = liveOf(platform).rooms.find(room.id)?.record
-  // After its event, a session is called after its room for the next guest. Its hosts look for the event.
+  // When the event is over, its session gets the room's name for the next guest. The history keeps
+  // the event's name, because hosts search for it.
   const hasOwnName = sessionName !== '' && (sessionName !== record?.name || record.kind === 'visit')
   const { meetingStartedAt: startedAt, webinarLaunchedAt: launchedAt, webinarEndedAt } = room.state
   // A call after the webinar has an end of its own.
@@ -27,7 +28,7 @@ function readRunning(platform: Platform, roomId: unknown) {
     key: { ownerId: room.ownerId, roomId: room.id, sessionId },
     facts: {
       startedAt,
-      // A webinar's hosts may stay and talk: its length is what the audience had.
+      // The length of a webinar is what its audience saw, so it begins with the launch.
       ...(launchedAt !== null && { launchedAt }),
       eventId,
       lastSeenAt: endedAt ?? platform.clock.now(),
@@ -46,12 +47,12 @@ function noteRecordings(platform: Platform, key: SessionKey) {
   })
 }
 
-/** A meeting of which only a recording tells gets its place in the history from that. */
+/** Adds a meeting to the history if only its recording is known. */
 function followRecording(platform: Platform, recording: StoredRecording) {
   const { name, roomName, eventId, startedAt, stoppedAt = startedAt } = recording
   const known = findSavedSession(platform, recording)
   keepSession(platform, recording, {
-    // The recorder leaves last: a meeting that has ended grows no longer by it.
+    // The recorder leaves last. This must not make a finished meeting longer.
     lastSeenAt: known?.hasEnded ? known.lastSeenAt : Math.max(known?.lastSeenAt ?? 0, Date.parse(stoppedAt)),
     ...(!known && {
       name,

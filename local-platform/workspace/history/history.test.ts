@@ -59,7 +59,7 @@ it('names and counts somebody once on all their devices, and ends a meeting that
   const isAway = async () =>
     !/"connectionState":"connected"/.test(JSON.stringify((await phone.snapshot()).body))
   await vi.waitUntil(isAway, { timeout: 10_000 })
-  // Nobody was there at night, not even the platform.
+  // Nothing happened during the night, and the platform wasn't running.
   for (const hours of [10, 11]) await test.moveClock(hours * 3_600_000)
   const [meeting] = (await list({ search: 'gus' })).data
   expect(meeting).toMatchObject({

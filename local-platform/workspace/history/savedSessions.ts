@@ -20,12 +20,12 @@ export interface SavedSession {
   /** The scheduled session that was held, if any. */
   eventId: string | null
   startedAt: number
-  /** When its webinar went on air: the time before is no part of its length. */
+  /** When its webinar was launched. The time before doesn't count for its length. */
   launchedAt?: number | null
   /** The last moment at which it is known to have run. */
   lastSeenAt: number
   participants: SavedParticipant[]
-  /** False until a host has left it or it has ended: it is not listed before. */
+  /** False until a host has left or the meeting has ended. Before, it isn't listed. */
   isSaved: boolean
   /** Its room has ended it, so nothing makes it longer. */
   hasEnded?: boolean
@@ -57,7 +57,7 @@ export type SessionKey = Pick<StoredSession, 'ownerId' | 'roomId' | 'sessionId'>
 export const findSavedSession = ({ records }: Platform, { ownerId, roomId, sessionId }: SessionKey) =>
   records.of(SAVED_SESSIONS).find({ sessionId, roomId, ownerId })
 
-/** Stores what is now known of a meeting. One meeting is one record, whoever tells of it. */
+/** Stores new facts about a meeting. Each meeting has one record, wherever the facts come from. */
 export function keepSession(platform: Platform, key: SessionKey, changes: Partial<SavedSession>): void {
   const { records, clock } = platform
   const known = findSavedSession(platform, key)

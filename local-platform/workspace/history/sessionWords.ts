@@ -34,7 +34,7 @@ function listLines(platform: Platform, parts: readonly StoredRecording[]): Spoke
       endMs: line.endMs + offsetMs,
     }))
   })
-  // Some of it may have been recorded in the middle of the rest.
+  // Sorted because parts of the meeting may have been recorded at the same time.
   return lines.toSorted((one, other) => one.startMs - other.startMs)
 }
 

@@ -64,9 +64,10 @@ export function showSession(platform: Platform, session: StoredSession, caller: 
 function showRecordings(platform: Platform, session: StoredSession, caller: Caller) {
   const playable = recordingsOf(platform, session).filter(({ file }) => file)
   const recordings = playable.map((part) => showRecording(platform, part, caller))
-  // Whoever gets the link of a webinar is to see the webinar.
+  // If there is a recording of the webinar itself, its link is preferred to one of the rehearsal.
   const first = playable.find(({ isBackstage }) => !isBackstage) ?? playable[0]
-  // In one sitting hosts record several patients or guests: which of them gets a link is chosen in the library.
+  // In one sitting, hosts may record several patients or guests. So the link isn't offered here,
+  // but in the library, where one can choose the recording.
   const areOfPatients = !mayLookInto(platform, anyColleagueOf(session.ownerId), session.roomId)
   const isApart = (part: StoredRecording) => areOfPatients || (first && !isOfSameCompany(part, first))
   if (!first || (playable.length > 1 && playable.some(isApart))) return { recordings }

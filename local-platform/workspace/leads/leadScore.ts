@@ -11,7 +11,7 @@ export function describeEngagement(timeInSession: number, questionsAsked: number
   return { timeInSession, questionsAsked, engagementScore: Math.round(points) }
 }
 
-/** Notes on each form's lead what the person had done in the session until then. */
+/** Adds to each lead from a form what the person had done in the session before. */
 export function scoreFormLeads({ events, records, clock }: Platform) {
   /** When each person first came, for the rooms that run. */
   const arrivals = new Map<string, Map<string, number>>()

@@ -78,7 +78,7 @@ it('holds a classic form to its own rules, and posts each lead once, and tells g
   }
   const number = '(555) 123-4567'
   expect([await signUp('555-1234'), await signUp(number, false)]).toEqual([400, 400])
-  // Thousands of these would stop whoever lists them.
+  // Thousands of leads with such long answers would block the platform when they are listed.
   const formData = Object.fromEntries(Array.from({ length: 40 }, (_, field) => [field, 'x'.repeat(2_000)]))
   const long = { leadCaptureId: 'texts', formData, consentGiven: true, admissionGrant: gus.grant }
   expect((await test.platform.call('POST', '/api/leads/submit', { body: long })).status).toBe(413)
@@ -153,12 +153,12 @@ const moveDorianToSales = async (ask: Ask) =>
 async function disableDorian(ask: Ask) {
   const { id } = test.platform.records.of(USERS).find({ email: 'dorian@example.com' })!
   const staff = await test.platform.signIn('adam@example.com')
-  // Whoever was in their account may have entered the address.
+  // Somebody else in their account may have entered the address.
   for (const mode of ['disable', 'enable'])
     await ask(staff, 'POST', `/admin/platform/users/${id}/access`, { mode })
 }
 
-/** As each start of the platform does with what an earlier version has stored. */
+/** Does what each start of the platform does with data of an earlier version. */
 function forgetMaker() {
   test.platform.records.of(FORM_WEBHOOKS).removeWhere({})
   adoptFormWebhooks(test.platform)
@@ -205,7 +205,7 @@ it.each([
     await loseMaker(ask)
     expect(JSON.stringify(await ask(klara, 'GET', '/entities/notification'))).toContain('Webhooks of forms')
     await answer('second@example.com')
-    // As a scene may hold it.
+    // The element in the form in which a scene may contain it.
     await answer('scene@example.com', {
       data: { submitBehavior: { webhookUrl: 'https://hooks.example.com/scene' } },
     })

@@ -15,13 +15,13 @@ import { deliverWebhook } from '../../services/webhooks/deliverWebhook'
 import { isRestingWebhook } from './needKnownWebhook'
 
 const MOST_ANSWERS = 50
-/** Of one person together. */
+/** The limit for all answers of one person together. */
 const LONGEST_ANSWERS = 20_000
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/
 
 type Answer = string | number | boolean | string[]
 
-/** What somebody left in a form on stage. */
+/** The answers that somebody has given in a form on stage. */
 export interface Lead {
   source: 'lead_capture'
   leadCaptureId: string
@@ -36,16 +36,19 @@ export interface Lead {
   consentGiven: boolean
   webhookUrl?: string
   webhookSent?: boolean
-  /** What became of the last try to send it to GoHighLevel, and when that was. */
+  /** The result of the latest delivery to GoHighLevel, and its time. */
   ghlDeliveryStatus?: 'sent' | 'pending' | 'failed' | 'skipped' | 'not_configured'
   ghlAskedAt?: string
   /** In seconds. */
   timeInSession?: number
   questionsAsked?: number
   engagementScore?: number
-  /** The address, else the id of the person. */
+  /** The e-mail address, or else the person's id. */
   signer: string
-  /** For what they signed up: one form can hold several offers, one after the other. Leads of earlier versions don't tell. */
+  /**
+   * The offer for which they signed up. One form can have several offers over time. Missing in
+   * leads of earlier versions.
+   */
   offer?: string
 }
 
@@ -79,7 +82,7 @@ interface SignUp {
   consentGiven: boolean
 }
 
-/** The answers to the questions that a classic form asks, held to the rules that its page applies. */
+/** Checks the answers to a classic form by the same rules as its page. */
 function needAnswersTo(form: LeadCapturePayload, { answers, consentGiven }: SignUp): Lead['formData'] {
   const asked = askedFields(form).map(({ name }) => name)
   const kept = Object.fromEntries(
@@ -92,7 +95,7 @@ function needAnswersTo(form: LeadCapturePayload, { answers, consentGiven }: Sign
 
 const LEAD_POST = dueKind<{ leadId: string }>('lead-post')
 
-/** Hands leads on to the webhooks of their forms, and notes whether those took them. */
+/** Sends leads to the webhooks of their forms, and stores whether they were accepted. */
 export const postLeads = (platform: Platform) =>
   platform.due.handle(LEAD_POST, ({ leadId }) => postLead(platform, leadId))
 
@@ -107,9 +110,9 @@ async function postLead(platform: Platform, leadId: string) {
 }
 
 /**
- * Stores a sign-up with a form that is on a stage of the room. One that comes again is answered with the first; other
- * answers make another lead, since anybody can type another person's address. The answer says where the form leads,
- * which its guests have not known until now.
+ * Stores the answers to a form that is on a stage of the room. A repeated request gets the first
+ * lead. Different answers create another lead, because anybody can type another person's address.
+ * The answer contains the link that the form leads to, which guests didn't know before.
  */
 export function storeLead(
   platform: Platform,

@@ -22,7 +22,7 @@ import { findRegistrationLeads } from './registrationLeads'
 import { seedLeads } from './seedLeads'
 
 const LONGEST_LIST = 5_000
-/** Far more than so many leads take, unless their answers are made to stop whoever lists them. */
+/** Far more than leads normally need. Somebody could send huge answers to block the list. */
 const MOST_PIECES = 200
 
 type NamedRequest = FastifyRequest<{ Params: { name: string } }>
@@ -85,7 +85,8 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
       answers: body.all.formData ?? body.all.fields ?? { email: body.text('email') },
       consentGiven: body.flag('consentGiven'),
     })
-    // Not the lead itself: whoever types another person's address must not get that person's answers.
+    // The lead itself isn't returned. Otherwise people could type a stranger's address to get that
+    // person's answers.
     return { success: true, id: lead.id, ...reward }
   }
 

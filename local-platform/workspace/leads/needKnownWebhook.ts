@@ -15,7 +15,10 @@ import type { Platform } from '../../platform'
 import { ELEMENTS } from '../elements/libraryRecords'
 import type { EntityWrite } from '../entities/entityWrites'
 
-/** Who has led a workspace's answers to an address first. Of those that earlier versions stored, nobody knows. */
+/**
+ * The people who first sent a workspace's answers to an address. Unknown for those of earlier
+ * versions.
+ */
 export const FORM_WEBHOOKS = recordKind<{ url: string; createdBy?: string }>(
   'form-webhook',
   ['url'],
@@ -26,8 +29,10 @@ const findMaker = ({ records }: Pick<Platform, 'records'>, ownerId: string | nul
   records.of(FORM_WEBHOOKS).find({ ownerId, url })
 
 /**
- * Whether patients' answers would go to an address for which nobody at the clinic answers. Only forms of the library name
- * one that somebody answers for, wherever else a form on stage has come from.
+ * Whether a webhook is paused because it would get patients' answers, and nobody at the clinic is
+ * known to be responsible for it.
+ * Only forms in the library can set this person. It also counts for forms on stage that came from
+ * elsewhere.
  */
 export const isRestingWebhook = (platform: Platform, ownerId: string | null, url: string): boolean =>
   isMakerUnknown(platform, findMaker(platform, ownerId, url) ?? { ownerId })
@@ -35,7 +40,9 @@ export const isRestingWebhook = (platform: Platform, ownerId: string | null, url
 const webhookOf = (form: AnyRecord | undefined | null): string =>
   form?.type === 'lead_capture' ? readLeadCapture(recordOf(form.data)).submitBehavior.webhookUrl.trim() : ''
 
-/** Notes the webhooks in forms of earlier versions, as those of an unknown maker. */
+/**
+ * Stores the webhooks of forms from earlier versions. Nobody is known to be responsible for them.
+ */
 export function adoptFormWebhooks(platform: Pick<Platform, 'records'>): void {
   const { records } = platform
   for (const form of records.of(ELEMENTS).list({ data: containing('webhookUrl":"http') })) {
@@ -44,7 +51,10 @@ export function adoptFormWebhooks(platform: Pick<Platform, 'records'>): void {
   }
 }
 
-/** Whether a form of the workspace sends answers there already: a copy of it tells nobody else. */
+/**
+ * Whether another form of the workspace already sends answers there. A copy of it then gives them
+ * to nobody new.
+ */
 const isKnownWebhook = (
   { records }: Pick<Platform, 'records'>,
   ownerId: string | null,
@@ -56,21 +66,26 @@ const isKnownWebhook = (
     .some((form) => webhookOf(form) === webhook)
 
 /**
- * In a clinic, a form's webhook is an integration like any other: it gets what patients answer. Every owner hears of a new
- * one, for an open session is enough to add it, and a colleague may leave later.
+ * In a clinic, a form's webhook needs the same rights as other integrations, because it gets
+ * patients' answers.
+ * The owner is told of each new one: somebody else may have used an open session to add it, and a
+ * colleague may leave later.
  */
 export function needWebhookToStore(
   { platform, caller, stored }: Pick<EntityWrite, 'platform' | 'caller' | 'stored'>,
   content: AnyRecord,
 ): void {
-  // As it will be on stage, whatever name or place its settings are written under, and whatever of it is sent now.
+  // Reads the webhook like the stage does, because the settings may have other names or places, and
+  // the request may contain only some of them.
   const webhookIn = (form: AnyRecord) => webhookOf(normalizeStageElement(form as StageElement))
   const webhook = webhookIn({ ...stored, ...content })
   if (!webhook || (stored && webhook === webhookIn(stored))) return
   const { accountId: ownerId, user } = caller
   const known = findMaker(platform, ownerId, webhook)
-  // One that rests is switched on beside the other integrations: whoever copies or saves a form may not know of it. One that
-  // no form has any more was taken out, and whoever brings it back answers for it.
+  // A known webhook needs no check, even if it is paused: a person who copies or saves the form may
+  // not know about it. It is resumed with the other integrations.
+  // If no form has the webhook any more, it was removed. The person who adds it again becomes
+  // responsible for it.
   if (known && isKnownWebhook(platform, ownerId, webhook)) return
   needPatientsTrust(platform, caller)
   const { records } = platform
@@ -83,8 +98,8 @@ export function needWebhookToStore(
 }
 
 /**
- * What people leave in a form belongs to the room's owner. Who only helps to run the room shows no form that hands it on to
- * an address of their own.
+ * The answers to a form belong to the room's owner. So co-hosts from outside the workspace can't
+ * show a form that sends them to another address.
  */
 export function needKnownWebhook(
   caller: RoomCaller,

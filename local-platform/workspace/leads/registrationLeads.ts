@@ -9,7 +9,7 @@ import { mayByRole, reachOf } from '../entities/entityReach'
 import { ENTITY_RULES, entityKind } from '../entities/entityRules'
 import { describeEngagement } from './leadScore'
 
-/** What somebody did at all meetings of an event; nothing for those who never came. */
+/** What somebody did at all meetings of an event. Empty if they never came. */
 function engagementOf(
   { records }: Platform,
   registration: StoredRegistration,

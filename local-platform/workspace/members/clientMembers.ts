@@ -12,16 +12,19 @@ import type { Platform } from '../../platform'
 import { proposePermalink } from '../rooms/readRoomChanges'
 import { ROOMS } from '../rooms/roomRecord'
 
-/** Somebody whose account a client looks after. The record is the client's, the workspace the member's own. */
+/**
+ * A person whose account a client manages. The record belongs to the client, the workspace to the
+ * member.
+ */
 export interface ClientMember {
-  /** Null until the person has accepted: before that there is no account, and nothing of theirs to look after. */
+  /** Null until the person has accepted. Before that there is no account. */
   userId: string | null
   name: string
   email: string
   phone: string
   notes: string
   status: 'active' | 'flagged' | 'suspended'
-  /** What the client said at the last change of status. */
+  /** The reason that the client gave for the last change of status. */
   statusReason?: string
   roomName: string
   /** When the last mail for setting a password went out. */
@@ -36,8 +39,9 @@ const MOST_MEMBERS = 50_000
 const readText = (value: unknown, longest: number) => cutText(trimmedTextOf(value), longest)
 
 /**
- * Offers an account with one room to somebody. They accept by setting its password from a mail that names the client.
- * An address that has an account is refused: nobody's account can be taken over.
+ * Offers somebody an account with one room. They accept by setting its password, with a mail that
+ * names the client. An address that already has an account is refused, so that nobody's account can
+ * be taken over.
  */
 export function addClientMember(
   { records }: Pick<Platform, 'records'>,
@@ -67,8 +71,8 @@ export function addClientMember(
 }
 
 /**
- * The offer of an account that an address was mailed last: another client may have added it since, unheard. One that its
- * client has suspended would be an account without a way in.
+ * The offer that was mailed to an address last. Another client may have added the address since
+ * without a mail. Suspended offers are left out, because such an account couldn't sign in.
  */
 export const findOffer = ({ records }: Pick<Platform, 'records'>, email: string) =>
   records
@@ -76,7 +80,10 @@ export const findOffer = ({ records }: Pick<Platform, 'records'>, email: string)
     .list({ email, userId: null, status: noneOf(['suspended']) }, { orderBy: 'invitedAt', descending: true })
     .find(({ ownerId }) => records.of(USERS).get(ownerId ?? '')?.staffBlock !== 'disabled') ?? null
 
-/** Earlier versions made the account at once. Whoever has never set its password has still to hear whose offer it is. */
+/**
+ * In earlier versions, the account was created together with the offer. Without a password the
+ * offer hasn't been answered yet.
+ */
 export const findUnansweredOffer = (
   { records }: Pick<Platform, 'records'>,
   { id: userId, clientId, passwordHash }: Stored<User>,
@@ -95,7 +102,8 @@ export function acceptOffer(platform: Platform, offer: Stored<ClientMember>): St
       ownsWorkspace: true,
       acceptedTermsAt: null,
     })
-    // The end of the id keeps a thousand namesakes from counting through each other's addresses.
+    // Ends with a part of the id, so that a thousand people with the same name don't need a
+    // thousand tries to find a free address.
     const wanted = `${slugifyRoomName(name).slice(0, 24)} ${user.id.slice(-6)}`
     const roomPermalink = proposePermalink(platform, wanted, user.id)
     records.of(ROOMS).create({ ownerId: user.id, name: roomName, roomPermalink })
@@ -130,7 +138,7 @@ export function setMemberStatus(
 export function showClientMember({ records }: Pick<Platform, 'records'>, member: Stored<ClientMember>) {
   const { id: memberId, userId, email, phone, notes, status, createdAt, invitedAt } = member
   const account = userId ? records.of(USERS).get(userId) : null
-  // Members rename themselves and their rooms.
+  // Read from the account, because members can rename themselves and their rooms.
   const room = account && records.of(ROOMS).find({ ownerId: account.id, isStudioRoom: null })
   return {
     memberId,
@@ -141,7 +149,7 @@ export function showClientMember({ records }: Pick<Platform, 'records'>, member:
     phone,
     notes,
     status,
-    // Whoever has not accepted has none yet.
+    // Empty until the member has accepted.
     roomName: room?.name ?? '',
     createdAt,
     invitedAt,

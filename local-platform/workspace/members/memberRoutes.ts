@@ -29,7 +29,7 @@ import {
 type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 const LARGEST_PAGE = 500
-/** Of one request: others wait while its rows are stored. */
+/** The limit for one request, because others wait while its rows are stored. */
 const MOST_IMPORTED = 250
 
 type Status = ClientMember['status']
@@ -39,9 +39,9 @@ interface StatusChange {
   to: Status
   /** The field with its reason. */
   reason: string
-  /** What an agency's log calls it. */
+  /** The text for the agency's log. */
   done: string
-  /** What the member is told. */
+  /** The text for the member. */
   news?: string
 }
 
@@ -83,7 +83,7 @@ function needMember({ callers, records }: Platform, request: IdRequest): Stored<
   return member
 }
 
-/** What an agency's owner does here stands in its portal's log, as if it had been done there. */
+/** Adds an agency's changes to its portal's log, because its owner can also make them here. */
 function logChange(platform: Platform, { ownerId, name, email }: Stored<ClientMember>, actionLabel: string) {
   const agency = findAgency(platform, ownerId ?? '')
   if (!agency) return
@@ -229,7 +229,8 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/members/:id/room-details', (request: IdRequest) => {
     const { userId } = needMember(platform, request)
-    // Those of single sessions are called after these, and say whom the member meets.
+    // Rooms for single sessions are left out. They have the session's name, which shows whom the
+    // member meets.
     const rooms = userId ? records.of(ROOMS).list({ ownerId: userId, isStudioRoom: null }) : []
     const isLive = (id: string) => Boolean(liveOf(platform).rooms.byId(id)?.state)
     return answer({

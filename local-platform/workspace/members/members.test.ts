@@ -22,7 +22,7 @@ it('makes an account that its client can shut and open again, and nobody else', 
   const email = 'mia@example.com'
   const made = await host.call('POST', `/members/${host.id}`, { name: 'Mia', email, sendWelcomeEmail: true })
   const path = `/members/${made.body.data.member.memberId}`
-  // Whoever accepts knows what the routes below tell their client.
+  // The mail says what the client will be able to see, so that people know this before they accept.
   expect((await readMessages(platform, email))[0]?.text).toMatch(
     /Demo Host looks after it: they see when and from where you sign in, your rooms/,
   )

@@ -41,7 +41,8 @@ export const membersFamily: Family = {
       const members = records.of(CLIENT_MEMBERS)
       const isByStaff = data.isByStaff === true
       for (const member of members.list({ userId: ownerId })) removeMember(platform, member, { isByStaff })
-      // The members of a client that is gone keep their accounts, and nobody is left who could lift a suspension.
+      // When a client's account is deleted, its members keep theirs. Suspensions end, because
+      // nobody could end them later.
       for (const { userId } of members.list({ ownerId }))
         if (userId) records.of(USERS).update(userId, { clientId: undefined, isSuspendedByClient: undefined })
     })

@@ -11,7 +11,7 @@ import {
 } from '@protocol/presets/roomPreset'
 import type { ModelRule } from '../../services/integrations/answerModelRequest'
 
-/** What a request is taken for: the first row whose words it holds. */
+/** Recognises the category of a request. The first row with a matching word is used. */
 const KINDS: readonly [words: RegExp, category: PresetCategory, name: string, idea: string][] = [
   [
     /auction|\bbid|subasta|leilão/i,
@@ -154,12 +154,12 @@ function review(prompt: string) {
   }
 }
 
-/** Stands in for the language model when a preset is designed, remixed or reviewed. */
+/** Replaces the language model that designs, varies or reviews presets. */
 export const PRESET_MODEL_RULES: readonly ModelRule[] = [
   { fields: ['core_features', 'reasoning'], answer: ({ prompt }) => design(prompt) },
   {
     fields: ['variations'],
-    // Clips have variations too.
+    // Needed because clips also have variations.
     fits: (schema) =>
       'changes' in recordOf(recordOf(recordOf(recordOf(schema.properties).variations).items).properties),
     answer: ({ prompt }) => remix(prompt),

@@ -43,8 +43,9 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
 }
 
 /**
- * What of a planned meeting's recordings its registrants have seen: hosts may also record what they say among themselves,
- * before the others come or once they have left. If nobody came, the hosts have recorded it for them.
+ * The parts of a planned meeting's recordings that its registrants have seen. Hosts may also record
+ * themselves before the others come or after they have left. If no registrant came, the recordings
+ * were made for them, so all parts count.
  */
 function partsWithRegistrants(platform: Platform, session: EventRecord, parts: readonly StoredRecording[]) {
   if (isWebinarLikeSessionType(firstText(session, 'session_type'))) return parts
@@ -58,15 +59,20 @@ function partsWithRegistrants(platform: Platform, session: EventRecord, parts: r
   return stays.length > 0 ? parts.filter(isSeen) : parts
 }
 
-/** It is known who came to an event: until then, a recording of its hosts alone may have been meant for registrants. */
+/**
+ * Call this when it is known who came to an event. Before, a recording of only its hosts might have
+ * been meant for registrants.
+ */
 export function reviewReplay(platform: Platform, eventId: string) {
   const recording = platform.records.of(RECORDINGS).find({ eventId })
   if (recording) updateReplay(platform, recording)
 }
 
 /**
- * An event's replay is the longest recording of what the audience saw, of a series at its latest meeting: the parts before
- * and after a break may be minutes. It waits for all parts. Visitors learn its link only while that is public.
+ * Sets an event's replay: the longest recording that its audience saw, and for a series that of the
+ * latest meeting. Other parts may be only minutes before or after a break.
+ * The replay isn't ready until all parts are. Visitors only get its link if the recording is
+ * public.
  */
 function updateReplay(platform: Platform, { eventId, ownerId }: StoredRecording) {
   const sessions = sessionsIn(platform)

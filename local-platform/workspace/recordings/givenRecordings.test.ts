@@ -24,7 +24,7 @@ async function meet() {
       token: tokens[who],
       body: id ? fields : { title: 'Weekly', room_id: roomId, ...fields },
     })
-  /** Answers to whose event the recording belongs that Hana starts now. */
+  /** Starts a recording as Hana and returns the event that it belongs to. */
   async function record(browsers = fakeBrowsers()) {
     const body = { meetingId: 'demo' }
     await platform.call('POST', '/api/recording/start', { token: tokens.hana, body })

@@ -37,7 +37,10 @@ function narrow(reach: Match<StoredRecording>, query: Fields): Match<StoredRecor
   return { ...reach, ...(folderId && { folderId }), ...(words && { anyOf: found }) }
 }
 
-/** Whether anything is still to come in the whole library: pages poll by it. */
+/**
+ * Whether anything in the whole library is still being processed. Pages use this to decide whether
+ * to ask again.
+ */
 function readStats({ records, clock }: Platform, reach: Match<StoredRecording>) {
   const has = (match: Match<StoredRecording>) => records.of(RECORDINGS).count({ ...reach, ...match }) > 0
   const from = new Date(clock.now() - RECENT_MS).toISOString()
@@ -49,7 +52,7 @@ function readStats({ records, clock }: Platform, reach: Match<StoredRecording>) 
   }
 }
 
-/** Whether clips are still to come of it, for which there would be nothing without its video. */
+/** Whether clips are still being cut from a recording. They need its video. */
 const isBeingCut = ({ records }: Platform, { id: recordingId }: StoredRecording) =>
   records.of(CLIPS).count({ recordingId, status: oneOf(['pending', 'processing']) }) > 0
 
@@ -127,7 +130,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
     duration: needRecording(platform, request, 'change').recording.file?.duration ?? 0,
   }))
 
-  // The recorder saves what it can by itself: asking only tells how far it has come.
+  // The recorder saves everything that it can by itself, so this only returns the current state.
   api.post('/recording/:id/recover', (request: RecordingRequest) => {
     const { recording, caller } = needRecording(platform, request, 'change')
     const status = { recording: 'queued', processing: 'rendering', completed: 'ready', failed: 'failed' }[

@@ -16,7 +16,7 @@ export type Standing = 'owner' | 'team_admin' | 'cohost'
 const listCoHosted = (platform: Platform, { user }: Caller) =>
   webinarRolesOf(platform, user).filter(({ role }) => role === 'cohost')
 
-/** What the caller is to a recording; null for a stranger. */
+/** The caller's standing for a recording. Null for strangers. */
 export function recordingRoleOf(
   platform: Platform,
   caller: Caller,
@@ -72,7 +72,10 @@ export function needRecording(
   return { caller, recording, standing }
 }
 
-/** A recording's name for an agency or staff, who count it: a clinic may have named it after its patient. */
+/**
+ * A recording's name for an agency or staff, who see it in their lists. In a clinic, the real name
+ * may be a patient's.
+ */
 export const countedNameOf = (platform: Platform, { ownerId, roomId, name, roomName }: StoredRecording) =>
   mayLookInto(platform, anyColleagueOf(ownerId), roomId) ? name : roomName
 
@@ -91,19 +94,22 @@ export function mayWatchByLink(
 }
 
 /**
- * Whether two recordings are of the same company: hosts may see, and record, one guest after the other, and go on from one
- * session to the next on the same page.
+ * Whether two recordings show the same group of guests. Hosts may see and record one group after
+ * another, even in several sessions on the same page.
  */
 export const isOfSameCompany = (one: StoredRecording, other: StoredRecording): boolean =>
   one.sessionId === other.sessionId && (one.companySince ?? 0) === (other.companySince ?? 0)
 
-/** Guests come and go: whoever has the link to a recording gets no other one that shows somebody else. */
+/**
+ * Whether two recordings show exactly the same guests. A link to one of them must not give access
+ * to others.
+ */
 export const hasSameGuests = (one: StoredRecording, other: StoredRecording): boolean =>
   one.guestIds?.join() === other.guestIds?.join()
 
 /**
- * The parts of a recording's capture, in their order. A host's page records one patient or guest after the other: whoever
- * has the link to their own visit gets no other one.
+ * The recordings that were made together with this one, in order. A host's page may record several
+ * patients or guests. A patient's link must only show their own visit.
  */
 export function listParts(platform: Platform, recording: StoredRecording): StoredRecording[] {
   const { sessionGroupId, ownerId, roomId } = recording

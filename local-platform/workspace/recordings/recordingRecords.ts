@@ -1,6 +1,6 @@
 import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 
-/** What was measured of a video file. */
+/** The properties of a video file. */
 export interface MediaFacts {
   /** In seconds. */
   duration: number
@@ -24,7 +24,7 @@ export interface ShareSettings {
 export interface Pause {
   from: number
   to?: number
-  /** The video goes on a moment later than the words. */
+  /** When the video continues, which is slightly later than the transcript. */
   videoFrom?: number
 }
 
@@ -36,24 +36,33 @@ export interface Recording {
   sessionId: string
   /** The scheduled session that was held, if any. */
   eventId: string | null
-  /** Of a meeting's later guests: the accounts that were there. No other co-host of the event gets it. */
+  /**
+   * For a meeting's later guests: the accounts that were there. Other co-hosts of the event don't
+   * get the recording.
+   */
   viewerIds?: string[]
   /** Made while its webinar was not on air: a rehearsal, or the team's talk afterwards. */
   isBackstage?: boolean
-  /** Set where nothing was captured, and the record holds a meeting's words alone: to its host that is no recording. */
+  /**
+   * Set if there is no video and the record only has a meeting's transcript. Hosts don't see this
+   * as a recording.
+   */
   recordingType?: 'transcript_only'
   /** The recorder's own name for the capture. */
   sid: string
   sessionGroupId: string
-  /** When those came whom it shows first; 0 for the first of a session, absent in recordings from before. */
+  /**
+   * When the first people in the recording came. 0 for the first ones of a session. Missing in
+   * earlier versions.
+   */
   companySince?: number
   /** Participant ids of the guests of a meeting who were there while it was captured. */
   guestIds?: string[]
   status: 'recording' | 'processing' | 'completed' | 'failed'
   startedAt: string
-  /** When it was asked for: what is said from then on belongs to it, though the video begins later. */
+  /** When the recording was requested. The transcript begins then, the video a little later. */
   orderedAt?: string
-  /** In milliseconds since 1970. The video has none of them in it, and neither has the transcript. */
+  /** In milliseconds since 1970. Neither the video nor the transcript contains the pauses. */
   pauses?: readonly Pause[]
   stoppedAt?: string
   failureReason?: string
@@ -62,13 +71,16 @@ export interface Recording {
   /** The guarded file in the file store. Pages never learn its key. */
   file?: MediaFacts & { key: string; size: number }
   participants: { name: string }[]
-  /** Participant ids of those who had left a clinic's room before: in one sitting, one patient follows the other. */
+  /**
+   * Participant ids of people who had left a clinic's room before, because several patients may
+   * follow each other in one sitting.
+   */
   leftBefore?: string[]
   folderId: string | null
   shareToken?: string
   share: ShareSettings
   viewCount: number
-  /** "none": nobody has spoken yet. "disabled": nobody's words were taken down. */
+  /** "none": nobody has spoken yet. "disabled": transcription was off. */
   transcriptStatus: 'none' | 'disabled' | 'recording' | 'completed' | 'deleted'
   summaryStatus?: 'completed' | 'insufficient_speech'
 }
@@ -107,7 +119,7 @@ export interface RecordedMessage {
   senderName: string
   text: string
   timestamp: string
-  /** Hosts have written it among themselves, after or before their guest: no link shows it. */
+  /** Hosts wrote it when their guest wasn't there, so it isn't shown to people with a link. */
   isOfHosts?: true
 }
 
@@ -121,8 +133,8 @@ export interface Notes {
 }
 
 /**
- * What was said and written in a recording. It is kept apart, so that lists of recordings stay light, and a recording
- * that runs or is long has several of these: `wordsOf` reads them together.
+ * The transcript and chat of a recording. They are stored separately, so that lists of recordings
+ * load fast. Long and running recordings have several of these records; `wordsOf` combines them.
  */
 export interface RecordingWords {
   recordingId: string
@@ -141,7 +153,7 @@ export interface RecordingFolder {
 /** Recordings and clips share these folders. */
 export const RECORDING_FOLDERS = recordKind<RecordingFolder>('recording-folder', [], MADE_BY_HAND)
 
-/** Who has opened a share link, by a digest of their browser's own id: each counts once. */
+/** The browsers that have opened a share link, by a digest of their id. Each counts once. */
 export const RECORDING_VIEWS = recordKind<{ recordingId: string; viewer: string }>('recording-view', [
   ['recordingId', 'viewer'],
 ])

@@ -44,7 +44,8 @@ test('a colleague who sees no recordings gets none by naming a co-host of a past
   expect(await save({ co_host_emails: ['cole@example.com'] })).toBe(403)
   expect(await names(cole)).toEqual([])
 
-  // A meeting's recording is for no registrants, until somebody makes a registration out of it.
+  // A meeting's recording isn't shown to registrants, unless its settings are changed to require a
+  // registration.
   const isOfMeeting = {
     sessionType: 'meeting',
     accessType: 'open',
@@ -56,7 +57,7 @@ test('a colleague who sees no recordings gets none by naming a co-host of a past
     { require_registration: true },
     { session_type: 'webinar' },
     { session_type: 'webinar', require_registration_for_replay: false },
-    // A page that is published later would let them in.
+    // With one of these settings, a page that is published later would show the recording.
     { replay_access: 'registration' },
     { replay_access: 'open' },
   ])
@@ -155,7 +156,7 @@ test('a link opens only the shared parts of its own capture, and counts each vie
   for (const { id } of [second, await named('Open house')])
     expect((await ask('GET', `${link}/transcript?recordingId=${id}`)).status).toBe(404)
   expect((await ask('GET', `${link}/download`)).status).toBe(403)
-  // Pages write the files of transcript, summary and chat by themselves.
+  // Pages create the files of transcript, summary and chat themselves.
   const { shareSettings } = (await ask('GET', link)).body.recording
   expect(shareSettings).toMatchObject({ allowDownload: false, allowExport: false })
 })
@@ -183,7 +184,7 @@ test('a download token works once, and for its own recording only', async () => 
   expect(headers.get('content-disposition')).toContain('attachment; filename="Spring launch review.webm"')
   expect((await ask('GET', `/${id}/download?dt=${token}`)).status).toBe(204)
 
-  // Whoever has left by then gets nothing.
+  // A person who has left by then gets nothing.
   const late = (await ask('GET', `/${id}/download-token`, host)).body.token
   await platform.call('POST', '/api/auth/logout', { token: host })
   expect((await ask('GET', `/${id}/download?dt=${late}`)).status).toBe(204)

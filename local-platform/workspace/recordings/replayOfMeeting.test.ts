@@ -25,7 +25,7 @@ async function openWorkshop() {
   const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
   const hana = await host({ join: { scheduledMeetingId: event.id } }).enter()
   let ahead = 0
-  /** Some time lies between what follows. */
+  /** Lets some time pass between two steps. */
   const pass = () => test.moveClock((ahead += 5_000))
 
   async function record(seconds: number) {

@@ -26,7 +26,10 @@ type LinkRequest = FastifyRequest<{ Params: { token: string; part?: string } }>
 const noSuchLink = () =>
   notFound('This recording is not available. Its link may have expired or been turned off.')
 
-/** What a share link opens for whoever asks. Each part of a capture is shared by itself. */
+/**
+ * The recording behind a share link, if the caller may see it. Each part of a recording has its own
+ * link.
+ */
 function openLink(platform: Platform, request: LinkRequest) {
   const { token } = request.params
   const linked = platform.records.of(RECORDINGS).find({ shareToken: token })
@@ -50,7 +53,7 @@ function openLink(platform: Platform, request: LinkRequest) {
   return { caller, recording, parts, isOwner: caller?.user.id === recording.ownerId }
 }
 
-/** Null for somebody who has watched it before. */
+/** Null if the same person has watched it before. */
 function countView({ records, events }: Platform, recording: StoredRecording, viewerId: string) {
   const { id: recordingId, ownerId, viewCount, eventId } = recording
   const view = { recordingId, viewer: digestOf(viewerId) }
@@ -93,7 +96,7 @@ export function shareRoutes(api: FastifyInstance, platform: Platform) {
     const share = readShareSettings(body, recording.share)
     const shareToken = recording.shareToken ?? newSecret()
     const changed = changeRecording(platform, recording.id, { share, shareToken })
-    // An empty request only asks for the link.
+    // An empty request only returns the link and changes nothing.
     if ('isPublic' in body.all || body.flag('endsSupportLinks')) endViewOnlyLinks(platform, recording.id)
     return { success: true, shareToken, recording: showRecording(platform, changed, caller) }
   })

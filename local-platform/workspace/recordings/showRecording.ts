@@ -7,11 +7,11 @@ import type { StoredRecording } from './recordingRecords'
 import { hasViewOnlyLink } from './viewOnlyLinks'
 import { isWithoutSpeech } from './words/recordingWords'
 
-/** A record of words alone is as long as its meeting was. */
+/** A recording without a video is as long as its meeting. */
 const secondsOfWords = ({ recordingType, startedAt, stoppedAt = startedAt }: StoredRecording) =>
   recordingType ? Math.round((Date.parse(stoppedAt) - Date.parse(startedAt)) / 1000) : 0
 
-/** What everybody gets who may watch a recording. */
+/** The data for everybody who may watch a recording. */
 export function showToWatcher(platform: Platform, recording: StoredRecording, watcher: Watcher) {
   const { id, file, transcriptStatus } = recording
   return {
@@ -59,7 +59,7 @@ export function showRecording(platform: Platform, recording: StoredRecording, ca
   }
 }
 
-/** The same with its tracks. A capture of the whole stage has one. */
+/** The same with its tracks. There is only one, because the whole stage is recorded together. */
 export function showWithTracks(platform: Platform, recording: StoredRecording, caller: Caller) {
   const shown = showRecording(platform, recording, caller)
   const { key: _, ...facts } = recording.file ?? { key: '' }

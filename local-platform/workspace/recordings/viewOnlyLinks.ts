@@ -6,7 +6,10 @@ import type { Platform } from '../../platform'
 import { notify } from '../notifications/notificationsFamily'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
 
-/** A link to one recording beside the one that its owner shares: it ends by itself, and leaves their settings alone. */
+/**
+ * An additional link to a recording, made by staff. It expires by itself and doesn't change the
+ * owner's settings.
+ */
 interface ViewOnlyLink {
   recordingId: string
   tokenDigest: string
@@ -17,7 +20,7 @@ const LINKS = recordKind<ViewOnlyLink>('view-only-link', ['tokenDigest', 'record
 
 const LIFE_MS = 7 * 86_400_000
 
-/** Makes a link for staff to pass on, tells the recording's owner, and answers its token. */
+/** Creates a link for staff to share, notifies the recording's owner, and returns its token. */
 export function makeViewOnlyLink(platform: Platform, { id, ownerId }: StoredRecording, endsBy = Infinity) {
   const { records, clock } = platform
   const token = newSecret()

@@ -5,7 +5,7 @@ import type { Room } from './roomRecord'
 
 const FORMER_ADDRESSES = recordKind<{ permalink: string }>('former-room-address', ['permalink'])
 
-/** More than that would let somebody reserve addresses by renaming one room again and again. */
+/** Otherwise somebody could reserve any number of addresses by renaming a room again and again. */
 const MOST_KEPT = 50
 
 type Ground = Pick<Platform, 'records'>
@@ -24,7 +24,7 @@ export function keepFormerAddress(
   for (const { id } of addresses.list({ ownerId }).slice(0, -MOST_KEPT)) addresses.remove(id)
 }
 
-/** Nobody gets the addresses of an account that goes. */
+/** Reserves the addresses of a deleted account, so that nobody can get them. */
 export function reserveForNobody({ records }: Ground, ownerId: string) {
   const addresses = records.of(FORMER_ADDRESSES)
   for (const { id } of addresses.list({ ownerId })) addresses.update(id, { ownerId: null })

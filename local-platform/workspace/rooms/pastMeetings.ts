@@ -8,19 +8,21 @@ import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { type Room, ROOMS } from './roomRecord'
 
-/** Somebody who works in a workspace; its owner has no place in the team. */
+/** A person who works in a workspace. `member` is null for its owner, who isn't in the team. */
 export interface Colleague {
   accountId: string
   member: Pick<TeamMember, 'allRooms' | 'roomIds' | 'telehealthRole'> | null
 }
 
-/** Whether the workspace has patients, of whom this colleague is to learn nothing. */
+/** Whether the workspace has patients and this colleague must not learn about them. */
 export const isKeptFromVisits = ({ records }: Pick<Platform, 'records'>, { accountId, member }: Colleague) =>
   member !== null &&
   member.telehealthRole !== 'clinician' &&
   isClinicTelehealthAccount(records.of(USERS).get(accountId))
 
-/** Of some rooms of a clinic, those for an audience: webinars, live streams, and classes in rooms of their own. */
+/**
+ * The clinic's rooms for an audience: webinars, live streams, and classes that have their own room.
+ */
 function listPublicRooms({ records }: Pick<Platform, 'records'>, match: Match<Stored<Room>>): string[] {
   const rooms = records.of(ROOMS).list({ ...match, kind: noneOf(['visit']) })
   const ownRoomId = oneOf(rooms.map(({ id }) => id))
@@ -32,9 +34,10 @@ function listPublicRooms({ records }: Pick<Platform, 'records'>, match: Match<St
 }
 
 /**
- * The rooms into whose past meetings a colleague may look, by what is left of them; null for all rooms. In a clinic, what
- * was said without an audience is for the owner and the doctors: they also see patients in the room of a quick meeting.
- * For anybody else there, a room that is gone may have been a visit's.
+ * The rooms whose past meetings a colleague may look into. Null means all rooms.
+ * In a clinic, only the owner and the doctors may see meetings without an audience, because doctors
+ * also see patients in ordinary quick meetings. For others, deleted rooms are closed, too: they may
+ * have been for visits.
  */
 function listOpenRooms(
   platform: Pick<Platform, 'records'>,
@@ -47,7 +50,7 @@ function listOpenRooms(
   return listPublicRooms(platform, { ...among, ownerId }).filter((id) => !assigned || assigned.includes(id))
 }
 
-/** What past meetings have left and a colleague may see, as a search by the room. */
+/** The records of past meetings that a colleague may see, as a search by room. */
 export function pastMeetingsInReach(
   platform: Pick<Platform, 'records'>,
   colleague: Colleague,
@@ -56,7 +59,10 @@ export function pastMeetingsInReach(
   return open ? { roomId: oneOf(open) } : {}
 }
 
-/** The same for what people also leave outside of meetings, such as an order by a link: then it names no room. */
+/**
+ * The same for records that can also be made outside of meetings, such as an order by a link. These
+ * have no room.
+ */
 export function reachBesideVisits(
   platform: Pick<Platform, 'records'>,
   colleague: Colleague,
@@ -65,15 +71,17 @@ export function reachBesideVisits(
   return { roomId: oneOf([null, ...(listOpenRooms(platform, colleague) ?? [])]) }
 }
 
-/** Whether a colleague may see what the past meetings of one room have left. */
+/** Whether a colleague may see the records of past meetings in a room. */
 export const mayLookInto = (platform: Pick<Platform, 'records'>, colleague: Colleague, roomId: string) =>
   listOpenRooms(platform, colleague, { id: roomId })?.includes(roomId) ?? true
 
-/** Whether somebody of a workspace decides who else gets recordings: not who runs rooms and sees none themselves. */
+/**
+ * Whether a person may decide who else gets recordings. People without access to recordings can't.
+ */
 export const mayGiveRecordings = (member: TeamMember | null) =>
   member === null || hasTeamPermission(member, 'recordings.view')
 
-/** Somebody who works in all rooms of a workspace, but has no patients there. */
+/** Any colleague who works in all rooms but may not see patients. */
 export const anyColleagueOf = (ownerId: string | null): Colleague => ({
   accountId: ownerId ?? '',
   member: { allRooms: true, roomIds: [] },

@@ -16,7 +16,7 @@ type Ground = Pick<Platform, 'records'>
 const LONGEST_NAME = 60
 const PERMALINK = /^[a-z\d][a-z\d-]{0,59}$/
 
-/** What a request may call a field instead. */
+/** Other names that a request may use for a field. */
 const SENT_AS: Readonly<Record<string, string>> = {
   waitingRoomEnabled: 'waitingRoom',
   muteParticipantsOnEntry: 'muteParticipants',
@@ -47,7 +47,10 @@ export function needFreeName({ records }: Ground, ownerId: string, typed: string
   return name
 }
 
-/** Whether a workspace's room could get this address: no page and no room has it, and it cannot pass for a room's id. */
+/**
+ * Whether a workspace's room may have this address: no page and no other room uses it, and it
+ * doesn't look like a room's id.
+ */
 export function isPermalinkFree(ground: Ground, typed: string, ownerId: string): boolean {
   const roomPermalink = typed.toLowerCase()
   const isUsable = PERMALINK.test(roomPermalink) && !isTakenSegment(roomPermalink) && !isId(roomPermalink)
@@ -58,7 +61,7 @@ export function isPermalinkFree(ground: Ground, typed: string, ownerId: string):
   )
 }
 
-/** The address that somebody asked for, unless it cannot be had. */
+/** The requested address. Throws if it isn't available. */
 export function needFreePermalink(ground: Ground, typed: string, ownerId: string): string {
   const permalink = typed.toLowerCase()
   if (!PERMALINK.test(permalink)) throw badRequest('A room URL holds letters, digits and dashes only.')

@@ -24,7 +24,7 @@ export const roomsInReach = (caller: Caller): Match<Stored<Room>> => ({
   ...(isRoomScoped(caller) && { id: oneOf(caller.member?.roomIds ?? []) }),
 })
 
-/** One of those rooms; any other does not exist for the caller. */
+/** One of the caller's rooms. Any other counts as missing. */
 export function needRoom({ records }: Platform, caller: Caller, id: string): Stored<Room> {
   const room = records.of(ROOMS).get(id)
   if (room?.ownerId !== caller.accountId || !mayActInRoom(caller, id))
@@ -40,7 +40,8 @@ export function addRoom(
 ): Stored<Room> {
   const isOfClinic = isClinicTelehealthAccount(records.of(USERS).get(accountId))
   const isForVisits = isOfClinic && !fields.isStudioRoom
-  // Doctors give the permanent link of their quick meeting to all of their patients: none may walk in on another one.
+  // Doctors give all patients the same permanent link to their quick meeting. With a waiting room,
+  // no patient can walk in on another one.
   const hasLobby = isOfClinic && !isForVisits && !isWebinarLikeSessionType(fields.sessionType)
   return records.together(() => {
     const made = records.of(ROOMS).create({
@@ -57,7 +58,10 @@ export function addRoom(
   })
 }
 
-/** Sessions and whatever else names the room by its address stay with it: the next room at that address gets none of them. */
+/**
+ * Sessions and other records may name the room by its address. They are changed to its id, so that
+ * the next room with this address doesn't get them.
+ */
 export function giveUpAddress(platform: Platform, room: Stored<Room>): void {
   const { id, ownerId, roomPermalink } = room
   keepFormerAddress(platform, room)

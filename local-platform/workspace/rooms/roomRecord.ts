@@ -1,6 +1,6 @@
 import { recordKind } from '../../ground/storage/records'
 
-/** The switches of a room, with what they say until somebody sets them. */
+/** The switches of a room with their default values. */
 export const ROOM_SWITCHES = {
   isActive: true,
   waitingRoomEnabled: false,
@@ -51,9 +51,9 @@ export interface Room
   createdBy?: string
   /** Accounts that help to run this room without a place in the team. */
   coHostIds?: string[]
-  /** Addresses that become such co-hosts when their owner opens the room signed in. */
+  /** Invited addresses. Their owners become co-hosts when they open the room signed in. */
   coHostInvites?: string[]
-  /** Addresses of those who co-host a session in this room, for as long as that makes them run it. */
+  /** The addresses of people who run this room now because they are co-hosts of a session in it. */
   sessionCoHosts?: string[]
   /** The last change by a person; the record's own time also moves with each session. */
   editedAt?: string

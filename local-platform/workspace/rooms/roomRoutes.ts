@@ -71,8 +71,8 @@ async function createRoom(platform: Platform, request: FastifyRequest) {
   const body = bodyOf(request)
   const settings = { ...readRoomSettings(body), ...(await readPassword(body)) }
   needUsableProtection(settings)
-  // Somebody may have left the team while the password was worked on. From here on nothing waits, so two requests cannot
-  // both find a name free.
+  // Checked again, because the caller may have left the team while the password was hashed.
+  // Everything from here on is synchronous, so two requests can't both find the same name free.
   const caller = needMaker()
   const name = needFreeName(platform, caller.accountId, body.text('roomName'))
   const wanted = body.text('roomPermalink').trim()
@@ -83,7 +83,7 @@ async function createRoom(platform: Platform, request: FastifyRequest) {
   return { success: true, data: roomViewFor(platform, caller)(room) }
 }
 
-/** A running meeting that is called after its room goes on being so. */
+/** If a running meeting has its room's name, it gets the new name, too. */
 function renameMeeting(platform: Platform, { id, name }: Room & { id: string }, nameBefore: string): void {
   const room = liveOf(platform).rooms.byId(id)
   if (name === nameBefore || room?.state?.sessionName !== nameBefore) return
@@ -103,10 +103,11 @@ async function updateRoom(platform: Platform, request: RoomRequest) {
   needEditor()
   const body = bodyOf(request)
   const changes: Partial<Room> = { ...readRoomSettings(body), ...(await readPassword(body)) }
-  // Somebody may have left the team while the password was worked on.
+  // Checked again, because the caller may have left the team while the password was hashed.
   const { caller, room } = needEditor()
   needUsableProtection({ ...room, ...changes })
-  // Nobody gets to see a clinic's past meetings by calling them webinars. A visit stays one under any name.
+  // Turning a clinic's room into one for webinars would open its past meetings to other colleagues.
+  // Only people who may see these can do it. A visit's room stays closed in any case.
   const opensPast = room.kind !== 'visit' && isWebinarLikeSessionType(changes.sessionType)
   if (opensPast && !mayLookInto(platform, caller, id)) throw forbidden()
   if ('roomName' in body.all)

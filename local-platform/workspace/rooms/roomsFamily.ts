@@ -9,7 +9,10 @@ import { roomRoutes } from './roomRoutes'
 import { seedRooms } from './seedRooms'
 import { studioRoomRoutes } from './studioRoomRoutes'
 
-/** Counts each room's sessions and the people in them: each once in a session, however often and with which devices they come. */
+/**
+ * Counts each room's sessions and participants. Each person counts once per session, however often
+ * and with how many devices they come.
+ */
 function countUse(platform: Platform) {
   const { events, records } = platform
   const rooms = records.of(ROOMS)

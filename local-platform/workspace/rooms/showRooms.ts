@@ -29,7 +29,7 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
   return {
     // A room that its last person has left keeps its state for a minute.
     currentStatus: open?.state && open.participants.size > 0 ? 'live' : 'active',
-    // By its start, pages tell which session a running meeting belongs to.
+    // Pages recognise the session of a running meeting by its start.
     ...(open?.state && {
       runStarts: [new Date(open.state.meetingStartedAt).toISOString()],
       isRehearsal: isRehearsal(open.state),
@@ -41,14 +41,20 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
   }
 }
 
-/** A colleague's quick room has a name that could be the caller's own. */
+/**
+ * The creator's name, for a colleague's quick room. Its own name could be that of the caller's
+ * room.
+ */
 function showMaker({ records }: Platform, caller: Caller, { isStudioRoom, createdBy }: Room) {
   if (!isStudioRoom || !createdBy || createdBy === caller.user.id) return null
   const { name, email } = records.of(USERS).get(createdBy) ?? {}
   return { makerName: name || email }
 }
 
-/** Answers how the caller is shown rooms of their workspace: every setting and what happens inside, no password. */
+/**
+ * Returns a function that shows rooms to this caller: with all settings and the current state, but
+ * without passwords.
+ */
 export function roomViewFor(platform: Platform, caller: Caller) {
   const openRooms = new Map(
     liveOf(platform)
@@ -88,7 +94,7 @@ export function roomViewFor(platform: Platform, caller: Caller) {
   })
 }
 
-/** The rooms that the caller co-hosts by invite, beside those that their place in a team gives them. */
+/** Rooms of which the caller is an invited co-host, without those of their own team. */
 export function showCoHostedRooms(platform: Platform, caller: Caller) {
   return listCoHostedRooms(platform, caller.user.id)
     .filter(({ id, ownerId }) => ownerId !== caller.accountId || !mayActInRoom(caller, id))

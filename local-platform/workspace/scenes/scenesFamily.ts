@@ -11,7 +11,7 @@ import { entityKind } from '../entities/entityRules'
 import { needRoom } from '../rooms/roomAccess'
 import { seedScenes } from './seedScenes'
 
-/** An overlay that comes and goes with a scene, in one room. */
+/** An overlay that is shown together with a scene, in one room. */
 interface Binding {
   roomId: string
   sceneId: string

@@ -33,7 +33,10 @@ function findOwnUpload({ files, records }: Platform, userId: string, url: string
   return file && upload ? { file, upload } : null
 }
 
-/** Gives a user's own uploads to a ticket. Name, type and size are the stored ones, whatever the request says. */
+/**
+ * Attaches a user's own uploads to a ticket. Name, type and size are taken from the store, not from
+ * the request.
+ */
 export function attachUploads(
   platform: Platform,
   userId: string,

@@ -15,7 +15,7 @@ import {
 
 const MOST_LISTED = 200
 
-/** Oldest first: what was filed, and what became of it. */
+/** Tickets with their later changes, oldest first. */
 const SEEDED: readonly (readonly [NewTicket, Partial<StoredTicket>])[] = [
   [
     {

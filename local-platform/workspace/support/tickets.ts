@@ -65,7 +65,7 @@ function takeReference({ records }: Platform): string {
   return `HS-${number}`
 }
 
-/** Stores a ticket with its files, without a word to anybody. */
+/** Stores a ticket with its files, without notifying anybody. */
 export const storeTicket = (
   platform: Platform,
   user: Stored<User>,
@@ -99,7 +99,8 @@ export function openTicket(platform: Platform, user: Stored<User>, ticket: NewTi
         to: user.email,
         subject: `We have your request ${stored.reference}`,
         lines: ['Our support team will answer at this address.'],
-        // Whoever signs up with a stranger's address must not have us write to them in their words.
+        // The subject is only included if the address is proved. Otherwise people could use this
+        // mail to write to strangers.
         facts: hasProvedAddress(user) ? [['Subject', stored.subject]] : [],
       }),
     )

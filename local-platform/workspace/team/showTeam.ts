@@ -20,7 +20,10 @@ const showAccountOf = ({ records, files }: Platform, user: Stored<User> | null) 
     user && (records.of(SIGN_INS).find({ userId: user.id }, { descending: true })?.createdAt ?? null),
 })
 
-/** A member as the team screen shows them. Of somebody who has left, nothing new is told. */
+/**
+ * A member as the team page shows them. For former members, only known data is shown, not newer
+ * changes of their account.
+ */
 export function showTeamMember(platform: Platform, member: Stored<TeamMember>) {
   const { records } = platform
   const user = member.userId && member.status !== 'removed' ? records.of(USERS).get(member.userId) : null

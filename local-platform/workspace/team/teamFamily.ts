@@ -8,7 +8,7 @@ import { withdrawLostStanding } from '../../live/people/withdrawLostStanding'
 import type { Family } from '../../platform'
 import { teamRoutes } from './teamRoutes'
 
-/** The team of a workspace, and what a change of rights does to those who are at work. */
+/** The team of a workspace. Changed rights take effect at once, also in running meetings. */
 export const teamFamily: Family = {
   routes(api, platform) {
     const { events, records } = platform

@@ -66,7 +66,10 @@ function readRooms({ records }: Platform, ownerId: string, body: Fields) {
   return { allRooms: false, roomIds }
 }
 
-/** The rooms of a workspace, without those that were made for a session that was cancelled before anybody met there. */
+/**
+ * The rooms of a workspace. Leaves out rooms of sessions that were cancelled before anybody met
+ * there.
+ */
 async function listUsableRooms({ records }: Platform, ownerId: string) {
   const sessions = records.of(entityKind('scheduled-meeting'))
   const idle = new Set(sessions.list({ ownerId, status: 'cancelled' }).map((session) => session.ownRoomId))
@@ -75,7 +78,10 @@ async function listUsableRooms({ records }: Platform, ownerId: string) {
   return rooms.filter(({ id, launchCount }) => !idle.has(id) || launchCount || isNeeded(id))
 }
 
-/** Whoever has lost a room runs it no more as co-host either, its own or its sessions': admins can name themselves. */
+/**
+ * When a member loses a room, they also stop being co-host of it and of its sessions. Admins can
+ * name themselves as co-hosts.
+ */
 function dropFromLostRooms(platform: Platform, before: Stored<TeamMember>, member: Stored<TeamMember>) {
   const { ownerId, userId } = member
   const [owner, user] = [ownerId, userId].map((id) => platform.records.of(USERS).get(id ?? ''))
@@ -104,7 +110,7 @@ function tellOfRise(platform: Platform, before: Stored<TeamMember>, member: Stor
   })
 }
 
-/** Stores a change of somebody's place and lets it take effect wherever they are. */
+/** Changes a member's role or rooms, and applies this to everything that they have open. */
 function changeMember(platform: Platform, before: Stored<TeamMember>, changes: Partial<TeamMember>) {
   const { ownerId, userId } = before
   const integrates = () => ownerId && userId && findIntegratedAccount(platform, userId) === ownerId

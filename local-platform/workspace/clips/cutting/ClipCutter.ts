@@ -21,7 +21,7 @@ const CUT_ANEW_FAILED = text(
   'The clip could not be cut again from its recording. It keeps its earlier video.',
 )
 
-/** What stood in the way of a cut, such as a busy machine, may be over after a minute. */
+/** The reason of the failure, such as a busy machine, may be gone after a minute. */
 const RETRY_AFTER_MS = 60_000
 const MOST_TRIES = 5
 
@@ -48,7 +48,7 @@ export class ClipCutter {
     return this.#platform.records.of(CLIPS)
   }
 
-  /** Takes up the cut that a restart has interrupted, and those that waited. */
+  /** Continues the cut that a restart has interrupted, and all waiting ones. */
   resume(): void {
     for (const { id } of this.#clips.list({ status: 'processing' }))
       this.#clips.update(id, { status: 'pending' })
@@ -97,7 +97,7 @@ export class ClipCutter {
     return failures
   }
 
-  /** Until then the clip counts as being cut; a restart takes it up at once. */
+  /** Until then the clip counts as being cut. After a restart it is cut at once. */
   #tryLater({ id, version }: StoredClip) {
     this.#platform.clock.after(RETRY_AFTER_MS, () => {
       if (!this.#clips.find({ id, version, status: 'processing' })) return

@@ -27,7 +27,7 @@ function showLink(platform: Platform, link: StoredClipLink) {
   }
 }
 
-/** A moment without a zone is refused: nobody knows whose clock it was read from. */
+/** A time without a zone is refused, because it could mean different moments. */
 function readExpiry({ clock }: Platform, sent: string): string | null {
   if (!sent) return null
   const time = /(Z|[+-]\d\d:\d\d)$/.test(sent) ? Date.parse(sent) : NaN
@@ -53,7 +53,10 @@ async function readLinkSettings(platform: Platform, body: Fields) {
   }
 }
 
-/** A host's links to a clip. Afterwards a page may switch one off and say where it was shared, and nothing else. */
+/**
+ * A host's links to a clip. After a link is created, pages can only switch it off and add where it
+ * was shared.
+ */
 export function linkRoutes(api: FastifyInstance, platform: Platform) {
   const { records, callers, events } = platform
   const links = records.of(CLIP_LINKS)
@@ -89,9 +92,9 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
       .flatMap((network) => choiceOf(network, SHARE_NETWORKS, null) ?? [])
     const changed = links.update(link.id, {
       isActive: link.isActive && sent.isActive !== false,
-      // Whoever may share the clip confirms a link that waits for that.
+      // By switching the link on, a person who may share the clip confirms it.
       ...(sent.isActive === true && !link.createdBy && { createdBy: caller.user.id }),
-      // The list only grows: a page with an older copy takes nothing away.
+      // Networks are only added, so that a page with an older copy removes none.
       ...(networks.length > link.sharedToPlatforms.length && { sharedToPlatforms: networks }),
     })
     events.announce('record.updated', link.ownerId ?? '', { kind: 'shared-clip', id: link.id })

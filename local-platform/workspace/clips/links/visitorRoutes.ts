@@ -18,7 +18,10 @@ const PASSWORD_TRIES = { allowed: 10, windowMs: 10 * 60_000 }
 const LONGEST_EMAIL = 254
 const MOST_REPLAYS = 100
 const DAY_MS = 86_400_000
-/** Of one link. Browsers choose their ids themselves, and each view is kept for as long as its clip. */
+/**
+ * The daily limit for one link. Browsers choose their ids themselves, and each view is stored as
+ * long as the clip.
+ */
 const NEW_VIEWERS = { allowed: 10_000, windowMs: DAY_MS }
 
 const isEmailGated = (link: StoredClipLink) => link.requireEmail || link.permissionType === 'private'
@@ -51,7 +54,8 @@ function countView(platform: Platform, request: LinkRequest, newViewers: TryLimi
     const views = records.of(CLIP_VIEWS)
     const viewer = digestOf(`${clipId} ${email ?? browser}`)
     const last = views.find({ linkId, viewer }, { descending: true })
-    // Where views are limited each opening counts, for browsers choose their ids themselves.
+    // If the number of views is limited, every opening counts, because browsers choose their ids
+    // themselves.
     if (!maxViews && last && Date.parse(last.viewedAt) > clock.now() - DAY_MS) return last
     if (!maxViews && newViewers.waitSeconds(linkId) > 0) return null
     newViewers.failed(linkId)
@@ -71,7 +75,10 @@ function countView(platform: Platform, request: LinkRequest, newViewers: TryLimi
   })
 }
 
-/** What the holder of a link gets. Nothing of the clip is told before the link's gates are passed. */
+/**
+ * The routes for people with a link. They learn nothing about the clip before they have entered
+ * what the link asks for.
+ */
 export function visitorRoutes(api: FastifyInstance, platform: Platform) {
   const { records, clock, seals, events } = platform
   const isRightPassword = openSharedPasswords(platform, PASSWORD_TRIES)
@@ -109,7 +116,7 @@ export function visitorRoutes(api: FastifyInstance, platform: Platform) {
     }
   })
 
-  /** The page tells its totals, so a report that comes twice or late changes nothing. */
+  /** The page sends totals, so a repeated or late report does no harm. */
   api.post('/shared-clips/:token/progress', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)
     const views = records.of(CLIP_VIEWS)

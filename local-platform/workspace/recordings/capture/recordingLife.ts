@@ -37,18 +37,21 @@ import type { measureMedia } from './measureMedia'
 const MEASURING = {
   module: new URL('measureMedia.ts', import.meta.url),
   name: 'measureMedia',
-  // Of a whole day's recording, on a busy disk.
+  // Enough for the recording of a whole day on a busy disk.
   timeLimitMs: 5 * 60_000,
 }
 const NO_VIDEO = 'The cloud recorder didn’t upload any playable video for this recording.'
 
-/** Whether a host who has stayed after the session's event sees the next guest. */
+/** Whether the session's event is over and a host who has stayed now sees the next guest. */
 function isAfterEvent(platform: Platform, room: LiveRoom): boolean {
   const session = sessionsIn(platform).get(room.state?.eventId ?? '')
   return session !== null && isAfterSession(room, session, platform.clock.now())
 }
 
-/** The same for a guest who came once it was recorded. Hosts may have come for the next event meanwhile. */
+/**
+ * The same for a guest who came after the recording had begun. Meanwhile, the hosts may have opened
+ * the room for the next event.
+ */
 function isNextGuests(
   platform: Platform,
   { state }: LiveRoom,
@@ -60,9 +63,10 @@ function isNextGuests(
 }
 
 /**
- * The event whose co-hosts and registrants get the recording. Somebody who sees no recordings may plan an event of their
- * own in a room, and come to another meeting there by its link: its people get nothing of that. Nor do they get anything of
- * the guests whom a host who stays sees after it.
+ * The event whose co-hosts and registrants get the recording. Null in two cases:
+ * A colleague without access to recordings may plan an event in a room and use its link to come to
+ * another meeting there. Its people must not get that recording.
+ * And when a host stays after the event and sees other guests, these don't belong to it.
  */
 function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
   const { id: roomId, ownerId, state } = room
@@ -70,14 +74,15 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
   if (!session || session.ownRoomId === roomId) return state?.eventId ?? null
   if (isAfterEvent(platform, room)) return null
   const userId = textOf(session.createdBy)
-  // Whoever has left the team gives no more than before: their latest place there counts.
+  // For a former colleague, their last role in the team counts.
   const planner = platform.records.of(TEAM_MEMBERS).find({ userId, ownerId }, { descending: true })
   return mayGiveRecordings(planner) ? session.id : null
 }
 
 /**
- * Which accounts a meeting's recording is for, among those of its event's co-hosts: for all with the first guests, and later
- * for whoever has been there since then. Nobody knows whether a host who stays still sees people of the event.
+ * The accounts of the event's co-hosts who get a meeting's recording. With the first guests, these
+ * are all. Later, only those who were there since the present guests came: nobody knows whether
+ * these still belong to the event.
  */
 function listViewers({ state }: LiveRoom, companySince: number | undefined): Pick<Recording, 'viewerIds'> {
   if (state?.sessionType !== 'meeting' || companySince === 0) return {}
@@ -98,7 +103,7 @@ function guestIdsOf({ state }: LiveRoom, startedAt: number, stoppedAt: number): 
   return { guestIds: [...new Set(arrivals)].toSorted() }
 }
 
-/** A capture of the room's running session begins: it stands in the library from now on. */
+/** Adds a new recording of the room's running session to the library. */
 export function openRecording(
   platform: Platform,
   room: LiveRoom,
@@ -118,16 +123,17 @@ export function openRecording(
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
-    // The event may be called after the guest before.
+    // The session's name may still be that of the previous guest.
     name: (!isAfterEvent(platform, room) && state?.sessionName) || roomName,
     roomId,
     roomName,
     sessionId,
     eventId,
-    // Also the call in which a host opens a webinar's link.
+    // Also true for a call that a host starts with a webinar's link.
     isBackstage: state !== null && (isOfBroadcast ? isOffAir(state) : isRehearsal(state)),
     sid,
-    // A page names the group: the room's id keeps it from joining the recordings of another room.
+    // The page chooses the group's id. The room's id is added, so that recordings of different
+    // rooms can't be combined.
     sessionGroupId: `${roomId}:${sessionGroupId || sid}`,
     status: 'recording',
     startedAt: clock.isoNow(),
@@ -146,7 +152,10 @@ export function openRecording(
   return changeRecording(platform, id, {})
 }
 
-/** Whether a guest was there while it was captured, or might have been: it began before the first one had come. */
+/**
+ * Whether a guest was recorded. Also true if nobody knows, because the recording began before the
+ * first guest came.
+ */
 export function hasHadGuest({ records }: Platform, id: string, { state }: LiveRoom): boolean {
   const recording = records.of(RECORDINGS).get(id)
   if (!recording) return false
@@ -156,11 +165,17 @@ export function hasHadGuest({ records }: Platform, id: string, { state }: LiveRo
 
 interface RecordingEnd {
   stoppedAt?: number
-  /** Whom the doctor sees next in the same sitting: they are in the room already, and not in this recording. */
+  /**
+   * The doctor's next patient in the same sitting. They are already in the room but don't belong in
+   * this recording.
+   */
   nextPatient?: Participant
 }
 
-/** The capture has stopped and its file is being finished. Call it while the session runs: its chat is kept now. */
+/**
+ * Call this when the capture has stopped and its file is being finished. The session must still be
+ * running, because its chat is stored now.
+ */
 export function stopRecording(
   platform: Platform,
   id: string,
@@ -170,7 +185,8 @@ export function stopRecording(
   const recording = platform.records.of(RECORDINGS).get(id)
   if (recording?.status !== 'recording') return
   const end = { status: 'processing', stoppedAt: new Date(stoppedAt).toISOString() } as const
-  // A full disk could not take its end in time, and others meet there now.
+  // The recording ended earlier, but a full disk prevented storing that. Now other people are in
+  // the room.
   if (room.state && room.state.sessionId !== recording.sessionId) {
     changeRecording(platform, id, end)
     return
@@ -187,7 +203,7 @@ export function stopRecording(
   const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
   const isOfNext =
     recording.companySince === undefined && isNextGuests(platform, room, recording, companySince)
-  // They have another guest than the one whose appointment it was.
+  // The host's guest isn't the one who had the appointment.
   const isOfOtherGuest =
     room.state?.sessionName === recording.roomName &&
     (recording.companySince === undefined || (room.state.talks?.length === 1 && companySince === 0))
@@ -198,7 +214,8 @@ export function stopRecording(
     companySince,
     ...listViewers(room, companySince),
     ...(isOfNext && { eventId: null, name: recording.roomName }),
-    // Only now it is known whose visit it was: the patient for whom the host has begun it may not have come.
+    // Only now the patient's name is known for certain. The one for whom the host opened the room
+    // may not have come.
     ...(room.state && (recording.leftBefore || isOfOtherGuest) && { name: room.state.sessionName }),
     ...end,
     ...guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt),
@@ -207,9 +224,10 @@ export function stopRecording(
 }
 
 /**
- * Copies a finished, seekable video file into the store and makes the recording playable; the caller removes its own
- * copy afterwards. Rejects with `BadFile` for a file without a picture. After any other failure the recording stays in
- * processing, to be tried again.
+ * Stores a finished video file and makes the recording playable. The caller deletes its own copy
+ * afterwards.
+ * Rejects with `BadFile` if the file has no picture. After any other failure the recording is still
+ * being processed, and can be tried again.
  */
 export async function finishRecording(platform: Platform, id: string, path: string): Promise<void> {
   const { records, files, events, clock } = platform
@@ -233,7 +251,7 @@ export async function finishRecording(platform: Platform, id: string, path: stri
   await files.save(`recording${extname(path)}`, createReadStream(path), ownerId, { isGuarded: true }, finish)
 }
 
-/** No video will come of this capture. */
+/** This recording will never have a video. */
 export function failRecording(platform: Platform, id: string): void {
   const recording = platform.records.of(RECORDINGS).get(id)
   if (!recording || recording.file) return
@@ -246,7 +264,10 @@ export function failRecording(platform: Platform, id: string): void {
 export const listUnfinished = ({ records }: Platform): StoredRecording[] =>
   records.of(RECORDINGS).list({ status: oneOf(['recording', 'processing']) })
 
-/** Whether somebody had gone before a capture began: the room keeps the place of whoever has only shut the laptop. */
+/**
+ * Whether somebody had left before a recording began. The room may still keep their place, if they
+ * only closed the laptop.
+ */
 function hadGone({ state }: LiveRoom, participantId: string, startedAt: number): boolean {
   const stays = state ? staysOf(state, participantId) : []
   return stays.length > 0 && !wasThereBetween(stays, startedAt, Infinity)
@@ -261,8 +282,8 @@ function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Participan
 }
 
 /**
- * Whom the history has seen in the session, without those who had gone before: also who only watched a webinar, or has left
- * by now.
+ * The people in the session's history, without those who had left before. Includes viewers of a
+ * webinar, and people who have left since.
  */
 function listAttended(platform: Platform, recording: StoredRecording, room: LiveRoom) {
   const startedAt = Date.parse(recording.startedAt)
@@ -271,7 +292,10 @@ function listAttended(platform: Platform, recording: StoredRecording, room: Live
     .map(({ uid, name }) => ({ name: room.placeOf(uid)?.person.name ?? name }))
 }
 
-/** The message as a recording has it; null for one that was not written to everybody during the capture, or in a pause. */
+/**
+ * The message as a recording stores it. Null if it wasn't sent to everybody, or was sent outside
+ * the recording or in a pause.
+ */
 function recordedMessage(
   { startedAt, pauses = [] }: StoredRecording,
   sent: KeptMessage,
@@ -285,7 +309,10 @@ function recordedMessage(
   return { id, senderName: userName, text: message, timestamp, ...(isOfHosts && { isOfHosts }) }
 }
 
-/** The room keeps only its latest messages: a recording that runs takes over those that have to go. */
+/**
+ * The room only keeps its latest messages, so a running recording stores those that are about to be
+ * removed.
+ */
 export function keepLongChats(platform: Platform): void {
   liveOf(platform).messageDropped.subscribe(({ ownerId, id: roomId, state }, dropped) => {
     const session = { ownerId, roomId, sessionId: state?.sessionId ?? '' }
@@ -296,7 +323,10 @@ export function keepLongChats(platform: Platform): void {
   })
 }
 
-/** Whoever deletes or edits a message means it in the recordings, too, that have ended and kept it as it was. */
+/**
+ * When somebody deletes or edits a message, it also changes in finished recordings, which have
+ * their own copy.
+ */
 export function followRewrittenChats(platform: Platform): void {
   liveOf(platform).messageRewritten.subscribe(({ ownerId, id: roomId, state }, sent) => {
     const session = { ownerId, roomId, sessionId: state?.sessionId ?? '' }
@@ -307,7 +337,10 @@ export function followRewrittenChats(platform: Platform): void {
   })
 }
 
-/** Joins what the room still has of its chat to what was taken over before. What hosts have cleared is gone. */
+/**
+ * Adds the room's current chat to the messages that were stored before. Messages that hosts have
+ * cleared are missing.
+ */
 function keepChat(platform: Platform, recording: StoredRecording, state: RoomState) {
   const { messages, chatClearedAt = 0 } = state
   const before = wordsOf(platform, recording.id).messages.filter(

@@ -33,7 +33,7 @@ export function fileRoutes(api: FastifyInstance, platform: Platform) {
     const recording = token
       ? platform.records.of(RECORDINGS).get(id)
       : needRecording(platform, request).recording
-    // An answer without content leaves the browser where it is; an error would be shown or saved.
+    // An empty answer leaves the browser on its page. An error would be shown or saved as a file.
     if (!recording || (token && !(maker && recordingRoleOf(platform, maker, recording))))
       return reply.code(204).send()
     return sendGuardedFile(platform, reply, recording.file?.key, recording.name)

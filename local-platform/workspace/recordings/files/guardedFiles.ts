@@ -37,7 +37,10 @@ function dispositionOf(title: string, ending: string): string {
   return `attachment; filename="${name.replace(/[^\w .-]/g, '_')}"; filename*=UTF-8''${encodeURIComponent(name)}`
 }
 
-/** Tokens by which a browser fetches a file without a sign-in: each works once, for one record, within a minute. */
+/**
+ * Tokens with which a browser can load a file without a sign-in. Each works once, for one record,
+ * within a minute.
+ */
 export function createDownloadTokens(platform: Platform) {
   const open = new Map<string, { id: string; signInId: string }>()
   return {
@@ -47,7 +50,10 @@ export function createDownloadTokens(platform: Platform) {
       platform.clock.after(TOKEN_LIFE_MS, () => open.delete(digestOf(token)))
       return token
     },
-    /** Who made the token, as they are now: whether they still may have the file is to be asked again. */
+    /**
+     * Returns the person who made the token. The caller must check again whether they may have the
+     * file.
+     */
     spend(id: string, token: string): Caller | null {
       const known = open.get(digestOf(token))
       if (known?.id !== id) return null

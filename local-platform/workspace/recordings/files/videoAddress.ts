@@ -8,19 +8,21 @@ import { RECORDINGS, type StoredRecording } from '../recordingRecords'
 import { findByViewOnlyLink } from '../viewOnlyLinks'
 
 const PURPOSE = 'recording video'
-/** An address stays the same for this long, and works for as long again. */
+/** How long an address stays the same. It works for twice this time. */
 const STEP_MS = 3 * 3_600_000
 
-/** Pages tell a signed address by this parameter, and compare such addresses without it. */
+/** Pages recognise signed addresses by this parameter, and ignore it when they compare them. */
 export const SIGNATURE_PARAMETER = 'X-Amz-Signature'
 
-/** Who watches: a signed-in caller or nobody known, and whether they came by the share link. */
+/**
+ * The person who watches: a signed-in caller or a stranger, and whether they used the share link.
+ */
 export interface Watcher {
   caller: Caller | null
   isByLink?: boolean
   /** The registration by which they watch it as the replay of an event. */
   registrationId?: string
-  /** The link by which staff have let them watch it. */
+  /** Set if they watch by a link that staff have made. */
   viewOnlyLinkId?: string
 }
 

@@ -7,7 +7,10 @@ import { wordsOf } from './recordingWords'
 
 const MOST_ITEMS = 4
 
-/** The first type whose words stand in the name of a recording or of its room. */
+/**
+ * The type of a meeting, by words in the name of the recording or its room. The first match is
+ * used.
+ */
 const TYPES_BY_NAME = [
   ['podcast', /\b(podcast|episode)/i],
   ['sales', /\b(sales|demos?|prospect)\b/i],
@@ -46,7 +49,10 @@ const INSIGHTS: Record<string, ((saying: Saying, notes: Notes) => object) | unde
   }),
 }
 
-/** What the meeting notes page lists of a recording. No model runs here: insights are the transcript's own sentences. */
+/**
+ * The data of a recording for the meeting notes page. There is no language model here: insights are
+ * sentences from the transcript.
+ */
 export function showMeetingNotes(platform: Platform, recording: StoredRecording) {
   const { id, name, roomName, eventId, summaryStatus } = recording
   const event = eventId ? sessionsIn(platform).get(eventId) : null

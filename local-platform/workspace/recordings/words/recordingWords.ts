@@ -12,12 +12,12 @@ import { writeNotes } from './writeNotes'
 type Ground = Pick<Platform, 'records'>
 type Lists = Pick<RecordingWords, 'segments' | 'messages'>
 
-/** How much text goes into one record: a long meeting has more than the store takes in one piece. */
+/** The most text in one record. A long meeting has more than the store accepts at once. */
 const RECORD_LENGTH = 1_000_000
 
 /**
- * Transcript, chat and notes of a recording; empty where there are none. A long sentence is handed in after the short ones
- * that others have said meanwhile, and stands where it was begun.
+ * The transcript, chat and notes of a recording, or empty ones. A long sentence is only stored
+ * after shorter ones that others said meanwhile, so lines are sorted by their start.
  */
 export function wordsOf({ records }: Ground, recordingId: string): RecordingWords {
   const stored = records.of(RECORDING_WORDS).list({ recordingId })
@@ -88,7 +88,7 @@ export function rewriteMessage(
   }
 }
 
-/** Adds what was said to a recording's transcript. The last words may come when its video is finished already. */
+/** Adds lines to a recording's transcript. The last ones may come after its video is finished. */
 export function addSpokenLines(platform: Platform, id: string, lines: readonly SpokenLine[]): void {
   const recording = platform.records.of(RECORDINGS).get(id)
   if (!recording || recording.transcriptStatus === 'deleted') return
@@ -100,13 +100,13 @@ export function addSpokenLines(platform: Platform, id: string, lines: readonly S
   if (growing.file || growing.status === 'failed') settleTranscript(platform, growing)
 }
 
-/** The capture is over: the words that were taken down are its transcript, and are summarised. */
+/** Call this when the recording has ended. Its transcript is now complete and gets summarised. */
 export function settleTranscript(platform: Platform, recording: StoredRecording): void {
   if (recording.transcriptStatus !== 'recording') return
   summarize(platform, changeRecording(platform, recording.id, { transcriptStatus: 'completed' }))
 }
 
-/** Whether the capture is over, and transcription has heard nobody in it. */
+/** Whether the recording has ended without any transcribed speech. */
 export const isWithoutSpeech = ({ status, transcriptStatus }: StoredRecording): boolean =>
   transcriptStatus === 'none' && (status === 'completed' || status === 'failed')
 

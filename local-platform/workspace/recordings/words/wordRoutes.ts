@@ -61,7 +61,7 @@ export function wordRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/recording/:id/retranscribe', (request: RecordingRequest) => {
     needRecording(platform, request, 'change')
-    // No speech-to-text runs here: a transcript is what the captions took down.
+    // There is no speech recognition here. A transcript consists of the live captions.
     throw new Refusal(409, 'Transcripts are made from live captions and cannot be made again.')
   })
 }

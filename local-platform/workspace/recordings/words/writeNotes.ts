@@ -5,7 +5,10 @@ const FEWEST_WORDS = 30
 const MOST_ITEMS = 6
 const MOST_KEY_POINTS = 4
 
-/** Whole words, in the languages of the interface. The usual word boundary takes accented letters for the end of a word. */
+/**
+ * Matches whole words in the interface's languages. The usual word boundary doesn't work with
+ * accented letters.
+ */
 const saying = (english: string, spanish: string, portuguese: string) =>
   new RegExp(`(?<!\\p{L})(?:${english}|${spanish}|${portuguese})(?!\\p{L})`, 'iu')
 
@@ -43,7 +46,10 @@ interface Sentence {
   speaker: string
 }
 
-/** No model runs here: notes are picked from the transcript's own sentences. Null when too little was said. */
+/**
+ * There is no language model here. Notes are sentences from the transcript. Null if too little was
+ * said.
+ */
 export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerName'>[]): Notes | null {
   const sentences = lines
     .flatMap(({ text, speakerName: speaker }) =>
@@ -51,7 +57,7 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
         .split(/(?<=[.!?])\s+|(?<=[。！？])/)
         .map((one) => ({ text: one.trim().replaceAll('’', "'"), speaker })),
     )
-    // What was asked of the assistant is not what the meeting was about.
+    // Requests to the assistant don't belong to the subject of the meeting.
     .filter(({ text }) => wordsToOxa(text) === null)
   if (!isEnough(sentences)) return null
   const counts = countSubjects(sentences)
@@ -83,10 +89,14 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
 
 const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
 
-/** The segmenter copies all of its text for each word and each sign between them. */
+/**
+ * The segmenter copies its whole text for each word and punctuation mark, so it gets short pieces.
+ */
 const COUNTED_AT_ONCE = 200
 
-/** Also in languages that are written without blanks. It counts no further than it must. */
+/**
+ * Whether there are enough words, also in languages without spaces. Stops counting when there are.
+ */
 function isEnough(sentences: readonly Sentence[]): boolean {
   let count = 0
   for (const { text } of sentences)
@@ -98,7 +108,7 @@ function isEnough(sentences: readonly Sentence[]): boolean {
   return false
 }
 
-/** The words of a text that say what it is about. */
+/** The words of a text that say something about its subject. */
 export const subjectsOf = (text: string) =>
   (text.toLowerCase().match(/\p{L}{5,}/gu) ?? []).filter((word) => !FILLERS.has(word))
 
