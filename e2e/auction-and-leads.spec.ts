@@ -21,7 +21,7 @@ test('two people bid and press "Buy now" at once: one wins, pays and is refunded
   await gus.reads('You have been outbid')
   await hana.reads('Reserve met')
 
-  // Both purchases are held back until both are on their way.
+  // Delays both purchases, so that the second one is sent before the first is decided.
   await hana.platform.fault({ on: 'auction:buy-now', delayMs: 3_000, times: 2 })
   for (const buyer of [gus, eve]) await buyer.presses('Buy now for $400')
   const answersOf = ({ page }: typeof gus) => page.getByRole('button', { name: 'Buy now', exact: true })

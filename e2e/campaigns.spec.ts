@@ -45,7 +45,7 @@ test('a stranger comes to a new campaign by a share link, and shows in its repor
   await hana.reads('Tier 1 Members (1)')
   const qrPicture = await downloads(hana, 'Download QR')
   expect(qrPicture.readUInt32BE(16)).toBe(1_000)
-  // A picture with nothing on it weighs about 22 kB.
+  // An empty picture is about 22 kB.
   expect(qrPicture.length).toBeGreaterThan(25_000)
   await hana.presses('Close')
 

@@ -5,7 +5,10 @@ import { expect, type Person, test } from './support/test'
 // Three meetings' worth of joining, and a PDF on each page: on a busy machine that alone takes most of the usual time.
 test.slow()
 
-/** The page whose number everybody speaks of is the one at the top of the view, whatever becomes of the window. */
+/**
+ * People speak of the number of the page at the top of the view, so turning the phone must not
+ * change it.
+ */
 async function turnsPhoneAndStaysOnPage({ page, name }: Person, number: number) {
   const topOf = async (region: string) =>
     (await page.getByRole('region', { name: region, exact: true }).boundingBox())?.y ?? NaN
@@ -50,7 +53,7 @@ test('two guests sign together on stage, although one of them came after the lau
   await hana.reads(/2 of 2 participants signed/)
   await hana.reads(/2 copies need your signature/)
 
-  // As low as a phone on its side, the frame still gives the document its better half.
+  // Even on a phone on its side, the document gets more than half of the frame.
   await hana.page.setViewportSize({ width: 844, height: 390 })
   const preview = hana.page.getByRole('region', { name: 'Contract preview' })
   await expect.poll(async () => (await preview.boundingBox())?.height).toBeGreaterThan(165)

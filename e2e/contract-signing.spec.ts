@@ -74,7 +74,7 @@ test('on an agency’s plain domain, a client reads a long contract and signs it
   await expect(page.getByRole('heading', { name: 'Sign contract' })).toBeFocused()
   await press('Escape')
   await expect(ada.button('Sign')).toBeFocused()
-  // Past the close button, name and address to the modes; then past "Clear" to the pad.
+  // Moves from the close button past name and address to the modes, then past "Clear" to the pad.
   await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'ArrowRight', 'Tab', 'Tab')
   await press('Space', 'Shift+ArrowRight', 'Shift+ArrowUp', 'Shift+ArrowRight', 'Space')
   await ada.reads(/Signature ready/)

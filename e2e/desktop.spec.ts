@@ -21,11 +21,11 @@ interface OpenedShell {
 }
 
 interface DesktopTools {
-  /** Starts the shell and waits for its application; a second start finds what the first one kept. */
+  /** Starts the shell and waits for its application. A second start finds the data of the first. */
   openShell: (options?: { isInstalled?: boolean }) => Promise<OpenedShell>
 }
 
-/** Whole pages load within these waits. */
+/** Long enough to load whole pages. */
 const expect = expectSoon.configure({ timeout: 30_000 })
 const emailField = (page: Page) => page.getByRole('textbox', { name: 'Email' })
 

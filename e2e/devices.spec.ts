@@ -2,7 +2,7 @@ import { probeMedia } from './support/mediaProbe'
 import { cameraShownOn, microphoneHeardOn, plugInDevices, watchCorners } from './support/pluggableDevices'
 import { expect, type Person, test } from './support/test'
 
-// Videos are looked at here.
+// These tests look at the videos, so they need their full size.
 test.use({ equipment: 'sized' })
 
 /** Hana has two cameras and two microphones; Gus tells which of them reach him. */
@@ -129,7 +129,7 @@ test('a background that does not start leaves the camera dark, and the Studio sa
 }) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
   const { gusGets } = await meet(hana, gus)
-  // The browser seems able to put out a background's pictures, and fails when it is asked to.
+  // The browser claims that it can draw backgrounds, and fails when it has to.
   await hana.page.evaluate(() => Reflect.set(window, 'MediaStreamTrackGenerator', {}))
   await hana.presses('Choose camera')
   await hana.presses('Device Settings')

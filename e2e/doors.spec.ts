@@ -75,7 +75,7 @@ test('the keyboard alone signs in, also after a wrong password', async ({ page }
 })
 
 test('a lost connection costs nothing that was typed', async ({ page, context }) => {
-  // The human check loads beside the page; cut off halfway, it would be waited for.
+  // Waits for the human check, too. If its loading were interrupted, the page would wait for it.
   await page.goto('/Login', { waitUntil: 'networkidle' })
   await page.getByLabel('Email').fill(HOST.email)
   await page.getByLabel('Password', { exact: true }).fill(HOST.password)
@@ -109,7 +109,7 @@ test('a guest with a link or a room’s name needs no account', async ({ page })
   await page.keyboard.type('two words')
   await page.keyboard.press('Enter')
   await expect(alert(page)).toContainText('No room called “two words”.')
-  // As the host says it, not as it stands in the address.
+  // As a host would say it, which isn't quite the address.
   await page.getByLabel('Room link or code').fill('Demo!')
   await page.getByRole('button', { name: 'Join Meeting' }).click()
   await expect(page).toHaveURL('/demo')
@@ -167,7 +167,7 @@ test('whoever never heard that their invite was accepted is led to the sign-in',
   const accept = page.getByRole('button', { name: 'Accept & Sign In' })
   const accepted = page.getByRole('heading', { name: 'This invite has already been accepted' })
   await accept.click()
-  // The browser itself may send it again; else the person does.
+  // The browser may repeat the request itself. Otherwise the person does.
   await expect(accepted.or(alert(page))).toBeVisible()
   if (await alert(page).isVisible()) await accept.click()
   await expect(accepted).toBeVisible()

@@ -14,7 +14,7 @@ test('in the console an element is made, filed, duplicated and moved in bulk', a
   await hana.opens('/Dashboard?tab=elements')
   await expect(hana.button(/^Demo [1-9]/)).toBeVisible()
 
-  // A drop ends with its transition, and light browsers have none.
+  // A drop ends with its transition. Light browsers have none, so one is added here.
   await page.evaluate(() => {
     const sheet = new CSSStyleSheet()
     sheet.replaceSync('[data-rfd-draggable-id] { transition-duration: 50ms !important }')

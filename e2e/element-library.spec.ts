@@ -16,7 +16,7 @@ test('a host makes a poll, previews it, shows it, corrects it while it is live a
   await hana.fills('Question', 'Tea or coffee?')
   await hana.fills('Option 1', 'Tae')
   await hana.fills('Option 2', 'Coffee')
-  // A folder that is made on the way costs nothing that was typed.
+  // Creating a folder meanwhile must not clear what was typed.
   await hana.presses('New')
   await hana.fills('New folder name...', 'Drinks')
   await hana.presses('Add')

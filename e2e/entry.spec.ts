@@ -3,7 +3,7 @@ import type { Platform } from './support/platform'
 import { expect, type Person, test } from './support/test'
 
 test.use({ seed: 'checks' })
-// Doors are asked again every few seconds, and several people come and go.
+// Pages ask for admission only every few seconds, and several people come and go.
 test.setTimeout(90_000)
 
 /** The link that Rita found in her mail, and the event that it leads to. */

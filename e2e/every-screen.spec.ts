@@ -35,7 +35,7 @@ for (const [whose, screens] of [
       const findsExcess = async () =>
         (await guide.findsLayoutFaults(guest)).filter((fault) => fault.includes('sideways'))
       let excess = await findsExcess()
-      // What was drawn for the desk may take a moment to give way to the phone's.
+      // The layout for the desk may need a moment to change to the phone's.
       for (let tries = 0; tries < 20 && excess.length > 0; tries += 1) {
         await page.waitForTimeout(100)
         excess = await findsExcess()

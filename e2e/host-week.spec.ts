@@ -176,7 +176,7 @@ test('a new host brands, schedules, presents, sells, signs and records, and ever
   person,
 }) => {
   const [hana, gus] = [await person('Hana'), await person('Gus', { phone: true })]
-  // Both also sit elsewhere: what does not depend on each other happens side by side.
+  // Both people also have a second browser, so that independent steps can run in parallel.
   const office = await person('Hana at her desk', { signedIn: true })
   const mail = await person('Gus, reading mail', { phone: true })
   let length = ''
@@ -210,7 +210,7 @@ test('a new host brands, schedules, presents, sells, signs and records, and ever
     await hana.startsWebinar()
     await gus.watches('channel')
     await hana.presses('Start recording')
-    // What is said before the recorder's browser is up is in no recording.
+    // Nothing is recorded before the recorder's browser is ready.
     await expect(hana.button('Pause recording')).toBeVisible()
     await gus.reads(/^REC$/)
   })

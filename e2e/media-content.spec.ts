@@ -39,7 +39,7 @@ test('a deck is uploaded and presented, a late guest follows it, and takes it ov
 
   await gus.enters()
   await expect(slideOf(gus, 3, 40)).toBeVisible()
-  // The presenter stays in view: nothing lies over the tile.
+  // Checks that nothing covers the presenter's tile.
   await gus.tileOf('Hana').click({ trial: true })
   await expect(gus.button('Next (→)')).toHaveCount(0)
   await hana.editsElement('Review.final')

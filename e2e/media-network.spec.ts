@@ -188,7 +188,7 @@ test('publishing and devices keep their rules', async ({ join, mediaChannel: cha
       await Promise.race([client.unpublish(camera), new Promise((resolve) => setTimeout(resolve, 300))])
       return client.localTracks.includes(camera)
     })
-  // The platform tells the page in its own time that there is a fault.
+  // The page learns about the fault only after a moment.
   await expect.poll(isStillPublished).toBe(true)
 })
 

@@ -93,6 +93,6 @@ test('a chain of effects gives a new live picture at each switch, and none when 
     effect: 'background',
     problem: 'no-frames',
   })
-  // The platform tells the page in its own time that effects may be stuck from now on.
+  // The page learns only after a moment that effects may be stuck.
   await expect.poll(() => tryChain(1_500), PATIENTLY).toEqual({ ...changes, hasPictures: false })
 })

@@ -31,7 +31,7 @@ test('a host and a guest meet: from the link, through a reload, to the end for e
   await gus.reads('Monday planning')
 
   await gus.presses('Mute')
-  // The click has left the focus on the button, which the key that talks does not press.
+  // The button still has the focus after the click. The space bar must unmute, not press it.
   await gus.page.keyboard.down('Space')
   await expect(gus.button('Mute')).toBeVisible()
   await gus.page.keyboard.up('Space')

@@ -92,7 +92,7 @@ test('somebody in the green room is neither seen nor heard by attendees', async 
   await gus.enters()
   const arrivals = async () => {
     const before = await countReceived(gus.page)
-    // A measuring window: whether media arrives shows only over time.
+    // Waits for a fixed time, because only that shows whether media arrive.
     await gus.page.waitForTimeout(1_000)
     const after = await countReceived(gus.page)
     return { sees: after.pictures > before.pictures, hears: after.sound > before.sound }

@@ -10,7 +10,10 @@ async function hearsSomebody({ page, name }: Visitor) {
     .toBeGreaterThan(sound)
 }
 
-/** A press counts once people have had a moment to read what their microphone's button has become by itself. */
+/**
+ * The button of the microphone may change by itself. A press only counts after people had a moment
+ * to read it.
+ */
 async function unmutes(guest: Visitor) {
   await expect(guest.button(/^Unmute/)).toBeVisible()
   await guest.page.waitForTimeout(1_100)

@@ -15,7 +15,7 @@ declare global {
   }
 }
 
-/** Runs in the page: keeps every capture, and refuses them while the page is told to. */
+/** Runs in the page. Stores every capture, and refuses new ones while it is told to. */
 function watchCaptures(refusesDevices: boolean) {
   Object.assign(window, { captures: [], refusesDevices })
   const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
@@ -27,7 +27,7 @@ function watchCaptures(refusesDevices: boolean) {
   }
 }
 
-/** How the devices of a kind are set whose light is on. */
+/** The settings of all open devices of this kind. */
 const openDevices = ({ page }: Visitor, kind: 'audio' | 'video') =>
   page.evaluate(
     (wanted) =>

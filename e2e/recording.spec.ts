@@ -76,7 +76,7 @@ test('a meeting of two is recorded around a pause, and a stop whose answer is lo
   await platform.fault({ on: 'POST /recording/stop', loseAnswer: 'cut', times: 1 })
   const seconds = await recordedSecondsOn(hana.page)
   await hana.presses('Stop recording')
-  // Both are told for some seconds only.
+  // Both notices are shown for only some seconds.
   await Promise.all([
     gus.reads('This session is no longer being recorded.'),
     expect(hana.page.getByTestId('recording-status')).toContainText('Recording stopped.'),

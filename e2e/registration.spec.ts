@@ -122,7 +122,7 @@ test('who waits for a webinar keeps their place while the line is gone', async (
   await rita.reads('Reconnecting…', { timeout: 15_000 })
   await rita.context.setOffline(false)
   await rita.reads('Waiting for the host to start', { timeout: 15_000 })
-  // Whoever reloads the page passes no more screen on which things could load.
+  // A reloaded page skips the earlier screens, during which code could load.
   await rita.page.reload()
   await rita.reads('Waiting for the host to start')
   await rita.page.waitForLoadState('networkidle')

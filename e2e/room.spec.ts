@@ -2,7 +2,7 @@ import { expect, type Person, test } from './support/test'
 
 const AWAY_MS = 20_000
 
-/** Everybody sees the others, and each message stands there once, whoever wrote it and whatever happened meanwhile. */
+/** Checks that everybody sees the others, and that each message appears exactly once for all. */
 async function expectInStep(people: readonly Person[], said: readonly string[]) {
   for (const one of people) {
     for (const words of said) await one.readsInChat(words)

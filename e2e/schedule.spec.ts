@@ -107,7 +107,7 @@ test('a meeting is dragged to another day, and a cancellation without an answer 
   await page.clock.install({ time: `${year}-03-01T17:00:00Z` })
   await hana.opens('/Dashboard?tab=schedule')
   await page.getByRole('tab', { name: 'Calendar' }).click()
-  // It comes above the calendar and moves it, and a drag goes by where things are.
+  // Waits for this notice, because it moves the calendar, which would disturb a drag.
   await expect(page.getByText('Welcome to the checks workspace')).toBeVisible()
   const target = page.getByRole('group', { name: /March 16$/ })
   await hana.button(/Retro/).dragTo(target)

@@ -48,7 +48,7 @@ test('a product goes from the catalogue to a guest, and half of its price goes b
   await gus.presses('Continue to payment')
   await gus.fills('Email *', 'gus@example.com')
 
-  // A double press opens one page. Closing it pays nothing.
+  // A double click opens only one page. Closing that page pays nothing.
   const download = gus.page.getByRole('link', { name: '📥 Masterclass' })
   const first = await gus.opensPaymentPage(() => gus.button('Pay $39.92').dblclick())
   expect(gus.context.pages()).toHaveLength(2)
@@ -62,7 +62,7 @@ test('a product goes from the catalogue to a guest, and half of its price goes b
   await expect(second.getByText('Payment received')).toBeVisible()
   await gus.reads('Your order has been confirmed.')
   await hana.reads('New Purchase!')
-  // It stays until she closes it, and must not hide what she is told of her connection.
+  // This notice stays until she closes it, and must not cover the ones about her connection.
   await hana.page.setViewportSize({ width: 1280, height: 800 })
   await hana.opensPeople()
   await hana.platform.fault({ switch: 'media.cut', seconds: 5 })

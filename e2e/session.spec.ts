@@ -22,7 +22,8 @@ test('a session outlives a reload, and a second tab follows a sign-out', async (
 
   await platform.call('POST', '/api/auth/clear-token?reason=signed-out', {}, token)
   await first.reload()
-  // The tab that heard it from the server says so; the other one follows it to the sign-in page.
+  // One tab got the reason from the server and shows it. The other one follows it to the sign-in
+  // page.
   for (const page of [first, second]) {
     const isSignedOut = async () =>
       page.url().includes('/Login') || page.getByRole('heading', { name: "You're signed out" }).isVisible()
@@ -41,7 +42,8 @@ test('whoever is writing when their session runs out signs in beside the page, a
   await title.fill('Kiln evening')
   await platform.call('POST', '/local/clock', { aheadMs: 70 * 86_400_000 })
   const save = page.getByRole('button', { name: 'Schedule event' })
-  // Not a press of the mouse: the page may have heard of the end already, and be covered.
+  // Sent directly, because the page may already know that the session has ended, and cover the
+  // button.
   await save.dispatchEvent('click')
 
   await expect(page.getByRole('dialog', { name: 'Your session has ended' })).toBeVisible()
@@ -66,7 +68,7 @@ test('a token that was revoked ends the session once', async ({ person, platform
   const { page, token } = await person('Hana', { signedIn: true })
   await page.goto('/Dashboard')
   await expect(page).toHaveURL(/\/Dashboard$/)
-  // An open page would hear of it at once.
+  // Leaves the page, because an open one would be told at once.
   await page.goto('about:blank')
   await platform.call('POST', '/api/auth/clear-token?reason=signed-out', {}, token)
 

@@ -4,7 +4,7 @@ import { expect, test } from './support/test'
 import type { Person } from './support/verbs/withVerbs'
 
 const HANA_HERTZ = 600
-/** The local platform's female voice is the speaker's own, this much higher. */
+/** The local platform's female voice is the speaker's own voice, raised by this factor. */
 const VOICE_HERTZ = HANA_HERTZ * 1.3
 
 const flips = ({ page }: Person, name: string) => page.getByRole('switch', { name }).click()
@@ -37,7 +37,7 @@ async function meetInTwoLanguages(hana: Person, gus: Person) {
   await gus.enters()
   await hana.presses('Captions')
   await hana.reads('Live translation for this meeting')
-  // Her captions were on before translation, and his come after it.
+  // Her captions were switched on before the translation, his afterwards.
   await flips(hana, 'Turn live captions on')
   expect(await hasLoadedClient(hana)).toBe(false)
   await flips(hana, 'Turn live translation on for this meeting')

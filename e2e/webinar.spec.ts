@@ -7,7 +7,7 @@ import { expect, type Person, test } from './support/test'
 test.use({ seed: 'checks' })
 test.setTimeout(240_000)
 
-/** Longer than the stream's player and the media network wait for anybody. */
+/** Longer than the stream's player and the media network wait for a lost connection. */
 const OUTAGE_SECONDS = 20
 const AFTER_AN_OUTAGE_MS = 45_000
 

@@ -9,7 +9,7 @@ test('a host types three sentences, and a guest gets three elements to use', asy
   await hana.enters('demo')
   await gus.enters('demo')
 
-  // An outage costs nothing that was typed.
+  // After an outage, the typed text is still there.
   await platform.fault({ on: 'POST /integrations/invoke-llm', status: 503, times: 1 })
   await hana.opensComposer()
   await hana.fills('Ask Stream Wendro', 'Ask viewers which drink they want: tea, coffee or cocoa')

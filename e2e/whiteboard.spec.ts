@@ -94,7 +94,7 @@ test('a host who stays shows the next client none of the drawing for the one bef
   await gus.doesNotRead('Cleo pays in March')
   await hana.seesInk([0.5, 0.5], 'pale')
   await hana.seesInk([0.5, 0.3], 'blue')
-  // Her tools and her picture are for what both have before them.
+  // Her eraser and her saved picture only affect what both of them see.
   await hana.presses('Use eraser')
   await hana.drawsOnBoard([0.5, 0.2], [0.5, 0.6])
   await gus.seesInk([0.5, 0.3], null)

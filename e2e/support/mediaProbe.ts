@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** What a page holds of the browser's media, seen from below the application. */
+/** The browser's media objects that a page uses, recorded independently of the application. */
 interface MediaProbe {
   connections: RTCPeerConnection[]
   captures: MediaStreamTrack[]
@@ -44,7 +44,7 @@ export const probeMedia = (page: Page) =>
   // Compilers wrap named functions in a helper that the page does not have.
   page.addInitScript(`{ const __name = (value) => value; (${recordMedia.toString()})() }`)
 
-/** What is still open. */
+/** How many of them are still open. */
 export const countOpenMedia = (page: Page) =>
   page.evaluate(() => {
     const { connections, captures, contexts } = (window as ProbedWindow).mediaProbe
@@ -55,7 +55,10 @@ export const countOpenMedia = (page: Page) =>
     }
   })
 
-/** Pictures decoded and samples of sound played over the open connections; both grow while media arrive. */
+/**
+ * How many pictures were decoded and sound samples played over the open connections. Both grow
+ * while media arrive.
+ */
 export const countReceived = (page: Page) =>
   page.evaluate(async () => {
     const received = { pictures: 0, sound: 0 }

@@ -5,7 +5,7 @@ import type { MediaEngine } from '../../src/realtime/media/MediaEngine'
 import type { LocalAudioTrack, LocalVideoTrack } from '../../src/realtime/media/tracks'
 import { expect, test as base } from './test'
 
-/** For sound and picture, which a busy machine brings late. */
+/** For sound and picture, which arrive late on a busy machine. */
 export const PATIENTLY = { timeout: 30_000 }
 
 export const ANNA = 1_000_001
@@ -20,7 +20,9 @@ interface MediaPeer {
   role: ClientRole
 }
 
-/** What a peer holds in its page. The audience's devices are open, and not published. */
+/**
+ * What a peer stores in its page. The devices of an audience member are open, but not published.
+ */
 interface Holdings {
   engine: MediaEngine
   client: MediaClient
@@ -50,7 +52,7 @@ async function enterChannel({ appId, token, channel, uid, role }: MediaPeer): Pr
   ] as const)
     client.on(name, (...details: unknown[]) => tell(name, ...details))
   client.on('user-published', async (user, type) => {
-    // A subscription is given up when its sender goes meanwhile.
+    // Subscribing fails if the sender leaves meanwhile.
     await client.subscribe(user, type).catch((error: unknown) => tell('subscribe-failed', type, error))
     if (type === 'audio') return user.audioTrack?.play()
     document.getElementById(`peer-${user.uid}`)?.remove()
@@ -98,7 +100,7 @@ export class Peer {
         : null
     }, uid)
 
-  /** The picture goes on, and is not merely there. */
+  /** Checks that the picture moves. */
   async sees(uid: number) {
     const timeOf = () => this.video(uid).evaluate((video: HTMLVideoElement) => video.currentTime)
     await expect(this.video(uid)).toBeVisible(PATIENTLY)
@@ -106,7 +108,7 @@ export class Peer {
     await expect.poll(timeOf, PATIENTLY).toBeGreaterThan(startedAt + 0.2)
   }
 
-  /** The fake microphone beeps, so it takes many looks to meet a sound. */
+  /** The fake microphone only beeps, so it takes many tries to catch a sound. */
   hears = (uid: number) =>
     expect
       .poll(async () => (await this.knows(uid))?.level ?? 0, { ...PATIENTLY, intervals: [50] })

@@ -10,8 +10,8 @@ import { testBuildFolder } from '../../scripts/folders'
 export const HOST = { email: 'host@example.com', password: 'A-quiet-stage-42' }
 
 /**
- * Below those that the system hands out by itself: another platform's recorder, or any open connection, could take one of
- * them before this platform listens.
+ * A free port below the range from which the system chooses ports itself. In that range, another
+ * connection could take it before this platform starts.
  */
 async function freePort(): Promise<number> {
   const port = randomInt(11_000, 32_000)
@@ -95,7 +95,7 @@ export class Platform {
     })
   }
 
-  /** As after a power cut and a new start: same data, same address. */
+  /** Simulates a power cut and a new start, with the same data and address. */
   async restart() {
     await this.#halt()
     await this.#launch()

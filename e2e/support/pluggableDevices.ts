@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test'
 
 type Label = 'Red camera' | 'Blue camera' | 'Low microphone' | 'High microphone'
 
-/** The name of the error with which a device answers from now on. */
+/** The devices that refuse from now on, with the name of the error. */
 type Refusals = Partial<Record<Label, 'NotAllowedError' | 'NotReadableError'>>
 
 type DeskWindow = typeof window & {
@@ -134,7 +134,10 @@ export const microphoneHeardOn = (page: Page) =>
     return hertz < 900 ? 'Low microphone' : 'High microphone'
   })
 
-/** Looks at the corner of every frame that the page shows; a background covers it. Answers how to ask what was seen. */
+/**
+ * Watches the corner of each frame that the page shows, which a background covers. Returns a
+ * function that tells what was seen.
+ */
 export async function watchCorners(page: Page) {
   const seen = await page.evaluateHandle(() => {
     const corners = new Set<'room' | 'background'>()

@@ -12,7 +12,9 @@ type ProbedWindow = typeof window & { soundProbe: SoundProbe }
 const runFirst = (page: Page, call: string) =>
   page.addInitScript(`{ const __name = (value) => value; ${call} }`)
 
-/** Runs in the page. The hum pulses over a faint hiss, so that noise suppression takes it for speech. */
+/**
+ * Runs in the page. The hum pulses over faint noise, so that noise suppression treats it as speech.
+ */
 function hum(hertz: number) {
   const devices = navigator.mediaDevices as MediaDevices | undefined
   if (!devices) return

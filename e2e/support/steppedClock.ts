@@ -1,4 +1,7 @@
-/** Runs in the page, before its scripts. Gives it a renderer's clock: time, timers and animations stand until stepped. */
+/**
+ * Runs in the page, before its scripts. Replaces its clock: time, timers and animations only move
+ * when a test steps them.
+ */
 export function installSteppedClock() {
   const RealDate = Date
   const real = {

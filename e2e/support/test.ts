@@ -27,7 +27,7 @@ interface PersonOptions extends BrowserContextOptions {
 interface TestTools extends TestOptions {
   /** Somebody with a browser context and devices of their own, watched for faults and closed after the test. */
   person: (name: string, options?: PersonOptions) => Promise<Person>
-  /** Texts of faults that a test provokes on purpose. */
+  /** Errors that a test causes on purpose, by their text. */
   expectedFaults: RegExp[]
   /** Fails the test when a page of this context throws or breaks the content policy. */
   watch: (context: BrowserContext, name: string) => void
@@ -54,7 +54,7 @@ export const test = base.extend<TestTools, WorkerOptions & { platform: Platform 
     },
     { scope: 'worker', timeout: 90_000 },
   ],
-  /** Every test begins with the seed, whatever the one before it has done. */
+  /** Each test starts with fresh seed data. */
   seedData: [
     async ({ platform, seed }, provide) => {
       await platform.reset(seed)

@@ -48,7 +48,10 @@ const platformAt = (origin: string): TestPage['platform'] => ({
   call: (method, path, details) => callPlatform(origin, method, path, details),
 })
 
-/** Many guests at the cost of one page: their seats in the room are sockets here, their media are clients there. */
+/**
+ * Many guests with only one page. Their connections to the room are sockets here, their media
+ * clients are in the page.
+ */
 export class Crowd {
   readonly #page: Page
   readonly #origin: string
@@ -69,7 +72,7 @@ export class Crowd {
     return new Crowd(page, origin, room)
   }
 
-  /** A guest's seat in the room, to raise a hand and the like. */
+  /** A guest's connection to the room, for example to raise a hand. */
   guest(index: number): TestPage {
     const guest = this.#guests[index]
     if (!guest) throw new Error(`The crowd has no guest ${index}.`)
@@ -97,7 +100,7 @@ export class Crowd {
     }
   }
 
-  /** From 0, which is silence with an open microphone, to 1. */
+  /** Sets how loud a guest speaks, from 0 (silence with an open microphone) to 1. */
   async speak(index: number, loudness = 0.6) {
     const { uid } = this.guest(index)
     await this.#page.evaluate(([who, how]) => window.crowdMedia.speak(who, how), [uid, loudness] as const)

@@ -8,7 +8,10 @@ export const SCREENS = { desk: { width: 1440, height: 900 }, phone: { width: 390
 
 type Words = string | RegExp
 
-/** Somebody at a browser of their own, with the verbs that fit every page. The areas add theirs in `../verbs/`. */
+/**
+ * A person with their own browser, and the actions that work on every page. Those of single areas
+ * are in `../verbs/`.
+ */
 export class Visitor {
   readonly name: string
   readonly page: Page
@@ -66,7 +69,7 @@ export class Visitor {
     const before = this.page.viewportSize()
     for (const [screen, size] of Object.entries(SCREENS)) {
       await this.page.setViewportSize(size)
-      // Layouts that measure themselves need a moment, and nothing tells when they are done.
+      // Layouts that measure themselves need a moment, and don't tell when they are done.
       await this.page.waitForTimeout(300)
       await this.shot(`${name}-${screen}`, options)
     }

@@ -20,7 +20,7 @@ export function writeCameraFile(width: number, height: number): string {
   })
   const folder = scratchFolder('cameras')
   const file = join(folder, `${width}x${height}.y4m`)
-  // Another worker's browser may be reading the file.
+  // Written under another name first, because another worker's browser may be reading the file.
   const draft = `${file}.${process.pid}`
   mkdirSync(folder, { recursive: true })
   writeFileSync(draft, Buffer.concat([Buffer.from(header), ...pictures.flat()]))

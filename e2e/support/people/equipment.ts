@@ -3,9 +3,10 @@ import { findChromium, findHeadlessShell } from '../../../scripts/findChromium'
 import { writeCameraFile } from './cameraFile'
 
 /**
- * What people's browsers are made of. "light" costs a fraction of "full": no windows, a camera of 160 × 90, neither
- * audio processing nor motion, and pages painted with a quarter of their pixels. "sized" paints them whole and has a
- * camera of 320 × 180. "full" is for tests of devices, processing and motion.
+ * The equipment of people's browsers. "light" needs only a fraction of "full": it has no windows, a
+ * camera of 160 × 90, no audio processing, no motion, and draws a quarter of the pixels. "sized"
+ * draws all pixels and has a camera of 320 × 180. "full" is for tests of devices, processing and
+ * motion.
  */
 export type Equipment = 'light' | 'sized' | 'full'
 
@@ -38,7 +39,7 @@ export function contextOptionsFor(equipment: Equipment): BrowserContextOptions {
   return { reducedMotion: 'reduce', ...(equipment === 'light' && { deviceScaleFactor: 0.5 }) }
 }
 
-/** Gives a context its camera and microphone, and spares it what the equipment leaves out. */
+/** Gives a context its camera and microphone, and switches off what this equipment doesn't have. */
 export async function equip(context: BrowserContext, equipment: Equipment): Promise<void> {
   await context.grantPermissions(['camera', 'microphone'])
   if (equipment === 'full') return
@@ -48,12 +49,15 @@ export async function equip(context: BrowserContext, equipment: Equipment): Prom
   await context.addInitScript(skipAudioProcessing)
 }
 
-/** Runs in the page. What it draws itself, ink and documents, keeps its pixels. */
+/** Runs in the page. What the page draws itself, such as ink and documents, keeps all pixels. */
 function drawAsOnUsualScreens() {
   Object.defineProperty(window, 'devicePixelRatio', { value: 1, configurable: true, writable: true })
 }
 
-/** Runs in the page. Videos play on and keep their place; only the screen, at which nobody looks, is spared them. */
+/**
+ * Runs in the page. Videos keep playing and keep their place, but aren't drawn, because nobody
+ * looks at them.
+ */
 function paintLess() {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(`video { opacity: 0 !important; } * { backdrop-filter: none !important; }`)

@@ -78,7 +78,7 @@ export class Guide {
     }
   }
 
-  /** Some add a count to their name: "Attendees, 2 in the room". */
+  /** Some buttons have a count in their name: "Attendees, 2 in the room". */
   #named(sentence: string): RegExp {
     const words = translateStep(sentence, this.#locale)
     return new RegExp(
@@ -105,7 +105,7 @@ async function closeDialogs({ page }: Visitor) {
     await page.keyboard.press('Escape')
 }
 
-/** Within the console a page need not be loaded anew. */
+/** Within the console, pages can change without reloading. */
 async function goTo({ page, platform }: Visitor, address: string) {
   const next = new URL(address, platform.origin)
   const isNear = page.url().startsWith(platform.origin) && new URL(page.url()).pathname === next.pathname

@@ -32,7 +32,7 @@ export interface TourScreen {
   name: string
   /** First name of a person of the `checks` seed who is signed in ("host" for the demo host); a visitor when absent. */
   by?: string
-  /** Absent: the screen before it, with its dialogs closed. */
+  /** If missing: the previous screen, with its dialogs closed. */
   at?: string | ((find: Finder) => Promise<string>)
   press?: readonly Step[]
   /** Refused requests that belong to this screen. */

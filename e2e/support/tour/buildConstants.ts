@@ -1,4 +1,5 @@
-// The build fills these in; the tables of screens only need them to be there. Import it before them.
+// Defines constants that the build normally sets. The tables of screens import code that reads
+// them, so import this first.
 Object.assign(globalThis, { __CATALOG_ADDRESSES__: {} })
 
 export {}

@@ -19,7 +19,7 @@ const AREAS: Record<ConsoleSection, TourArea | Record<string, TourArea>> = {
   system: 'staff',
 }
 
-/** Who sees a sub-tab that the demo host does not have. */
+/** The people who see sub-tabs that the demo host doesn't have. */
 const SEEN_BY: Record<string, string> = { 'handoff-logs': 'klara' }
 
 function sectionScreens(section: ConsoleSection): TourScreen[] {

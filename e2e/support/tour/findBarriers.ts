@@ -7,16 +7,19 @@ const source = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe
 
 const TOLD_PER_RULE = 4
 
-/** It takes every word inside a button for its label: the figures of a card, a shortcut, the person's initials. */
+/**
+ * This rule treats every word inside a button as its label: the figures of a card, a shortcut, a
+ * person's initials.
+ */
 const OFF = { 'label-content-name-mismatch': { enabled: false } }
 
 /** Barriers that keep people with disabilities from using what a page shows now: what breaks which rule, and where. */
 export async function findBarriers(page: Page): Promise<string[]> {
-  // The pages' policy forbids script tags, but no evaluation by the browser's own tools.
+  // The content policy forbids script tags, so the library is run by the browser's own tools.
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(source)
   const violations = await page.evaluate(async (rules) => {
     const { axe: checker } = window as unknown as { axe: typeof axe }
-    // Whoever designs a brand sees the colours that they chose, readable or not.
+    // Previews of brands are left out. They have the colours that people chose, readable or not.
     const results = await checker.run(
       { exclude: ['[data-own-colors]'] },
       { resultTypes: ['violations'], rules },

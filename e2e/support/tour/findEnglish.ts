@@ -6,7 +6,7 @@ const ENGLISH =
 
 const entries = readAllEntries()
 
-/** The sentence as the interface says it in a language; what is no sentence of ours stays as it is. */
+/** The sentence in the interface's language. Unknown texts are returned unchanged. */
 export function translateStep(sentence: string, locale: string): string {
   return entries.get(sentence)?.[LOCALES.findIndex((one) => one === locale)] ?? sentence
 }
@@ -29,7 +29,10 @@ export function readTexts(): string[] {
   return [...texts].filter((text) => /\p{L}{2}/u.test(text))
 }
 
-/** Texts that stayed English although the page speaks another language. What the API answered is people's own. */
+/**
+ * Texts that stayed English although the page has another language. Texts from the API are ignored,
+ * because people have written them.
+ */
 export function findEnglish(texts: readonly string[], locale: string, answers: Iterable<string>): string[] {
   const data = [...answers].join('\n')
   const column = LOCALES.findIndex((one) => one === locale)

@@ -41,7 +41,7 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
   MfaRecoveryAction: [{ area: 'doors', name: 'recovery-link', at: '/mfa/recovery' }],
   ZapOAuthAuthorize: [{ area: 'doors', name: 'connect-service', at: '/oauth/authorize' }],
 
-  // These show the console, whose sections are all below.
+  // These addresses show the console. Its sections are listed separately.
   Admin: [],
   Dashboard: [],
   Home: [],
@@ -98,7 +98,7 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
   ],
   MeetingNotes: [{ area: 'assistant', name: 'notes', by: 'host', at: '/MeetingNotes' }],
 
-  // The portal's tabs are all below.
+  // The portal's tabs are listed separately.
   Agency: [],
   AgencySalesPage: [
     {

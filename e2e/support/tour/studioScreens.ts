@@ -2,10 +2,10 @@ import type { DIALOGS } from '../../../src/studio/places/dialogs'
 import type { PanelId } from '../../../src/studio/places/Place'
 import type { Step, TourScreen } from './TourScreen'
 
-/** How a person in a room gets to something: presses, or why the tour does not show it. */
+/** How to reach something in a room: the steps, or why the tour doesn't show it. */
 type Way = readonly Step[] | { notShown: string }
 
-/** On a phone the chat's button opens them all, so it comes first. */
+/** On a phone, the chat's button opens all panels, so it is first. */
 const PANEL_NAMES: Record<PanelId, string> = {
   chat: 'Chat',
   wallet: 'Wallet',

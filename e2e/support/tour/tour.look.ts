@@ -25,7 +25,7 @@ test('tour', async ({ person, platform }) => {
       ...(LOOK_SIZE === 'sideways' && { viewport: { width: 844, height: 390 } }),
       locale: LOOK_LANG === 'en' ? 'en-US' : LOOK_LANG,
     })
-    // A workspace has a language of its own, which its owner chooses.
+    // The language belongs to the workspace, so its owner sets it.
     if (by) {
       const change = platform.call('PUT', '/api/team/account', { locale: LOOK_LANG }, visitor.token)
       await change.catch(() => undefined)

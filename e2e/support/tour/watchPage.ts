@@ -2,7 +2,7 @@ import type { Page, Response } from '@playwright/test'
 
 const POLL_MS = 50
 const SETTLE_MS = 8_000
-/** A part that loads at a press may stay hidden for 300 ms after it has come, and nothing shows that it will. */
+/** A part that is loaded by a click may stay hidden for 300 ms after loading, without any sign. */
 const PRESS_SHOWS_MS = 400
 
 /** Runs in the page: whether it has drawn what it was opened for, and no loader is left. */
@@ -30,12 +30,12 @@ async function describeFailure(response: Response): Promise<string | null> {
     : null
 }
 
-/** Follows what a page asks and logs, and says when it has come to rest. */
+/** Watches a page's requests and errors, and tells when it has finished loading. */
 export function watchPage(page: Page) {
   const open = new Set<object>()
   let checks: Promise<string | null>[] = []
   let errors: string[] = []
-  /** Everything that the API has answered: words in there are people's own, not the interface's. */
+  /** All answers of the API. Words in them come from people, not from the interface. */
   const answers = new Set<string>()
 
   page.on('request', (request) => {
@@ -53,7 +53,8 @@ export function watchPage(page: Page) {
       )
   })
   page.on('console', (line) => {
-    // The browser's own line for a refused request, which `describeFailure` tells better.
+    // The browser's own message about a refused request is ignored, because `describeFailure` has a
+    // better one.
     if (line.type() === 'error' && !line.text().startsWith('Failed to load resource'))
       errors.push(line.text())
   })
@@ -62,7 +63,7 @@ export function watchPage(page: Page) {
   return {
     answers,
 
-    /** Waits until nothing is asked or loading any more; a page that never rests is taken as it is. */
+    /** Waits until nothing is loading. A page that never finishes is accepted as it is. */
     async settles({ afterPress = false } = {}) {
       const end = Date.now() + SETTLE_MS
       const enough = afterPress ? PRESS_SHOWS_MS / POLL_MS : 3
@@ -71,7 +72,8 @@ export function watchPage(page: Page) {
         calm = isCalm ? calm + 1 : 0
         await new Promise((resolve) => setTimeout(resolve, POLL_MS))
       }
-      // A request whose end is never told is waited for once, not again on each screen that follows.
+      // Some requests never report their end. They are waited for only once, not on each later
+      // screen.
       if (Date.now() >= end) open.clear()
     },
 

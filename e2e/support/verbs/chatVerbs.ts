@@ -28,7 +28,7 @@ export const chatVerbs = (visitor: Visitor) => {
       await expect(composer, `${visitor.name} has sent "${words}"`).toHaveValue('')
     },
 
-    /** Waits for a message in the conversation on screen; it must stand there once. */
+    /** Waits for a message in the open conversation. It must appear exactly once. */
     async readsInChat(words: string) {
       await expect(messageOf(words), `${visitor.name} reads "${words}"`).toHaveCount(1, { timeout: 20_000 })
     },

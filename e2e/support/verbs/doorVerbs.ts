@@ -3,7 +3,7 @@ import { HOST } from '../platform'
 
 /** What people do at the doors of their account. */
 export const doorVerbs = (visitor: Visitor) => ({
-  /** Through the form; `signedIn` of the fixture is quicker where the door is not the subject. */
+  /** Signs in with the form. If a test isn't about this, `signedIn` of the fixture is faster. */
   async signsIn(email = HOST.email, password = HOST.password) {
     await visitor.opens('/Login')
     await visitor.page.getByLabel('Email').fill(email)

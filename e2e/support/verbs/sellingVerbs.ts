@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import type { Visitor } from '../people/Visitor'
 
-/** What people do who sell, and who buy. */
+/** What sellers and buyers do. */
 export const sellingVerbs = (visitor: Visitor) => ({
   async connectsStripe() {
     await visitor.opens('/Dashboard?tab=products')

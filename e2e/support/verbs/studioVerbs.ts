@@ -7,7 +7,7 @@ export const studioVerbs = (visitor: Visitor) => {
   const verbs = {
     tileOf,
 
-    /** Passes the prejoin screen that is open; what comes then is up to the room's door. */
+    /** Passes the open prejoin screen. The room's door decides what comes next. */
     async joins() {
       await visitor.fills('Your name', visitor.name)
       await visitor.presses('Join')

@@ -31,7 +31,7 @@ export const viewerVerbs = (visitor: Visitor) => ({
     await expect(visitor.page.locator('[data-studio-inside]')).toBeVisible({ timeout: 20_000 })
   },
 
-  /** Most planned events of the tests are days ahead, which is asked about. */
+  /** Most events in tests are days ahead, so the page asks for a confirmation. */
   async startsWebinar() {
     await visitor.presses('Start webinar')
     const early = visitor.button('Start now')

@@ -14,7 +14,7 @@ import { studioVerbs } from './studioVerbs'
 import { viewerVerbs } from './viewerVerbs'
 import { whiteboardVerbs } from './whiteboardVerbs'
 
-/** Teaches a visitor the verbs of all areas: one file and one line for each. */
+/** Gives a visitor the actions of all areas. Each area has one file and one line here. */
 export const withVerbs = (visitor: Visitor) =>
   Object.assign(visitor, {
     ...captionVerbs(visitor),
