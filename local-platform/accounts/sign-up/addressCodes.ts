@@ -62,7 +62,7 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/auth/confirm-address', (request) => {
     const { user } = callers.need(request)
-    // The answer of an earlier request was lost.
+    // The page repeats this request if its answer was lost.
     if (hasProvedAddress(user)) return { success: true }
     refuseHaste(wrongCodes.waitSeconds(user.email, request.ip))
     const sent = codes.find({ ownerId: user.id })
