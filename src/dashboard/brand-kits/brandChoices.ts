@@ -35,7 +35,7 @@ export const WATERMARK_POSITIONS: Choices = {
 export const optionsOf = (t: Translate, choices: Choices) =>
   Object.entries(choices).map(([value, label]) => ({ value, label: t(label) }))
 
-/** The fonts on offer, with the present one even when a website brought another. */
+/** The fonts on offer, plus the kit's own: a kit made from a website may have another one. */
 export const fontOptions = (present: string) =>
   [...new Set([...BRAND_FONTS, present])].filter(Boolean).map((value) => ({ value, label: value }))
 

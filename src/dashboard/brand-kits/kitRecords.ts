@@ -11,12 +11,15 @@ export const BRAND_KITS_PATH = '/Dashboard?tab=brand-kit'
 export const NEW_KIT_PATH = '/Dashboard/brand-kit/new'
 export const editPathOf = (id: string): string => `/Dashboard/brand-kit/${encodeURIComponent(id)}/edit`
 
-/** Where a kit that was made from a website waits for the editor. */
+/** The key in the session storage of a kit made from a website, until the editor opens it. */
 export const GENERATED_DRAFT_KEY = 'halvo-generated-brand-kit-draft'
 
 export const MAIN_COLOR_KEYS = ['primary', 'accent', 'background', 'text', 'secondary_text'] as const
 
-/** Answers hold every key in two spellings: only those of the shape are taken, and only values of its kind. */
+/**
+ * Keeps only the keys of `shape`, because API answers hold every key in two spellings. A value of
+ * another type is replaced by the one in `shape`.
+ */
 function inShapeOf(shape: unknown, value: unknown): unknown {
   if (!isRecord(shape)) return typeof value === typeof shape && value !== null ? value : shape
   return Object.fromEntries(
@@ -72,7 +75,7 @@ export const decorateBrandKits = (kits: readonly AnyRecord[]) =>
 
 export type ShownKit = ReturnType<typeof decorateBrandKits>[number]
 
-/** What a kit holds, counted; `one` words a single thing. */
+/** Counts what a kit holds; `one` is the label for a count of 1. */
 export const brandKitSummaryChips = ({ record, colors }: ShownKit) =>
   [
     { icon: '🎨', label: text('Colors'), one: text('Color'), count: colors.length },

@@ -123,7 +123,7 @@ test("somebody else's home asks for nothing and opens nothing", () => {
   show({ viewData: { sessions, recordings: [] }, rooms: [{ id: 'lab' }], onNavigate() {}, onLaunch() {} })
   expect(screen.getAllByRole<HTMLButtonElement>('button').filter(({ disabled }) => !disabled)).toEqual([])
   expect(sent).toEqual([])
-  // What it was not handed is not reported as missing.
+  // This view gets no addresses, so it does not report a landing page as missing.
   screen.getByText('Room link')
   expect(screen.queryByText('Landing page')).toBeNull()
   screen.getByText('Leads are left out of this view.')

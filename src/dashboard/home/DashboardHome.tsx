@@ -46,7 +46,7 @@ export interface DashboardHomeProps {
   canAccessTab?: (tab: string) => boolean
   showPersonalRoomLink?: boolean
   hasDefaultKit?: boolean
-  /** With it the page loads nothing and opens nothing. */
+  /** With these records the page loads nothing itself, and its buttons open nothing. */
   viewData?: HomeViewData
 }
 
@@ -125,7 +125,7 @@ function Hero({ home, name, onLaunch }: { home: Home; name: string; onLaunch?: (
 interface FiguresProps {
   home: Home
   roomCount?: number
-  /** False for whoever may open none: a zero would say that there are none. */
+  /** False if the user may not open recordings: a zero would say that there are none. */
   hasRecordings: boolean
 }
 

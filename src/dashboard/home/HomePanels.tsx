@@ -29,7 +29,7 @@ export function StatTile({
   icon: LucideIcon
   label: string
   value?: number
-  /** What is beyond it reads "8+". */
+  /** A larger value is shown as "8+". */
   most?: number
   spark?: readonly number[]
 }) {

@@ -20,7 +20,7 @@ import { checklistOf, isLive, nextUpLabel } from './homeLists'
 
 const LIVE_BARS = [42, 72, 54, 84, 48, 66, 92, 58, 76, 46, 68, 88, 52, 74, 60, 90, 50, 70, 56, 82]
 
-/** What every session on the home page is judged by. */
+/** What the cards of all sessions need to know. */
 export interface HomeFacts {
   now: Date
   user: User | null
@@ -29,7 +29,7 @@ export interface HomeFacts {
   canOpenSchedule: boolean
   /** Whether sessions without a brand kit of their own start in the workspace's. */
   hasDefaultKit?: boolean
-  /** Missing where the page only shows. */
+  /** Missing in the staff's account view, which opens nothing. */
   openLink?: (link: string) => void
 }
 
@@ -73,7 +73,7 @@ export function NextUp(props: SessionProps) {
   const t = useRoomTranslation()
   const { type, links, title, start, note, action, opens } = describeSession(props)
   const liveSince = read.parseSessionDate(session.series_live_since)
-  // The page's clock moves by the minute, so a run may have begun after it.
+  // `now` moves once a minute, so the session may have started after it.
   const since = liveSince ? new Date(Math.min(+liveSince, +facts.now)) : start
   const checklist = hasSessionStartRole(session, facts.user)
     ? checklistOf(session, facts.rooms, {

@@ -25,7 +25,7 @@ function usePersonalRoom(ownerUserId: string) {
   const { outcome, copy } = useCopied()
   const findId = async (createIfMissing: boolean) =>
     getUnifiedRoomId((await findOrCreateQuickRoom({ ownerUserId, createIfMissing })) ?? {})
-  // Under the studio rooms' key, so that it is asked again whenever they change.
+  // Begins like the key of the studio rooms, so that it loads again whenever they change.
   const queryKey = ['eventFolders', 'personal', ownerUserId]
   const { data: roomId = '' } = useQuery({
     queryKey,

@@ -28,7 +28,7 @@ export const upNextSessions = (sessions: Sessions, now: Date): Sessions =>
     )
     .toSorted((one, other) => Number(isLive(other)) - Number(isLive(one)) || startMs(one) - startMs(other))
 
-/** How many sessions the viewer's today has, also of those that are over by now. */
+/** How many sessions are planned for today on the viewer's clock, including those that are over. */
 export function countToday(sessions: Sessions, now: Date): number {
   const [from, to] = [new Date(now).setHours(0, 0, 0, 0), new Date(now).setHours(23, 59, 59, 999)]
   const startsToday = (one: read.SessionRecord) =>
@@ -38,7 +38,7 @@ export function countToday(sessions: Sessions, now: Date): number {
     .reduce((count, one) => count + startsToday(one), 0)
 }
 
-/** Live sessions, then the live rooms for which none of them stands. A team that sets up its webinar is not live yet. */
+/** Live sessions, then the live rooms in which none of them runs. Rehearsals don't count. */
 export function liveEntries(sessions: Sessions, rooms: readonly Room[]): Sessions {
   const live = sessions.filter(isLive)
   const covered = new Set(

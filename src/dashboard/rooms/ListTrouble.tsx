@@ -3,7 +3,10 @@ import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { useTranslation } from '@/lib/language/translate'
 
-/** Says that a list could not be loaded: with a title in its place, without one above what it still shows. */
+/**
+ * Says that a list could not be loaded. With a title it replaces the list; without one it stands
+ * above the entries that were loaded before.
+ */
 export function ListTrouble({
   title,
   message,

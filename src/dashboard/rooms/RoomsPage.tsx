@@ -52,7 +52,7 @@ export function RoomsPage(props: RoomsPageProps) {
     const folders = studioRooms.map((room) => ({ ...room, roomSource: 'eventFolder' }))
     return {
       ...sortRooms(mergeRoomSources(rooms, folders.filter(isListedRoom)), viewer, isReadOnly),
-      // Whoever was invited to the room of a webinar looks for it here.
+      // People invited to a webinar's room look for it here, but this page doesn't list such rooms.
       runsEvents:
         getMemberRoomIds(viewer.member).length > 0 && folders.some((folder) => !isListedRoom(folder)),
     }

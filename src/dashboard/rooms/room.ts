@@ -79,7 +79,7 @@ export const getRoomOwnerLabel = (room: Room): string =>
   firstText(recordOf(room.roomAccess), 'workspaceName') ||
   text('Workspace')
 
-/** Whether a team member may run the room. What the server says about a shared room decides alone. */
+/** Whether a team member may run the room. If the server names their role, only that counts. */
 export function canManageRoom(room: Room, member: TeamSubject): boolean {
   if (room.roomAccess) return TEAM_ROLES.some((role) => role === idText(recordOf(room.roomAccess).role))
   const assigned = getMemberRoomIds(member)

@@ -25,7 +25,6 @@ function collectTexts(value: unknown, fields: readonly string[]): string[] {
   return [idText(value)].filter(Boolean)
 }
 
-/** An address as it is compared. */
 const normalizeEmail = (value: unknown): string => idText(value).toLowerCase()
 
 /** The user ids in any mixture of ids, addresses, lists and person records. */

@@ -28,7 +28,7 @@ export const roomRecordId = (room: Room): string => firstText(room, 'id', '_id')
 export const latestRoom = (rooms: readonly Room[], picked: Room): Room =>
   rooms.find((room) => roomRecordId(room) === roomRecordId(picked)) ?? picked
 
-/** The properties of a room's on/off switch, which shows the wish while that is being saved. */
+/** The properties of a room's on/off switch. It shows the new state while that is being saved. */
 export function useRoomSwitch(room: Room, onUpdateRoom: RoomOperations['onUpdateRoom']) {
   const t = useRoomTranslation()
   const [wish, setWish] = useState<boolean | null>(null)

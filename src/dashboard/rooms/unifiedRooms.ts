@@ -18,7 +18,7 @@ export const getSessionTypeKey = (room: Room): string =>
 export const isInteractiveSessionType = (room: Room): boolean =>
   !['webinar', 'live_stream', 'livestream', 'stream'].includes(getSessionTypeKey(room))
 
-/** Whether it counts among a workspace's rooms: the studio room that was made for a broadcast does not. */
+/** Whether a workspace lists the room: not if it is a studio room made for a broadcast. */
 export const isListedRoom = (room: Room): boolean =>
   !isFolderBackedRoom(room) || isInteractiveSessionType(room)
 

@@ -71,7 +71,7 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
   const type = read.scheduledSessionType(session)
   const isWebinar = type === 'webinar'
   const isOpenStream = read.isLiveStreamType(type) && computeEventPageState(session).can_join
-  // Whoever helps at somebody else's webinar only enters it.
+  // People who only present at another host's webinar can enter it, but not manage it.
   const isOfOthers = session.presenterOnly === true
   const open = () => (isWebinar ? scheduler.manage(session) : scheduler.edit(session))
   return (
@@ -99,7 +99,7 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
   )
 }
 
-/** Sessions one below the other, each with its actions. A series comes marked with what its room holds. */
+/** Sessions, each with its actions. `markLiveSeriesOccurrences` must have marked every series. */
 export const SessionList = ({
   sessions,
   ...row

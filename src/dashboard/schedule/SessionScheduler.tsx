@@ -57,7 +57,7 @@ type ListName = keyof typeof LISTS
 
 const NO_SESSIONS: readonly SessionRecord[] = []
 const PAGE_SIZE = 50
-/** These are drawn with the press that opens the list; the rest of the page follows in the next frames. */
+/** A list that opens draws this many rows at once. The others follow right after. */
 const FIRST_ROWS = 4
 const LINK_PARAMETERS = ['manage', 'section', 'edit', 'type']
 
@@ -98,7 +98,7 @@ interface ContentProps {
   scheduler: Scheduler
 }
 
-/** In which list a session stands. One that nobody held is past once its time is over. */
+/** The list that a session belongs to. One that nobody started is past once its time is over. */
 function listOf(session: SessionRecord): ListName {
   const status = scheduledSessionStatus(session)
   if (status === 'draft') return 'drafts'
@@ -119,7 +119,7 @@ function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: Li
   const [shownCount, setShownCount] = useState(PAGE_SIZE)
   const drawnCount = useDeferredValue(shownCount, FIRST_ROWS)
   const now = useMinuteBoundaryClock()
-  // All at once: another session may hold the room in which a series is due.
+  // Needs all sessions together: another one may be running in the room of a series.
   const marked = markLiveSeriesOccurrences(sessions, (session) => findSessionRoom(session, rooms), now)
   const listed = sessionsOf(name, marked)
   const [title = '', message = ''] = LISTS[name].empty
@@ -155,7 +155,7 @@ function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: Li
   )
 }
 
-/** The calendar starts nothing, so the webinars' start buttons stand under it. */
+/** The calendar has no start buttons, so those of the webinars stand below it. */
 function Calendar({ sessions, rooms, scheduler, isPending }: ContentProps & { isPending: boolean }) {
   const openStartLink = useOpenStartLink()
   const webinars = upcomingWebinarStarts(sessions, rooms)

@@ -31,7 +31,10 @@ export interface Managed {
   section: string
 }
 
-/** After an editor closes: into the manage dialog when that is open, else back to where the host came from. */
+/**
+ * Moves the focus after an editor has closed: into the manage dialog if that is open, else back to
+ * the element that opened the editor.
+ */
 function returnFocus(event: Event, opener: Element | null) {
   event.preventDefault()
   const manageDialog = document.querySelector('[data-webinar-manage-dialog]')
@@ -58,7 +61,7 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
     setEditor(next)
   }
 
-  /** Says why a session cannot be changed here, if it cannot. */
+  /** Whether a session can't be changed here. If so, tells the host why. */
   function isOutOfReach(session: SessionRecord): boolean {
     if (isClassicWebinar(session)) {
       toast.info(

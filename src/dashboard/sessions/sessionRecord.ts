@@ -52,7 +52,7 @@ export const studioSessionType = (type: string): string => (type === 'live_strea
 
 /** Where the session stands now, in the dashboard's words. */
 export function scheduledSessionStatus(session: SessionRecord): SessionStatus {
-  // A series may be live through its room alone, of which its record knows nothing.
+  // A series can be live in its room while its own record doesn't say so.
   if (session.series_live_start) return 'live'
   const status = normalizeEventStatus(session)
   if (status === 'published') return 'scheduled'

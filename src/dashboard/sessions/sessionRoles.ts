@@ -59,7 +59,7 @@ function managementRole(entry: SessionRecord): string {
   return ROOM_MANAGEMENT_ROLE_MAP.get(wordOf(recordOf(entry.roomAccess).role)) ?? 'none'
 }
 
-/** Whether somebody with this role runs the entry. One that names no role is of the user's own list. */
+/** Whether this role runs the session. An entry without a role comes from the user's own list. */
 function runsSession(entry: SessionRecord, user: Viewer, role: string): boolean {
   const userId = getUserId(user)
   if (!userId) return false
@@ -79,7 +79,7 @@ export const hasSessionManagementRole = (entry: SessionRecord, user: Viewer): bo
 export const canManageSessionRoom = (entry: SessionRecord, user: Viewer): boolean =>
   entry.source !== 'meeting' && hasSessionManagementRole(entry, user)
 
-/** Whether the user is a co-host. A role that the server names decides alone. */
+/** Whether the user is a co-host. If the server names their role, only that counts. */
 export function isRoomCohost(entry: SessionRecord, user: Viewer): boolean {
   const role = roomAccessRole(entry, user)
   if (role || !getUserId(user)) return role === 'cohost'

@@ -12,7 +12,7 @@ import {
   type SessionRecord,
 } from './sessionRecord'
 
-/** Serves to read relative links; it never reaches a result. */
+/** Only a base to parse relative links with; no result contains it. */
 export const LINK_BASE = 'https://link.invalid'
 
 const ROOM_IDENTIFIERS = ['id', '_id', 'roomId', 'room_id', 'meetingId', 'slug', 'roomPermalink']
@@ -39,7 +39,7 @@ export const roomIdentifiers = (room: Room): string[] => idsOf(room, ROOM_IDENTI
 /** How the session names its room; empty when it has none. */
 export const primarySessionRoomId = (session: SessionRecord): string => sessionRoomIds(session)[0] ?? ''
 
-/** Every session of a list asks for its room, several times and at each minute: a list of rooms is read once. */
+/** An index for each list of rooms: each session looks up its room several times a minute. */
 const roomIndexes = new WeakMap<readonly Room[], ReadonlyMap<string, Room>>()
 
 function findRoom(reference: string, rooms: readonly Room[]): Room | null {
@@ -82,7 +82,10 @@ function roomIdInMeetingLink(session: SessionRecord, rooms: readonly Room[]): st
   return firstText(query, 'webinarId', 'scheduledMeetingId') === id ? id : ''
 }
 
-/** The id of the session's room, listed or not. One that names none is its own room, unless its link is to be asked. */
+/**
+ * The id of the session's room, even if that is not among the given rooms. For a session that names
+ * no room, it is the session's own id or, without `fallbackSessionId`, the room in its link.
+ */
 export const resolveSessionRoomId = (
   session: SessionRecord,
   rooms: readonly Room[] = [],
@@ -113,7 +116,7 @@ export function webinarStartUrl(session: SessionRecord, rooms: readonly Room[] =
   return toPublicAppUrl(link.pathname + link.search + link.hash)
 }
 
-/** Several rooms may answer to one reference: the one with that id wins, then a studio room. Empty for none. */
+/** If several rooms match, the one with that id wins, then a studio room. Empty for none. */
 function liveSessionRoomId(session: SessionRecord, rooms: readonly Room[]): string {
   const [reference, id] = [primarySessionRoomId(session), getScheduledSessionId(session)]
   if (!reference || reference === id) return id

@@ -28,7 +28,7 @@ function mergeHostedWebinars(scheduled: readonly SessionRecord[], hosted: readon
   })
 }
 
-/** Loads both lists; without the hosted webinars the host's own sessions are still worth showing. */
+/** If the hosted webinars can't be loaded, the host's own sessions are still shown. */
 async function loadHostScheduledSessions(): Promise<SessionRecord[]> {
   const [scheduled, hosted] = await Promise.all([
     apiClient.entities.ScheduledMeeting.list('-scheduledStartTime'),

@@ -76,7 +76,7 @@ function Workbench({ kit, setValue }: KitForm) {
               </TabsTrigger>
             ))}
           </TabsList>
-          {/* Tabs that are not shown stay mounted, or a look at another one would end a logo's upload. */}
+          {/* Hidden tabs stay mounted: unmounting one would cancel a logo's upload. */}
           {BRAND_KIT_EDITOR_TABS.map(({ id, Tab }) => (
             <TabsContent key={id} value={id} forceMount hidden={id !== tabId}>
               <Tab {...{ kit, setValue, hoveredOverlay }} />

@@ -6,7 +6,7 @@ import { type BrandKit, SYSTEM_COLOR_KEYS } from '@/stage/rules/branding/brandKi
 const BRAND_KIT_NAME_MAX = 50
 const BRAND_KIT_DESCRIPTION_MAX = 500
 
-/** A colour as "#" and six digits; null for a text that is none. */
+/** A colour as "#" and six digits; null when the text is not a colour. */
 export function normalizeHexColor(value: string): string | null {
   const color = value.trim()
   if (/^#?[\da-f]{6}$/i.test(color)) return `#${color.slice(-6)}`
@@ -56,7 +56,7 @@ export function withValue(kit: BrandKit, path: string, value: unknown): BrandKit
     : changed) as unknown as BrandKit
 }
 
-/** Six digits without their "#" pass the check but are no colour to a browser: they get it. */
+/** Adds a missing "#": people may leave it out, but browsers need it. */
 export const paintable = (color: string): string =>
   /^\s*[\da-f]{6}\s*$/i.test(color) ? `#${color.trim()}` : color
 

@@ -17,7 +17,7 @@ export const captionOf = ({ fonts, colors }: BrandKit): CSSProperties => ({
   color: colors.secondary_text,
 })
 
-/** Places something in a corner of a sample; an unknown one is the lower right. */
+/** Places something in a corner of a sample; an unknown position means the lower right corner. */
 export const cornerPlacement = (position: string, gap: number): CSSProperties => ({
   position: 'absolute',
   [position.startsWith('top-') ? 'top' : 'bottom']: gap,

@@ -6,8 +6,8 @@ import { editableKit } from '../kitRecords'
 import { withValue } from './kitRules'
 
 /**
- * The kit being edited. A newer stored copy replaces it only while nothing is unsaved. What a new kit starts with is
- * unsaved before anything has been typed.
+ * The kit being edited. A newer stored copy replaces it only while it has no unsaved changes. The
+ * values that a new kit starts with count as unsaved.
  */
 export function useKitForm(stored: AnyRecord, isNew = false) {
   const {

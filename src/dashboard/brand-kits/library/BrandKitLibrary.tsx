@@ -171,7 +171,8 @@ export function BrandKitLibrary({ brandKits = [], state, onRetry, ...operations 
         }
       />
       {list.kits.length > 0 && <DefaultBanner {...list} />}
-      {/* Manual, for a template's closing preview gives the focus back to the tab that was just left. */}
+      {/* Manual, because focus alone must not switch tabs: a template's preview, when it
+          closes, focuses the tab that was just left. */}
       <Tabs value={tab} onValueChange={setTab} activationMode="manual">
         <TabsList>
           <TabsTrigger value="my-kits">{t('My Brand Kits')}</TabsTrigger>

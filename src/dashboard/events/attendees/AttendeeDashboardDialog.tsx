@@ -22,10 +22,9 @@ import { type AttendeeFilters, filterAttendees, NO_FILTERS } from './attendeeLis
 import { AttendeeTable } from './AttendeeTable'
 import { eventRegistrationKeys, loadEventRegistrations } from './loadEventRegistrations'
 
-/** As the other lists count them: who waits or was turned away is not registered. */
+/** As in other lists, people who wait or were turned away don't count as registered. */
 const hasSeat = ({ status }: Attendee) => ['in', 'other'].includes(groupOfStatus(status))
 
-/** Each with its sentence for a single one. */
 const COUNTERS: readonly (readonly [many: string, one: string, counts: (attendee: Attendee) => boolean])[] = [
   [text('{count} registered'), text('{count} registered{#one}'), hasSeat],
   [text('{count} attended'), text('{count} attended{#one}'), (one) => one.hasAttended],
@@ -121,7 +120,8 @@ function AttendeeList({ attendees, title }: { attendees: readonly Attendee[]; ti
             },
           )}
         </p>
-        {/* Alone, because the list above starts each page at its top by itself. */}
+        {/* The pager scrolls to the element before it. In a div of its own it has none: the
+            list above returns to its top by itself. */}
         <div>
           <Pager {...page} />
         </div>

@@ -27,7 +27,7 @@ export const eventRegistrationKeys = (event: Readonly<AnyRecord>): string[] => [
 
 /** Every registration that matches, newest first, however many pages that takes. */
 export async function loadRegistrations(query: object): Promise<WebinarRegistration[]> {
-  // By id: somebody who registers between two pages moves a row onto both.
+  // By id: when somebody registers between two requests, one row comes with both pages.
   const found = new Map<string, WebinarRegistration>()
   for (let skip = 0; ; skip += PAGE_SIZE) {
     const page = await apiClient.entities.WebinarRegistration.filter(query, '-registeredAt', PAGE_SIZE, skip)

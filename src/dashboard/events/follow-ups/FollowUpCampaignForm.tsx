@@ -18,9 +18,9 @@ import { parseUrl } from '@/lib/links/parseUrl'
 import { AUDIENCES, type CampaignFields, NEW_CAMPAIGN } from './campaign'
 
 export interface FollowUpCampaignFormProps {
-  /** None for a new one. */
+  /** Missing for a new campaign. */
   campaign?: Partial<CampaignFields>
-  /** Gets all fields of a new one. Of an edited one only what was changed: a colleague may have edited the rest. */
+  /** Gets all fields of a new campaign, else the changed ones: a colleague may have edited more. */
   onSave: (fields: Partial<CampaignFields>) => Promise<void>
   onCancel: () => void
   /** Tells whether there are changes that closing the form would lose. */
@@ -33,7 +33,7 @@ const REQUIRED = [
   { field: 'email_body', message: text('Please write the email.') },
 ] as const satisfies FormFault[]
 
-/** As the address of a recording's page does, which hosts copy from their browser. */
+/** Hosts copy such links from the address bar of a recording's page. */
 function opensForTeamOnly(link: string): boolean {
   const url = parseUrl(link)
   return url !== null && isSameOriginUrl(url) && !isPublicPath(url.pathname)
@@ -45,7 +45,7 @@ const TEAM_LINK = {
   ),
 } satisfies FormFault
 
-/** Only what the form shows: saving a copy that is older than a send must not make the campaign a draft again. */
+/** Only the form's fields: an outdated status could turn a sent campaign into a draft again. */
 const fieldsOf = (campaign: Partial<CampaignFields> = {}): CampaignFields => ({
   ...NEW_CAMPAIGN,
   ...Object.fromEntries(Object.entries(campaign).filter(([name]) => name in NEW_CAMPAIGN)),

@@ -6,7 +6,7 @@ import type { Attendee } from '../attendees/attendee'
 export interface CampaignFields {
   name: string
   target_audience: string
-  /** Kept and shown; "Send Now" does not wait for it. */
+  /** Only stored and shown: "Send Now" sends at once. */
   send_delay_hours: number | null
   email_subject: string
   email_body: string
@@ -46,7 +46,7 @@ export const NEW_CAMPAIGN: CampaignFields = {
 
 interface Audience {
   label: string
-  /** Above its number. */
+  /** The heading above the segment's count. */
   shortLabel: string
   holds: (attendee: Attendee) => boolean
 }

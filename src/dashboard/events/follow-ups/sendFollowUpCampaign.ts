@@ -66,7 +66,8 @@ async function mailAndMark(campaign: FollowUpCampaign, recipient: Attendee) {
     to: recipient.email,
     subject: fillPlaceholders(campaign.email_subject, recipient),
     body: composeFollowUp(campaign, recipient, questions),
-    // The same in every tab and try: a mail whose mark was never written does not go out again.
+    // The key is the same in every tab and at every try. So a mail is never sent twice, even if the
+    // registration could not be marked.
     requestKey: `follow-up:${campaign.id}:${recipient.id}`,
   })
   const now = new Date().toISOString()

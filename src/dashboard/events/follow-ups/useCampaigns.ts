@@ -33,7 +33,7 @@ export function useCampaigns(folderId: string) {
   async function save(fields: Partial<CampaignFields>, id?: string) {
     await (id ? stored.update(id, fields) : stored.create({ ...fields, folder_id: folderId }))
     await refresh('followup-campaigns')
-    // With their first campaign, new hosts are asked to confirm the address that replies go to.
+    // After their first campaign, new hosts may have to confirm their address.
     if (!user?.awaitsProof) void reloadUser()
     toast.success(id ? t('Campaign updated') : t('Campaign created'))
   }

@@ -97,7 +97,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
   const cover = textOf(entry.raw.cover_image_url)
   const [failedCover, setFailedCover] = useState('')
   const isOver = !isAhead(entry)
-  // "Published" is of use only where people can register: not on what is over, nor on a draft whose page is ready.
+  // Nobody can register for an event that is over or for a draft, so these don't say "Published".
   const isClosed = ['past', 'missed', 'cancelled'].includes(entry.liveStatus)
   const isReadyDraft = entry.liveStatus === 'draft' && entry.landingStatus === 'published'
   return (

@@ -28,7 +28,7 @@ export interface EventListEntry {
   id: string
   title: string
   startTime: number | null
-  /** Null for the webinars of others: who only speaks there is told nothing of the page. */
+  /** Null for other hosts' webinars: their presenters are not told about the page. */
   landingStatus: LandingStatus | null
   liveStatus: LiveStatus
   registrationUrl: string
@@ -48,7 +48,7 @@ export const isUnlinkedEvent = (event: Fields): boolean =>
 
 /** Whether people can register on an event's page. */
 export function eventLandingStatus(event: Fields): LandingStatus {
-  // A page without a switch of its own takes registrations for the session that it announces, or as a campaign.
+  // Without a switch, a page takes registrations if it announces a session or is a campaign.
   const isEnabled =
     firstField(event, 'registrationEnabled', 'registration_enabled') ??
     (!isUnlinkedEvent(event) || textField(event, 'landingPageSlug') !== '')
@@ -65,7 +65,7 @@ function webinarLandingStatus(webinar: Fields): LandingStatus {
 
 function liveStatusOf(record: Fields, session: SessionRecord | null, now: number): LiveStatus {
   const { lifecycle } = computeEventPageState(record, now)
-  // People watch it whenever they like, also once the session that was recorded for it is over.
+  // People can watch an on-demand event at any time, also after the session recorded for it.
   const isOnDemand = record.format === 'evergreen'
   if (isOnDemand && lifecycle === 'ended') return 'upcoming'
   const goesOn = session?.recurringEvent === true || isOnDemand

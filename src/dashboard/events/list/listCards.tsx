@@ -13,7 +13,7 @@ import { CardIconButton, ListCard } from './cardParts'
 import { type EventListEntry, isUnlinkedEvent } from './eventList'
 import type { EventListActions } from './useEventListActions'
 
-/** Date and time in a zone; on this device's clock without a usable one. */
+/** Date and time in the given zone, or in this device's if that zone is unusable. */
 function describeStart(t: Translate, start: number | null, zone = ''): string[] {
   if (start === null) return [t('No date set')]
   const timeZone = resolveTimeZoneName(zone)
@@ -74,7 +74,7 @@ function EventActions({ entry, actions, type }: CardProps & { type: string }) {
   const { raw: event, liveStatus } = entry
   const { startLink, joinLink } = actions.linksOf(entry)
   const isPublic = event.visibility !== 'private'
-  // Elsewhere that page only sends people back to their host for the link.
+  // The pages of other events take no registrations: they tell visitors to ask the host for a link.
   const takesRegistrations = type === 'webinar' || event.require_registration === true
   const visitorLink = joinLink || (takesRegistrations ? '' : entry.registrationUrl)
   const isLive = liveStatus === 'live'

@@ -12,7 +12,7 @@ import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { NewEventForm } from './NewEventForm'
 
-/** The form appears only with its event: saving it earlier would make a second one. */
+/** The form waits for the stored event: saving without it would create a second one. */
 function StoredEvent({ id }: { id: string }) {
   const t = useTranslation()
   const {

@@ -39,13 +39,13 @@ export interface NewEventFormState {
 export const zonedTimeToInstant = (date: string, time: string, zone: string): Date =>
   new Date(wallTimeToInstant(Date.parse(`${date}T${time}:00Z`), zone, 3))
 
-/** An instant as day and time in a zone; both empty for what is no time. */
+/** An instant as day and time in a zone; both are empty when it is invalid. */
 function instantToZonedParts(instant: string | number, zone: string) {
   const local = isoToZonedLocal(instant, zone)
   return { date: local.slice(0, 10), time: local.slice(11) }
 }
 
-/** The template of an event's page. A stored wish that is not known any more gives the standard one. */
+/** The template of an event's page; the standard one if the stored template no longer exists. */
 const resolveFormLayout = (event: AnyRecord): string =>
   layoutChoiceOf(
     firstText(recordOf(event.settings), 'preferred_layout_type', 'preferredLayoutType') || event.layout_type,

@@ -18,10 +18,10 @@ import { eventToForm, type NewEventFormState, zonedTimeToInstant } from './event
 export interface SaveOptions {
   /** The event that is edited; null for a new one. */
   event: AnyRecord | null
-  /** A new event that an earlier try stored before its rule failed. */
+  /** The new event, if an earlier try stored it but not its recurrence rule. */
   created: AnyRecord | null
   user: object | null
-  /** These tell what the server has by now, so that a second try makes nothing twice. */
+  /** These report what the server has stored so far, so that a second try creates nothing twice. */
   onCreated: (event: AnyRecord) => void
   onDestinations: (destinations: readonly StreamDestination[]) => void
 }
@@ -43,7 +43,7 @@ export function findEventFault(form: NewEventFormState, { isNew }: { isNew: bool
   return lacksDays ? { message: text('Select at least one day of the week') } : null
 }
 
-/** What is stored of an event. Its remaining seats are not among it: only the server knows which are taken. */
+/** The record to store, without the remaining seats: only the server knows how many are taken. */
 function eventRecordOf(
   form: NewEventFormState,
   saved: readonly SavedDestination[],

@@ -19,8 +19,8 @@ interface DialogProps<Values> {
 }
 
 /**
- * The texts of a small form, and the attributes of the field for each; the placeholder is also its name. The last answer
- * closes the dialog, and asks first when something was typed.
+ * The values of a small form, the attributes of each field, and a function that closes the dialog,
+ * but asks first if something was typed. A field's placeholder is also its name for screen readers.
  */
 function useTexts<Name extends string>(texts: Record<Name, string>, onClose: () => void) {
   const [initial] = useState(texts)

@@ -15,7 +15,7 @@ export interface JoinLinkOptions {
   registrant: Registrant
   /** A link that is known already. */
   initialJoinUrl?: string
-  /** Copying without a press is known to fail. */
+  /** The browser has already refused to copy without a press. */
   clipboardBlocked?: boolean
   onCopied?: (email: string) => void
   onRefused?: (email: string) => void

@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import { text, translate } from '@/lib/language/translate'
 import type { Registrant } from './registrant'
 
-/** A question of the host's forms, under whose id people's answers stand. */
+/** A question of the host's forms. People's answers are stored under its id. */
 export interface AskedQuestion {
   id: string
   label: string

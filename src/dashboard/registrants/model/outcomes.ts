@@ -16,7 +16,7 @@ export interface RegistrantActionResult {
 interface NoticeLine {
   text: string
   status?: string
-  /** Set where no mail took the link to its person. */
+  /** Set if no mail has brought the person their join link: the host can copy it then. */
   linkFor?: RegistrantOutcome
 }
 
@@ -61,7 +61,7 @@ function describeOutcome(outcome: RegistrantOutcome, isManual: boolean): string 
     return translate('{what}. Email delayed, retrying automatically', { what })
   if (lacksMail(outcome)) return translate('{what}. Not emailed', { what })
   if (!outcome.emailed) return what
-  // After the event it is the replay that they were sent, and no join link.
+  // This doesn't mention a join link: after the event, the mail holds a link to the replay.
   return translate('{what}. Told by email', { what })
 }
 

@@ -27,7 +27,7 @@ export function parseRegistrantCsv(csv: string): ImportRow[] {
   return rows.map(({ cells, line }) => {
     const read = (...names: string[]) => names.map((name) => cells[headers.indexOf(name)]).find(Boolean) ?? ''
     const lastName = read(...LAST_NAME_HEADERS)
-    // "Nombre" and "Nome" head the first name where the last one has a column, and else the whole name.
+    // "Nombre" and "nome" mean the first name if last names have a column, else the full name.
     const firstName = read('firstname', 'first name', 'first') || (lastName && read('nombre', 'nome'))
     const [firstWord = '', ...otherWords] = read(...FULL_NAME_HEADERS).split(' ')
     const name =

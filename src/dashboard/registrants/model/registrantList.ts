@@ -79,7 +79,10 @@ export function applyOptimisticStatuses(client: QueryClient, webinarId: string, 
   const commit = () => rewriteOwn(({ optimisticMark: _mark, optimisticFrom: _from, ...row }) => row)
   return {
     revert,
-    /** Without a fresh list since `sinceMs`, the statuses stay only when the answer confirmed all of them. */
+    /**
+     * Call it after the list was asked for again, at `sinceMs`. If that failed, the shown statuses
+     * stay only if the operation's answer confirmed all of them.
+     */
     settle(isAllTerminal: boolean, sinceMs: number) {
       const query = client.getQueryState(queryKey)
       const hasFailed =

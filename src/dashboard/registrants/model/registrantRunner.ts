@@ -31,11 +31,11 @@ export interface RunOptions {
   defaultText: string
   focus?: Notice['focus']
   changes?: ExpectedStatuses
-  /** A removal waits, so that the server's list no longer holds its rows. */
+  /** Waits before loading the list again: it may still hold the people who were just removed. */
   deferRefetch?: boolean
 }
 
-/** The status whose actions a row offers: while it changes, the one it had. */
+/** The status that decides which actions a row offers. During a change, this is the old one. */
 export const settledStatusOf = (row: Registrant, pending: RunnerState['pending']): string =>
   pending.get(emailKeyOf(row)) ?? row.optimisticFrom ?? registrationStatus(row)
 
@@ -50,7 +50,7 @@ export function createRegistrantRunner(client: QueryClient, webinarId: string) {
   const readList = () => client.getQueryData<RegistrantList>(registrantsKey(webinarId))
 
   function refetch(): Promise<void> {
-    // The counts' new version brings snapshot, badges and cards along.
+    // If the counts come with a new version, all other views of the registrations load again, too.
     void client.invalidateQueries({ queryKey: registrationCountsQuery(webinarId).queryKey })
     return client.invalidateQueries({ queryKey: registrantsKey(webinarId) })
   }

@@ -75,7 +75,7 @@ function invalidateWebinarRegistration(client: QueryClient, webinarId: string) {
   void client.invalidateQueries({ queryKey: ['scheduled-meetings'] })
 }
 
-/** What has to load again between two answers. The first answer says nothing of a change. */
+/** Compares two answers and says what to load again; null for nothing, or for a first answer. */
 function findVersionChange(seen: RegistrationCounts | undefined, next: RegistrationCounts) {
   const differs = (name: 'version' | 'attendance_version') =>
     seen?.[name] !== undefined && next[name] !== undefined && seen[name] !== next[name]

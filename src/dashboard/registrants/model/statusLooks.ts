@@ -39,7 +39,7 @@ export const STATUS_LOOKS: ReadonlyMap<string, ReturnType<typeof look>> = new Ma
 const labelOf = (status: string) =>
   STATUS_LOOKS.get(status || 'registered')?.label ?? status.replaceAll('_', ' ')
 
-/** A key with a context, such as "attendance|Left", comes back as it is where no catalog words it. */
+/** Removes the context of a key such as "attendance|Left", which has no translation in English. */
 export const withoutContext = (label: string): string => label.replace(/^\w+\|/, '')
 
 /** A status in English, for files. */

@@ -54,7 +54,7 @@ export function AddButtons({ panel: { actions, isBusy } }: { panel: Panel }) {
   )
 }
 
-/** Search, files, and the filters that hold somebody. */
+/** Search, files, and the filters that match somebody. */
 export function PanelToolbar({ panel, list }: { panel: Panel; list: ListView }) {
   const t = useTranslation()
   const { registrants, questions, readOnly, actions } = panel

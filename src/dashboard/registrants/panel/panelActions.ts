@@ -41,7 +41,7 @@ interface MessageAnswer extends RegistrantActionResult {
   sent: number
   total: number
   failed?: readonly string[]
-  /** Why, where that is known. */
+  /** Why messages failed, if that is known. */
   reason?: string | null
 }
 

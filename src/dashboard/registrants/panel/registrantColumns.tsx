@@ -97,7 +97,7 @@ function selectColumn(t: Translate, { selection, actions }: Panel, shown: readon
   }
 }
 
-/** A column of their own would push the actions out of sight. */
+/** Shown below the person's name: a column of their own would push the actions out of sight. */
 const Answers = ({
   registrant,
   questions,

@@ -28,13 +28,13 @@ function settingsOf(choice: BackgroundChoice | null): Partial<RoomFormSettings> 
     : { meeting_background_type: 'image', meeting_background_image: choice.url ?? '' }
 }
 
-/** The picker's state with the room's settings as the choice, instead of what somebody has in front of a camera. */
+/** The state of the background picker. Its choice is the room's setting, not the user's own. */
 function useOfferedBackground({ roomId, settings, onChange }: RoomBackgroundFieldsProps) {
   const t = useTranslation()
   const { user } = useAuth()
-  // The id alone: the host's own background is not the room's.
+  // Only the user's id: their own background must not become the room's.
   const state = useRoomBackground({ roomId, currentUser: user && { id: getUserId(user) }, remember: false })
-  // A room that never had a background names no type; without a picture it offers its colour.
+  // A room without a picture offers its colour, even if it names no type.
   const type = settings.meeting_background_image ? settings.meeting_background_type : 'solid'
   const choice = getRoomOfferedBackground({ settings: { ...settings, meeting_background_type: type } })
   const isShown =

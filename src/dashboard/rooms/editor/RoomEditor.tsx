@@ -82,7 +82,7 @@ function useRoomEditor({ room, existingSlugs, onCheckPermalink, onSave, onClose 
     changeSettings: settings.edit,
     save,
     slugCheck,
-    /** Guests may have kept the link that the room has now. */
+    /** Whether the room's link changes: guests may have kept the present one. */
     givesUpLink: saved.slug !== '' && slug !== saved.slug.toLowerCase(),
     slugFault: localFault || (slugCheck === 'taken' ? ROOM_URL_TAKEN_MESSAGE : ''),
     isChanged: fields.isChanged || settings.isChanged,

@@ -18,7 +18,7 @@ const WEAK_PASSWORD_FRAGMENTS =
 /** Left out of an update when untouched, so that what somebody changed during a session stays. */
 const ROOM_SETTINGS_DIFF_KEYS = ['custom_button_enabled', 'custom_button_text', 'custom_button_url'] as const
 
-/** The settings of a room about which nothing was said. */
+/** For settings that the room's record lacks. */
 export const BLANK_SETTINGS = {
   password_protected: false,
   exit_url_enabled: false,
@@ -89,7 +89,7 @@ export function validateRoomPassword(required: boolean, password: string): strin
 /** A typed address without the dashes at its ends. */
 export const trimSlug = (slug: string): string => slug.replaceAll(/^-+|-+$/g, '')
 
-/** What can be told against an address without asking the server, which chooses one for a new room without any. */
+/** What is wrong with an address, as far as the page knows. For a new room, it may be empty. */
 export function findSlugFault(slug: string, ownSlug: string, existingSlugs: readonly string[]): string {
   if (slug === ownSlug.toLowerCase()) return ''
   if (!slug) return text('Enter a room URL.')
@@ -123,7 +123,7 @@ function withScheme(typed: string): string {
 export function buildRoomPayload(form: RoomForm, initial: RoomForm | null): AnyRecord {
   const { password_protected, has_password, allow_recording, exit_url, custom_button_url } = form.settings
   const name = form.name.trim()
-  // A password that was typed and then switched off has passed no check.
+  // A password that was typed and then switched off was never checked.
   const password = password_protected ? form.settings.password : ''
   const settings: AnyRecord = {
     ...form.settings,

@@ -2,12 +2,12 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 const TYPING_PAUSE_MS = 350
 
-/** Whether the server has an address taken; answers are kept by address, so a late one never speaks for another. */
+/** Asks the server whether an address is taken. A late answer counts only for its own address. */
 export function usePermalinkCheck(slug: string, isFree?: (slug: string) => Promise<boolean>) {
   const [answers, setAnswers] = useState<ReadonlyMap<string, 'free' | 'taken' | 'unknown'>>(new Map())
   const isDue = slug !== '' && isFree !== undefined && !answers.has(slug)
   const ask = useEffectEvent(async () => {
-    // When the question fails, the server decides at the save.
+    // If the check fails, the server decides when the room is saved.
     const answer = await isFree?.(slug).then(
       (free) => (free ? 'free' : 'taken'),
       () => 'unknown' as const,

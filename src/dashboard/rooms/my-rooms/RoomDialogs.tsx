@@ -95,7 +95,7 @@ export function RoomDefaultDialog({
   )
 }
 
-/** What is still planned in a room keeps it from being deleted, and the refusal names it. */
+/** A room can't be deleted while sessions are planned in it. The refusal names them. */
 function describeRefusal(failure: unknown): unknown {
   const { code, payload } = recordOf(failure)
   if (code !== 'ROOM_IS_BOOKED') return failure
@@ -107,7 +107,7 @@ function describeRefusal(failure: unknown): unknown {
   )
 }
 
-/** Deletes a room from each list that holds it. What is gone already counts as deleted, so that a retry gets further. */
+/** Deletes a room from each list that holds it. A record that is gone doesn't stop a second try. */
 export async function deleteRoomEverywhere(room: Room, { onDeleteRoom, onDeleteStudioRoom }: RoomOperations) {
   const passGone = (failure: unknown) => {
     if (statusOf(failure) !== 404) throw describeRefusal(failure)

@@ -22,7 +22,7 @@ interface RoomsListProps {
   operations: RoomOperations
 }
 
-/** Without a room it is the editor of a new one. */
+/** Without a room, the editor makes a new one. */
 type Opened = { dialog: RoomDialog; room: Room | null }
 
 function OpenedDialog({

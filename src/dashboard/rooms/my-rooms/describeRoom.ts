@@ -71,7 +71,7 @@ export function getRoomActivityLabel(room: Room, t: Translate): string {
   return t('No launches yet')
 }
 
-/** Sessions held, people there now (else ever), and guests in the lobby. */
+/** Sessions held, people in the room now (in an empty room: all so far), and guests who wait. */
 export function getRoomFigures(room: Room) {
   const stats = recordOf(room.stats)
   const participants =

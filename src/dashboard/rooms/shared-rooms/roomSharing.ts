@@ -34,7 +34,7 @@ const isPresenter = (room: Room, viewer: RoomViewer) =>
 /** Whether the viewer co-hosts the room, and so has a smart link to hand out. */
 export const isCoHostOf = (room: Room, viewer: RoomViewer): boolean => isAmong(viewer, room.coHosts)
 
-/** Whether the viewer has a part in a room of somebody else's. */
+/** Whether the viewer has a role in somebody else's room. */
 const isRoomMember = (room: Room, viewer: RoomViewer): boolean =>
   isAmong(viewer, room.coHosts, room.coHostInvites, room.co_host_invites) ||
   isHost(room, viewer) ||
@@ -54,7 +54,7 @@ export function sortRooms(rooms: readonly Room[], viewer: RoomViewer, isReadOnly
   return { mine, others }
 }
 
-/** As what the viewer has a room, to be translated. */
+/** The viewer's role in a room, to be translated. */
 export function getRoomAccessLabel(room: Room, viewer: RoomViewer): string {
   if (isRoomOwnedBy(room, viewer.user)) return text('Owner')
   if (room.roomAccess) return ACCESS_LABELS.get(accessRoleOf(room)) ?? text('Shared')

@@ -25,7 +25,7 @@ export interface CancelSessionDialogProps {
   onClose: () => void
 }
 
-/** Cancelling, and looking whether a cancellation without an answer has happened. */
+/** `cancel` cancels the session. If no answer came, `check` finds out whether that has worked. */
 function useCancellation(session: SessionRecord, onClose: () => void) {
   const t = useTranslation()
   const cache = useQueryClient()

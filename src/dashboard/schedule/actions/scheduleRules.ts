@@ -13,7 +13,7 @@ import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone } from '@/lib/time/
 export const isClassicWebinar = (session: SessionRecord): boolean =>
   session.hostedOnly === true && !session.presenterOnly
 
-/** Why another date does not bring a session back; empty for one that can still take place, as any series can. */
+/** Why another date can't reopen a session; empty if the session can still take place. */
 export function describeClosed(session: SessionRecord): string {
   const status = scheduledSessionStatus(session)
   const isClosed = status === 'cancelled' || (status === 'completed' && !session.recurringEvent)
@@ -55,7 +55,10 @@ export function describeSave(kind: keyof typeof SAVED, payload: AnyRecord, answe
 
 export type Move = { changes: AnyRecord } | { refusal: string; tone: 'info' | 'error' } | null
 
-/** What dropping a session on a day of the viewer's calendar does: it keeps its time of day in its own zone. */
+/**
+ * Plans the change when a session is dropped on a day of the viewer's calendar. The session keeps
+ * its time of day in its own zone.
+ */
 export function planMove(session: SessionRecord, day: string, now = Date.now()): Move {
   if (isClassicWebinar(session))
     return { tone: 'info', refusal: text('Classic-scheduler webinars can’t be rescheduled by drag yet.') }

@@ -23,10 +23,10 @@ const recordIn = (answer: AnyRecord): AnyRecord => (isRecord(answer.data) ? answ
 /** The three fields in which a record names its status. */
 export const statusChange = (status: string) => ({ status, current_status: status, currentStatus: status })
 
-/** What is kept of one webinar. Its seat limit decides whom the list of registrants lets in. */
+/** The queries about one webinar. Its seat limit also changes who of its registrants has a seat. */
 const WEBINAR_QUERIES = ['webinar', 'webinar-registrants', 'webinar-stats', 'webinar-registration-counts']
 
-/** Reads again what shows a session; settles when the schedule has. */
+/** Reloads everything that shows a session. The promise resolves once the schedule has reloaded. */
 export function refreshSession(cache: QueryClient, id: string): Promise<void> {
   for (const name of WEBINAR_QUERIES) void cache.invalidateQueries({ queryKey: [name, id] })
   void cache.invalidateQueries({ queryKey: STUDIO_ROOMS_KEY })

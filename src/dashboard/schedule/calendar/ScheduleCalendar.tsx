@@ -13,11 +13,11 @@ import { CompactDay, DayCell, EntryList } from './days'
 import { buildMonthGrid, type CalendarDay, dayKeyOf, WEEKDAY_LABELS } from './monthGrid'
 
 export interface ScheduleCalendarProps {
-  /** The meetings are not known yet: no day is called empty. */
+  /** The meetings are still loading, so no day is called empty. */
   isPending?: boolean
   meetings: readonly SessionRecord[]
   onSelectDate?: (day: string) => void
-  /** Of a series, it gets a copy whose start is that of the pressed meeting. */
+  /** For a series, it gets a copy with the start of the pressed meeting. */
   onEditMeeting?: (entry: SessionRecord) => void
   onDragDrop?: (entry: SessionRecord, day: string) => void
   canCreateMeetings?: boolean

@@ -20,10 +20,10 @@ import './calendar.css'
 const MOST_SHOWN = 3
 
 const kindOf = ({ session }: CalendarEntry) => SESSION_KINDS[kindOfType(scheduledSessionType(session))]
-/** How far from its time a meeting of a series was begun at most. */
+/** A run that began less than this before or after a meeting's start is that meeting. */
 const NEAR_MS = 2 * 60 * 60_000
 
-/** A series may have been cancelled after some of its meetings: those were held all the same. */
+/** Whether this meeting of a series took place. The series may have been cancelled later. */
 const wasHeld = ({ session, start }: CalendarEntry) =>
   session.recurringEvent === true &&
   listOf(session.runStarts).some((run) => Math.abs(Date.parse(textOf(run)) - +start) < NEAR_MS)

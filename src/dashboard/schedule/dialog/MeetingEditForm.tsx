@@ -22,7 +22,7 @@ export interface MeetingEditFormProps extends FieldsProps<Fields.MeetingDraft> {
   /** The title of what else is planned in the room at that time. */
   clash?: string | undefined
   isNew: boolean
-  /** It has ended or was cancelled: no date is left that could be. */
+  /** The session has ended or was cancelled, and no other date can reopen it. */
   isClosed: boolean
 }
 
@@ -43,7 +43,7 @@ function QuickStarts({ values, set }: FieldsProps<Fields.MeetingDraft>) {
   )
 }
 
-/** Said before anything is filled in, for the way to the rooms leads out of the form. */
+/** Shown before anything is filled in, because its link to the rooms leaves the form. */
 function NeedsRoomFirst() {
   const t = useTranslation()
   return (
@@ -76,7 +76,7 @@ export function MeetingEditForm({
   const fields = { values, set, form }
   const type = values.session_type
   const isPrivate = type === 'live_stream' && streaming.values.privacy === 'private'
-  // Patients are invited, and register for nothing.
+  // Patients are invited to a visit; they don't register.
   const isVisit = type === 'meeting' && findSessionRoom({ room_id: values.room_id }, rooms)?.kind === 'visit'
   const seats = (
     <Fields.CapacityField

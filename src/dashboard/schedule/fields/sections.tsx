@@ -10,7 +10,7 @@ export interface CollapsibleSectionProps {
   icon?: LucideIcon
   badge?: ReactNode
   defaultOpen?: boolean
-  /** Given together where the form must be able to open the section. */
+  /** Given together with `onOpenChange`, if the form itself can open the section. */
   isOpen?: boolean
   onOpenChange?: (isOpen: boolean) => void
   className?: string

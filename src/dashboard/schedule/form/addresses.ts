@@ -6,7 +6,7 @@ import type { Invitee } from './meetingForm'
 export const INVALID_ADDRESS = text('Enter a valid email address.')
 const REPEATED_ADDRESS = text('That email has already been added.')
 
-/** A list with what was typed added to it; as it was, with the reason, when that is not possible. */
+/** The list with the typed entries; if they can't be added, the unchanged list and the reason. */
 export interface Addition<Entry> {
   list: readonly Entry[]
   error?: typeof INVALID_ADDRESS | typeof REPEATED_ADDRESS

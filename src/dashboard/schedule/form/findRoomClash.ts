@@ -27,8 +27,8 @@ function isToCome(session: SessionRecord): boolean {
 }
 
 /**
- * What else is planned in the room while this meeting takes place there, mostly by a colleague: the people of both would come
- * into one call. Of a series, its first meeting counts.
+ * Finds another session planned in the same room at the same time, mostly by a colleague: the
+ * people of both would meet in one call. Of a series, only the first meeting is checked.
  */
 export function findRoomClash(
   { scheduled_start, timezone, duration_minutes, room_id }: MeetingForm,
@@ -37,7 +37,7 @@ export function findRoomClash(
   const start = Date.parse(startInstantOf(scheduled_start, timezone, stored) ?? '')
   const end = start + sessionDurationMs({ duration_minutes: Number(duration_minutes) })
   const room = findSessionRoom({ room_id }, rooms)
-  // Doctors see one patient after the other.
+  // Visits may overlap: the doctor sees one patient after the other.
   if (!room || room.kind === 'visit' || !end) return undefined
   return sessions.find((other) => {
     const isOther = !stored || getScheduledSessionId(other) !== getScheduledSessionId(stored)

@@ -106,7 +106,10 @@ export function meetingFormDefaults({
   }
 }
 
-/** The instant of the form's start. An untouched start stays the stored one: clocks show some times twice a year. */
+/**
+ * The instant of the form's start. An untouched start keeps the stored instant, because clocks that
+ * are set back show the same time twice.
+ */
 export function startInstantOf(start: string, zone: string, stored?: SessionRecord | null): string | null {
   const reference = storedStartOf(stored)
   const isUntouched = start !== '' && isoToZonedLocal(reference, zone) === start

@@ -43,7 +43,10 @@ export function isValidDuration(typed: number | string): boolean {
   return minutes >= 5 && minutes <= 480
 }
 
-/** Writes every copy of each setting that a payload names, and drops what a session of its kind does not have. */
+/**
+ * Records hold several copies of each setting: this writes them all. It also drops the fields that
+ * this kind of session doesn't have.
+ */
 export function finishSessionPayload(
   payload: AnyRecord,
   { isWebinar, stored }: { isWebinar: boolean; stored?: SessionRecord | null },

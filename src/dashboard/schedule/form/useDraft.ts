@@ -3,14 +3,14 @@ import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 
 export interface Draft<Values> {
   values: Values
-  /** Those that need no saving: at first the ones with which the form was opened. */
+  /** The values as last saved; at first those with which the form was opened. */
   saved: Values
   /** Lays changes over the newest values, so that a late one, such as a finished upload, undoes nothing. */
   set: (changes: Partial<Values>) => void
   /** The same for a change that depends on those values. */
   update: (change: (values: Values) => Values) => void
   isChanged: boolean
-  /** Makes these values the ones that need no saving. */
+  /** Says that these values are saved. */
   markSaved: (saved: Values) => void
   /** Goes on at once, or when the person agrees to lose the changes. */
   leave: (go: () => void) => Promise<void>

@@ -15,7 +15,7 @@ export function useStreamingFields(
 ) {
   const isStream = session_type === 'live_stream'
   const saved = useSavedDestinations(isStream)
-  // A thumbnail arrives long after its field was drawn.
+  // An uploaded thumbnail arrives late: other fields may have changed by then.
   const newest = useRef(values)
   useEffect(() => void (newest.current = values))
   const set = (changes: Partial<StreamingSettings>) =>

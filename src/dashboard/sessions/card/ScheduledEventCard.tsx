@@ -35,7 +35,7 @@ const LAST_DELAYED_INDEX = 12
 export interface ScheduledEventCardProps {
   session: read.SessionRecord
   rooms?: readonly Room[]
-  /** The card's place in its list; later ones enter later. */
+  /** The card's place in its list, which delays its entrance. */
   index?: number
   onOpen?: (session: read.SessionRecord) => void
   onStart?: (startLink: string) => void
@@ -49,7 +49,7 @@ export interface ScheduledEventCardProps {
   accessReason?: string
   startAccess?: StartAccess
   startNote?: StartNotice
-  /** Of a live stream, what its audience opens. */
+  /** For a live stream, the page that its audience opens. */
   audienceLink?: string
   /** Further buttons of the list's own. A narrow card keeps its upper right corner free for a menu. */
   children?: ReactNode

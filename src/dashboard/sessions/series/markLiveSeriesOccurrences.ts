@@ -10,9 +10,9 @@ import {
 } from '../sessionRecord'
 import { MINUTE_MS, nextSeriesStart, seriesOccurrenceAt } from './seriesRule'
 
-/** A room that opens this long before an occurrence is taken to hold it. */
+/** A room that opened at most this long before an occurrence is assumed to hold it. */
 const GUESSED_LEAD_MS = 15 * MINUTE_MS
-/** The same for a run that the series itself names as its own. */
+/** The same, if the series' own record names the run. */
 const CLAIMED_LEAD_MS = 120 * MINUTE_MS
 
 /** Each open series, with the instant before which its occurrences are over (0 for none). */
@@ -28,7 +28,7 @@ const timeOf = (value: unknown): number => parseSessionDate(value)?.getTime() ??
 const runStartsOf = (record: Room): number[] => listOf(record.runStarts).map(timeOf).filter(Boolean)
 const isoOf = (instantMs: number): string => new Date(instantMs).toISOString()
 
-/** An occurrence that was held and ended is over, although its time is not. */
+/** An occurrence that was held and has ended is over, even before its planned end. */
 function seriesHeldUntil(session: SessionRecord, now: Date): number {
   const state = nextRecurringOccurrence(session, now.getTime())
   const byClock = nextSeriesStart(session, now)

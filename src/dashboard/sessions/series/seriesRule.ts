@@ -32,7 +32,7 @@ export const sessionDurationMs = (session: SessionRecord): number =>
   (numberOf(session.duration_minutes ?? session.WebinarDuration) || 60) * MINUTE_MS
 
 interface SeriesRule extends Recurrence {
-  /** Lists ask again at every render, mostly within the same minute. */
+  /** The last result: lists ask for it at every render, mostly within the same minute. */
   lastSearch?: { minute: number; found: number | null }
 }
 

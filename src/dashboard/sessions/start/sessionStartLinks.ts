@@ -18,7 +18,7 @@ import {
 import { findSessionRoom, LINK_BASE, primarySessionRoomId, roomLinkParts } from '../sessionRooms'
 import { sessionStartAccess, type StartAccess } from './sessionStartAccess'
 
-/** A room opened longer than this before an occurrence is not that occurrence. */
+/** A room that opened earlier than this before an occurrence doesn't hold it. */
 const EARLIEST_START_MS = 120 * MINUTE_MS
 const CANCELLED = ['cancelled', 'canceled']
 const OVER = ['completed', 'ended', 'missed', ...CANCELLED]
@@ -37,7 +37,10 @@ const hasScheduleFields = (entry: SessionRecord): boolean => SCHEDULE_FIELDS.som
 const sessionDisplayTitle = (entry: SessionRecord): string =>
   firstText(entry, 'title', 'roomName', 'name') || text('Untitled session')
 
-/** The scheduled session that opening the room now would hold; empty for none. Webinars go by `webinarId`. */
+/**
+ * The id of the scheduled session that starts if the room is opened now; empty for none. Links to
+ * webinars have `webinarId` instead.
+ */
 function activeScheduledMeetingId(entry: SessionRecord, now = new Date()): string {
   const [type, id] = [scheduledSessionType(entry), getScheduledSessionId(entry)]
   if (!hasScheduleFields(entry) || type === 'webinar') return ''
@@ -58,7 +61,7 @@ function applyScheduledMeetingId(url: URL, entry: SessionRecord, now: Date): voi
   else url.searchParams.delete('scheduledMeetingId')
 }
 
-/** A stored link with the session's type and id in it, moved onto this app's origin. Empty for no web address. */
+/** A stored link with the session's type and id, on this app's origin; empty if it is invalid. */
 function sessionMeetingLinkUrl(link: string, entry: SessionRecord, now = new Date()): string {
   const url = link ? parseUrl(link, LINK_BASE) : null
   if (!url || !ABSOLUTE.test(url.href)) return ''

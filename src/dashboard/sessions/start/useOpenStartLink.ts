@@ -2,7 +2,7 @@ import { useNavigate } from 'react-router'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { LINK_BASE } from '../sessionRooms'
 
-/** Start links name the public site; this page, wherever it runs, opens them itself. */
+/** Start links lead to the public site. This opens their path on the site where the page runs. */
 export function useOpenStartLink(): (link: string) => void {
   const navigate = useNavigate()
   return (link) => {

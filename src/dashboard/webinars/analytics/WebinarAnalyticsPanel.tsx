@@ -108,7 +108,7 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
   const sales = count === 1 ? t('1 sale') : t('{count} sales', { count })
   const revenue = available
     ? {
-        // The counter counts in whole numbers, and one currency only.
+        // The card counts up in whole numbers, so it gets cents. Several currencies don't count up.
         value: Math.round(total * 100),
         format: (cents: number) =>
           revenueText(another ? stats.revenue : { byCurrency: [[currency, cents / 100]] }),

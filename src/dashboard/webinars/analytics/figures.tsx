@@ -12,7 +12,7 @@ import type { Revenue } from './webinarStats'
 /** A number with the digit grouping of the interface's language. */
 export const grouped = (value = 0): string => value.toLocaleString(getIntlLocale())
 
-/** An amount of money; only a broken one shows its cents. */
+/** An amount of money. Cents are shown only if there are any. */
 const amountText = (value: number, currency: string): string =>
   `${currencySymbolOf(currency)}${value.toLocaleString(getIntlLocale(), { minimumFractionDigits: Number.isInteger(value) ? 0 : 2 })}`
 

@@ -18,7 +18,7 @@ export interface Share {
 }
 
 type Attendance = Numbers<'totalCount' | 'totalAttendees' | 'replayViews' | 'pendingApprovals'>
-/** Null where people came of whom it is not known. */
+/** Null if people came but the figure is not known. */
 type Watching = Partial<
   Record<
     'showRate' | 'avgWatchMin' | 'peakConcurrent' | 'totalWatchSeconds' | 'engagementRate',

@@ -8,7 +8,7 @@ export const NOTHING_TYPED = { typedCoHost: '', typedPresenter: '', typedQuestio
 /** A webinar's settings while they are edited. */
 export type WebinarDraft = WebinarSettings & typeof NOTHING_TYPED
 
-/** Adds what was typed but not added yet. An address that is none names its field instead. */
+/** Adds what was typed but not added yet, or names the field with an invalid address. */
 export function commitTyped<Draft extends WebinarDraft>(
   draft: Draft,
 ): { values: Draft } | { faulty: 'coHost' | 'presenter' } {

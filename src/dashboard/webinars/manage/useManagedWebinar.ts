@@ -22,7 +22,7 @@ import { pendingApprovalsFromStats, useWebinarStats } from '../analytics/webinar
 const changedAt = (record: SessionRecord) =>
   toInstant(firstField(record, 'updatedAt', 'updated_at', 'updated_date')) ?? 0
 
-/** A public record that is older than the session counts only for its replay. */
+/** If the public record is older than the session, only its fields about the replay are used. */
 function withPublicRecord(session: SessionRecord, shown: AnyRecord | null | undefined): AnyRecord {
   if (!shown) return session
   const { replay_status, replay_access, replay_share_token } = shown
@@ -50,7 +50,7 @@ export function useManagedWebinar(session: SessionRecord) {
   })
   const registration = stats.data?.registration ?? counts
   const floors = useRegistrationCountFloors(id, registration)
-  // An event that is open to everyone keeps its approval mode for later.
+  // An event without registration keeps its approval mode, but doesn't use it.
   const isManual =
     session.require_registration !== false && readWebinarSetting(session, 'approval_mode') !== 'auto'
   const waiting = floors?.needApproval ?? { value: pendingApprovalsFromStats(stats.data) ?? 0, floor: false }

@@ -57,7 +57,7 @@ export interface WebinarSchedulerProps {
   defaultSessionType?: string
   prefilledDate?: string | null
   rooms?: readonly Room[]
-  /** The rooms in which somebody plans who may not give a webinar a room of its own. */
+  /** The rooms to choose from, for people who may not create a room for the webinar. */
   delegatedRooms?: readonly Room[]
   allowDedicatedRoom?: boolean
   currentUser?: object | null

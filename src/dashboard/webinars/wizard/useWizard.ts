@@ -68,7 +68,7 @@ export function useWizard(options: WizardOptions) {
     toast.error(t(fault.message))
   }
 
-  /** The values with what is still typed added; null when an address is in the way. */
+  /** The values with what is still typed added; null if a typed address is invalid. */
   function commit(): WizardDraft | null {
     const committed = commitTyped(draft.values)
     if ('values' in committed) {

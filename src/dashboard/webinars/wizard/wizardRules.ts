@@ -88,7 +88,10 @@ export function findWizardFault(
   return replyTo && !isEmailAddress(replyTo) ? { step: STEP.emails, message: INVALID_ADDRESS } : null
 }
 
-/** The whole webinar, under every name. Its blocks are laid over the stored ones, so an edit drops nothing. */
+/**
+ * The record to store, with each setting under all its names. Nested settings are merged into the
+ * stored ones, so that an edit drops nothing.
+ */
 export function buildWizardPayload(
   state: WebinarWizardState,
   status: TargetStatus,

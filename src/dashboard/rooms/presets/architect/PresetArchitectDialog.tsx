@@ -24,7 +24,7 @@ export interface PresetArchitectDialogProps {
   mode: ArchitectMode
   /** The preset to remix or optimize. */
   existingTemplate?: RoomPreset
-  /** Stores a preset, and tells of a failure itself. An optimized one carries its id; a proposal has none. */
+  /** Stores a preset, and reports failures itself. An optimized one has an id, a new one none. */
   onApplyTemplate: (preset: RoomPreset) => Promise<unknown>
   /** Opens the editor in this dialog's place. */
   onCustomizeTemplate: (preset: RoomPreset) => void

@@ -27,7 +27,7 @@ export function PresetOptimizationList({
   const [chosen, setChosen] = useState<readonly Optimization[]>([])
   const count = optimizations.length
   const sections = [...new Set(optimizations.map(({ section }) => section))]
-  // Kept in the list's order: of two suggestions for one setting the later holds.
+  // Kept in the list's order: if two suggestions change one setting, the later one wins.
   const toggle = (item: Optimization) =>
     setChosen(optimizations.filter((one) => chosen.includes(one) !== (one === item)))
   const apply = () =>

@@ -46,7 +46,7 @@ export function PromptField({
   const t = useTranslation()
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
-    // Somebody who walks the tabs with the arrow keys keeps the focus there.
+    // Doesn't take the focus from somebody who moves through the tabs with the arrow keys.
     const timer = setTimeout(
       () => document.activeElement?.role === 'tab' || field.current?.focus(),
       FOCUS_DELAY_MS,

@@ -58,7 +58,7 @@ function usePresetEditor({ template, initialData, onSave, onClose }: RoomPresetE
       setStep(category === draft.category || category === 'custom' ? 'settings' : 'defaults')
       const next = applyCategoryDefaults(draft, category)
       setDraft(next)
-      // Nobody has entered anything yet.
+      // A category's defaults alone are not unsaved work.
       if (draft === untouched) setUntouched(next)
     },
     save() {
