@@ -11,14 +11,14 @@ const GLOWS = [
   { size: 360, color: 'rgba(6, 182, 212, 0.07)', seconds: 24, left: '62%', top: '8%' },
 ]
 
-/** The ground of a page that shows a recording: three drifting glows, and signs that a click on it throws. */
+/** The background of a recording's page: drifting glows, and signs that fly up at a click. */
 export function RecordingBackdrop({
   children,
   ...limits
 }: Pick<ClickBurstOptions, 'mostThrown' | 'mostAlive'> & { children: ReactNode }) {
   const { particles, handleClick, removeParticle } = useClickBurst({ emojis: SIGNS, ...limits })
   return (
-    // Clicks in dialogs arrive here too, though these lie elsewhere on the page.
+    // React also reports clicks in dialogs here, although these lie elsewhere on the page.
     <div
       role="presentation"
       className="min-h-dvh"

@@ -4,7 +4,10 @@ import { text } from '@/lib/language/text'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import type { Recording } from './record/recording'
 
-/** What a clip tool's dialog gets. It is mounted while it is open, for a ready recording of the user's own. */
+/**
+ * The props of a clip tool's dialog, which is mounted only while it is open. Only the user's own
+ * recordings have these tools, once they are ready.
+ */
 export interface ClipToolProps {
   recording: Recording
   onClose: () => void

@@ -17,7 +17,10 @@ interface ClipDialogProps {
   children: ReactNode
 }
 
-/** The frame of the clip dialogs. Each is mounted while it is open, so it is filled once and no list's poll resets it. */
+/**
+ * The frame of the clip dialogs. Each is mounted only while it is open: its fields are filled once,
+ * and a reloaded list doesn't reset them.
+ */
 export function ClipDialog({ title, description, onClose, className, children }: ClipDialogProps) {
   return (
     <TitledDialog
@@ -51,7 +54,7 @@ export const folderChoices = (folders: readonly RecordingFolder[]) =>
     </span>,
   ])
 
-/** Not the empty value: until a folder or none is chosen, the field shows its placeholder. */
+/** Not an empty value: the field would then go on showing its placeholder. */
 const NO_FOLDER = 'none'
 
 interface FolderFieldProps {

@@ -40,7 +40,7 @@ export function ShareCard({
     async (asked: SharedPart) => {
       await copyShareLink(asked)
       if (asked.recording.access_type !== 'private') return
-      // A link that was for signed-in viewers is for them again.
+      // A link that opened only for signed-in viewers does so again.
       const level = recordOf(asked.recording.shareSettings).requiresAuth ? 'registered' : 'public'
       toast.success(t(ACCESS_LEVELS[level].description))
     },

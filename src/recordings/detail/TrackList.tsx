@@ -19,7 +19,7 @@ const STATUS_LOOKS = new Map<string, BadgeProps['variant']>([
   [text('processing'), 'secondary'],
 ])
 
-/** A whole address for one that the API gave as a path of its own. */
+/** Makes a path of the API an absolute address. */
 export const toApiOriginUrl = (path: string): string =>
   path.startsWith('/api/') ? new URL(path, new URL(API_BASE_URL, window.location.href)).href : path
 

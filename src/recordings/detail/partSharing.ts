@@ -22,7 +22,7 @@ export interface SharedPart {
 
 const NOT_COPIED = text('Failed to copy share link')
 
-/** The two ways to fail after a recording was made public, and what is said once it is private again. */
+/** What is said if a recording was made public for its link, and is private again. */
 const REVERTED: Record<string, string> = {
   [NO_SHARE_LINK]: text('Could not generate share link. The recording was reverted to private.'),
   [NOT_COPIED]: text('Failed to copy share link. The recording was reverted to private.'),
@@ -46,7 +46,10 @@ async function revertShareToPrivate({ updateShare }: SharedPart, fault: string):
   }
 }
 
-/** Copies a part's link and makes the part public. Rejects with what to say; it never leaves one public by surprise. */
+/**
+ * Copies a part's link and makes the part public. If the copy fails, the part is private again, or
+ * the error says that it is not.
+ */
 export async function copyShareLink(part: SharedPart): Promise<void> {
   const { recording, partId, updateShare } = part
   if (recording.expired)

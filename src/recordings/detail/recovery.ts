@@ -13,7 +13,7 @@ const UPLOAD_CHECK_TOAST = 'recording-upload-check'
 const QUEUED = text('Recording processing queued.')
 export const CHECKING_UPLOAD = text('Checking for uploaded video… This page will update automatically.')
 
-/** Whether the platform is looking for the uploaded video right now. */
+/** While this is so, the platform is looking for the uploaded video: overlays are drawn onto it. */
 function isOverlayRenderPending(recording: AnyRecord): boolean {
   const { sourceReady, status, nextAttemptAt } = recordOf(recording.overlayRender)
   return sourceReady !== true && (status === 'rendering' || (status === 'queued' && !nextAttemptAt))
@@ -51,7 +51,7 @@ function describeRecoveryAnswer(answer: AnyRecord, isUploadCheck: boolean): Verd
   ]
 }
 
-/** Asks the platform to recover a part, or to look for its upload. A late answer for a part that has gone says nothing. */
+/** Asks the platform to recover a part, or to look for its upload. A late answer is not shown. */
 export function useRecovery(part: AnyRecord, { rootId, applyAnswer }: RecordingParts) {
   const t = useTranslation()
   const [awaitsUpload, setAwaitsUpload] = useState(false)

@@ -6,13 +6,13 @@ import { LIBRARY_KEY, recordingDetailRequest, recordingPath } from '../record/re
 import { isRecordingStillWorking } from '../record/transcriptState'
 
 const POLL_MS = 10_000
-/** A recording that has not come to rest by then never will. */
+/** A recording that is not finished after this time never will be. */
 const POLL_HORIZON_MS = 21_600_000
 const UNFINISHED_TRACKS = ['recording', 'uploading', 'processing', 'partial']
 
 export const tracksOf = (part: AnyRecord): AnyRecord[] => listOf(part.tracks).filter(isRecord)
 
-/** How soon a part is read again; false when it is at rest, or ended too long ago. */
+/** How soon to read a part again; false if nothing will change, or it ended too long ago. */
 export function recordingPollInterval(part: AnyRecord, root: AnyRecord, now = Date.now()): number | false {
   const ends = ['recordingEndedAt', 'endedAt', 'createdAt'].flatMap((field) => [part[field], root[field]])
   if (now - (timeOf(ends.find(Boolean)) ?? now) > POLL_HORIZON_MS) return false

@@ -24,7 +24,7 @@ const readNotes = (answer: AnyRecord): AnyRecord =>
 const readChat = (answer: AnyRecord): AnyRecord[] =>
   listOf(answer.messages ?? recordOf(answer.data).messages).filter(isRecord)
 
-/** Something below a part's path. It is read again whenever the part has come a step further. */
+/** A part's transcript, notes or chat, read again whenever a status of the part changes. */
 function useWords<Words>(
   part: AnyRecord,
   kind: 'transcript' | 'notes' | 'chat',
@@ -45,7 +45,7 @@ function useWords<Words>(
   })
 }
 
-/** How to read again what could not be read; undefined where there is something to show. */
+/** How to try again after a failed request; undefined where there is something to show. */
 const failedReadOf = ({ data, errorUpdateCount, isFetching, refetch }: UseQueryResult<unknown>) =>
   data === undefined && errorUpdateCount > 0 ? { onRetry: refetch, isRetrying: isFetching } : undefined
 

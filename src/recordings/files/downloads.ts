@@ -53,7 +53,7 @@ export async function saveVideoAddress(address: string, fileName: string): Promi
 export interface TokenDownload {
   /** The API's path of a recording or clip; `download-token` and `download` lie below it. */
   path: string | null
-  /** Used when the server gives no token without refusing one. */
+  /** Used if no token could be had, unless the server has refused one. */
   directUrl?: string
   version?: 'original'
   /** For the phone and the direct address; otherwise the server names the file. */

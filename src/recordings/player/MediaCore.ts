@@ -15,7 +15,7 @@ export interface MediaState {
   seekVersion: number
 }
 
-/** What both players know of their video element and do with it. The settings outlive a change of the element. */
+/** A video element's state and actions, for both players. A new element keeps the settings. */
 export class MediaCore {
   readonly state = createLiveRecord<MediaState>({
     video: null,

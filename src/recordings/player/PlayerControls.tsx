@@ -12,7 +12,7 @@ import { formatElapsedTime } from '../record/recordingFormats'
 import type { MediaCore } from './MediaCore'
 
 const SKIP_SECONDS = 10
-/** The seek bar moves by tenths of a second; a key would need far too many presses. */
+/** In seconds. The seek bar itself moves by tenths of a second, too little for a key. */
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -5, ArrowDown: -5, ArrowRight: 5, ArrowUp: 5 }
 
 interface OfCore {
@@ -178,7 +178,7 @@ export function PlayOverlay({ core }: OfCore) {
   )
   if (!isShown) return null
   return (
-    // The bar's own button serves the keyboard: this one would take the focus with it when it goes.
+    // Keyboards use the button in the bar: this one disappears when pressed, with the focus.
     <button
       type="button"
       tabIndex={-1}

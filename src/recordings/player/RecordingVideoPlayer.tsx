@@ -21,7 +21,7 @@ export interface RecordingVideoPlayerProps {
   onClose: () => void
   /** A recording or a clip. */
   recording: AnyRecord | null
-  /** Clips are downloaded by another road than recordings. */
+  /** Clips and recordings are downloaded from different routes. */
   kind?: 'recording' | 'clip'
 }
 
@@ -34,7 +34,7 @@ async function download(record: AnyRecord, kind: RecordingVideoPlayerProps['kind
   showDownloadOutcome(await downloadWithToken({ path: id ? path : null, directUrl, fileName }))
 }
 
-/** Plays the address that it began with: lists bring the same file under ever new signatures. */
+/** Keeps playing the first address: reloaded lists bring the same file with a new signature. */
 function Picture({ core, src, poster }: { core: MediaCore; src: string; poster: string }) {
   const t = useTranslation()
   const [firstSrc] = useState(src)

@@ -15,7 +15,7 @@ import { type SourceEvents, stripSignedUrlQuery, useSignedSource } from './useSi
 import './player.css'
 
 const PLAYBACK_RATES = [0.5, 0.75, 1, 1.25, 1.5, 2]
-/** The controls stand under the picture, so subtitles can keep to its foot. */
+/** The controls are below the picture, so subtitles can be at its lower edge. */
 const AT_THE_FOOT = 'line:-2 size:90%'
 
 export interface VideoPlayerProps extends PlaybackUnavailableProps, SourceEvents {
@@ -48,7 +48,7 @@ function SubtitleTrack({ segments }: { segments: readonly TranscriptSegment[] })
   return <track ref={show} kind="subtitles" label={t('Subtitles')} />
 }
 
-/** One file, from its first address to its last. */
+/** Plays one file, also when its address gets a new signature. */
 function Playback({
   src,
   core,

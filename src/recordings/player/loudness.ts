@@ -15,13 +15,13 @@ const RANGE_PROBE_TIMEOUT_MS = 4_000
 
 type AudioWindow = typeof window & {
   webkitAudioContext?: typeof AudioContext
-  /** The chain that runs, for whoever looks into a complaint about the sound. */
+  /** The running chain of audio nodes, to look at in the console when the sound is bad. */
   __halvoLoudness?: { context: AudioContext; compressor: AudioNode; gain: AudioNode; source: AudioNode }
 }
 
 const page = () => window as AudioWindow
 
-/** Whether loud and quiet passages are evened out: by the page's address, else this browser, else the build. */
+/** Whether to even out the loudness. The address decides, else the browser, else the build. */
 function isPlaybackLoudnessEnabled(): boolean {
   const asked = new URLSearchParams(window.location.search).get('loudness') ?? ''
   if (['1', 'true', '0', 'false'].includes(asked)) return asked === '1' || asked === 'true'
@@ -42,7 +42,7 @@ function wire(context: AudioContext, video: HTMLVideoElement) {
   return { context, compressor, gain, source }
 }
 
-/** Keeps a wired chain running until the answer is called. */
+/** Keeps a chain of audio nodes running. Call the answer to end it. */
 function watchChain(chain: ReturnType<typeof wire>, video: HTMLVideoElement, onUnavailable?: () => void) {
   const { context, ...nodes } = chain
   const watching = new AbortController()
@@ -69,7 +69,7 @@ function watchChain(chain: ReturnType<typeof wire>, video: HTMLVideoElement, onU
   return Object.assign(dispose, { resume })
 }
 
-/** Sends a video's sound through a compressor. The answer ends it; null when the chain cannot be built. */
+/** Sends a video's sound through a compressor; null if that fails. Call the answer to end it. */
 function attachLoudnessChain(
   video: HTMLVideoElement,
   {
@@ -104,8 +104,9 @@ async function probeMediaRange(url: string, { timeoutMs = RANGE_PROBE_TIMEOUT_MS
 }
 
 /**
- * Evens out a video's sound where that is switched on. A file that the page may not read would play silently, so it is
- * probed first. An element never gets its own sound back: give it the answer as its key.
+ * Evens out a video's sound where that is switched on. A file that the page may not read would play
+ * without sound, so it is probed first. An element can't get its own sound back: use the answer as
+ * its `key`, so that another mode gets a new element.
  */
 export function useLoudness(
   src: string,

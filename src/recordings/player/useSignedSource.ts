@@ -2,10 +2,10 @@ import { type SyntheticEvent, useRef, useState } from 'react'
 import { logger } from '@/lib/logging/logger'
 import type { MediaCore } from './MediaCore'
 
-/** The picture has moved on when it has played this far from where an address was refreshed. */
+/** After this much playback since the last fresh address, a new error may ask for another one. */
 const PROGRESS_SECONDS = 1
 
-/** A signed address without its signature: two addresses of one file are equal so. */
+/** An address without its signature, to see whether two addresses are of the same file. */
 export function stripSignedUrlQuery(url: unknown): string {
   if (typeof url !== 'string') return ''
   return /^[^?]*\?(.*&)?X-Amz-Signature=/i.test(url) ? url.slice(0, url.indexOf('?')) : url
@@ -22,8 +22,8 @@ export interface SourceEvents {
 type VideoEvent = SyntheticEvent<HTMLVideoElement>
 
 /**
- * Plays one file under changing signatures. A newer signature alone loads nothing; after an error one fresh address is
- * asked for, and another only when the picture has moved on since.
+ * Plays one file whose signed address expires. A newer signature alone doesn't reload the video.
+ * After an error, it asks for a fresh address, but again only if the video has played on.
  */
 export function useSignedSource(
   core: MediaCore,
@@ -34,7 +34,7 @@ export function useSignedSource(
   const resume = useRef<{ position: number; isPlaying: boolean } | null>(null)
   const refreshedAt = useRef<number | null>(null)
 
-  /** The next load goes on from here. */
+  /** Keeps the position, at which the next load continues. */
   function keepPlace() {
     const { position, isPlaying } = core.state.get()
     resume.current ??= { position, isPlaying }
@@ -83,7 +83,7 @@ export function useSignedSource(
       refreshedAt.current = null
   }
 
-  /** For a person's own wish to try again. */
+  /** Called when the user wants to try again. */
   async function retry() {
     if (!(await refresh())) core.state.get().video?.load()
   }

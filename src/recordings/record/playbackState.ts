@@ -96,7 +96,7 @@ function readMediaFacts(recording: AnyRecord, hints: AnyRecord): MediaFacts {
   }
 }
 
-/** Whether the server follows this recording's playback at all; older records are judged by their files. */
+/** Whether the server reports on this recording's playback. Others are judged by their files. */
 const isTracked = (recording: AnyRecord, hints: AnyRecord) =>
   isVerified(recording) ||
   ['recording', 'processing', 'failed'].includes(wordOf(recording, 'status')) ||
@@ -104,7 +104,7 @@ const isTracked = (recording: AnyRecord, hints: AnyRecord) =>
   wordOf(recording, 'playbackFailureReason', 'playback_failure_reason') !== '' ||
   hints.hasPlaybackFailure === true
 
-/** The hints (`hasVideo`, `hasUploadedVideo`, `hasPlaybackFailure`) stand in for addresses that staff do not get. */
+/** Staff get no addresses, but hints: `hasVideo`, `hasUploadedVideo`, `hasPlaybackFailure`. */
 export function getRecordingPlaybackState(
   recording: AnyRecording,
   hints: AnyRecord = {},
@@ -117,7 +117,8 @@ export function getRecordingPlaybackState(
   const hasEnded = status === 'completed' || status === 'failed'
   const hasMedia = hasVideoUrl && (facts.hasUploadedVideo || facts.hasMediaMetrics)
   const isSettled = hasVideoUrl && hasEnded
-  // A short or quiet recording is small, too: whether it plays is known once the server has tried.
+  // A short or silent recording is small, too. So a small file only counts as broken after the time
+  // in which the server checks it.
   const isTinyAndOld =
     hasVideoUrl &&
     !isVerified(recording) &&

@@ -32,7 +32,7 @@ export interface Recording extends AnyRecord {
   view_count: number
   participant_count: number
   recording_type: string
-  /** In place of the server's status word: the playback rules need the server's record, not this one. */
+  /** Not the server's status word: rules for playback need the server's record, not this one. */
   status: RecordingStatus
   overlay_finishing: boolean
 }
@@ -72,7 +72,7 @@ function libraryStatusOf(record: AnyRecord, withEligibility: boolean): Recording
   return code === 'RECORDING_UNAVAILABLE' && record.hasVideo !== true ? 'failed' : 'ready'
 }
 
-/** `withEligibility` is for the staff's account view, whose records say what they have instead of where it is. */
+/** `withEligibility`: the staff's account view says which files exist, but not where. */
 export function normalizeRecording(record: AnyRecord, withEligibility = false): Recording {
   const share = recordOf(record.shareSettings)
   const meetingId = textOf(record.meetingId)

@@ -18,7 +18,7 @@ export interface ShareUpdate {
   requiresAuth?: boolean
   allowDownload?: boolean
   expiresAt?: string | null
-  /** Ends the links that support has made, too. A change of `isPublic` does it by itself. */
+  /** Also ends the links that support has made. A change of `isPublic` does so, too. */
   endsSupportLinks?: true
 }
 

@@ -7,7 +7,7 @@ import {
   wordOf,
 } from './playbackState'
 
-/** For this long after it was asked for, a transcript is waited for. */
+/** How long a requested transcript is waited for. */
 const TRANSCRIPT_REQUEST_WINDOW_MS = 10_800_000
 
 const NEVER_LIVE_ONLY = [
@@ -16,7 +16,7 @@ const NEVER_LIVE_ONLY = [
   'transcript_snapshot_pending',
 ]
 
-/** What went wrong with a transcription, and what is on screen all the same. */
+/** What went wrong with a transcription, and what is shown in spite of it. */
 export interface TranscriptFailure {
   /** "read_failed" is set by a page whose request for the saved transcript failed. */
   state: 'failed' | 'retrying' | 'read_failed'

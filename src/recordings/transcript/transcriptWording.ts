@@ -80,7 +80,7 @@ export function transcriptFailureCopy(
   }
 }
 
-/** How a transcript stands, as its panel is told. */
+/** What the panel of a transcript needs to know about its state. */
 export interface TranscriptStatus {
   /** The transcript is still being made or updated. */
   processing?: boolean
@@ -127,7 +127,7 @@ export function describeNoTranscript({ availability, reason, processing }: Trans
   return { title: text('No transcript'), detail: text('There is no transcript for this recording.') }
 }
 
-/** What stands over a transcript that is not complete; null where the failure's own words stand there. */
+/** The notice above an incomplete transcript; null if the text about a failure is shown instead. */
 export function describeIncomplete(standing: TranscriptStatus, copy: FailureCopy | null): string | null {
   const { reason, processing, allowExport = true } = standing
   if (reason === 'transcript_snapshot_pending') {

@@ -23,7 +23,7 @@ export function useFollowAlong({ activeIndex, query, seekVersion }: Followed) {
   /** The last position that was set here: a scroll to any other is the user's. */
   const ownTop = useRef(0)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  // A pause belongs to the search and the seek in which it began.
+  // A pause also ends when the user searches or seeks.
   const occasion = `${seekVersion} ${query}`
   const [pausedIn, setPausedIn] = useState<string | null>(null)
   if (pausedIn !== null && pausedIn !== occasion) setPausedIn(null)

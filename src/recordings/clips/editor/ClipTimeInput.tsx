@@ -10,7 +10,7 @@ interface ClipTimeInputProps extends Omit<InputProps, 'value'> {
   onCommit: (seconds: number) => void
 }
 
-/** A time to type. It counts when the field is left; Escape, and a text that is no time, change nothing. */
+/** A field for a time. It counts when the field is left, but not if it is invalid or at Escape. */
 export function ClipTimeInput({ value, onCommit, className, ...input }: ClipTimeInputProps) {
   const [editing, setEditing] = useState<{ field: HTMLInputElement; typed?: string } | null>(null)
   const shown = formatMinuteClock(value)
@@ -18,7 +18,7 @@ export function ClipTimeInput({ value, onCommit, className, ...input }: ClipTime
 
   useEffect(() => {
     if (!field) return
-    // On the window: the dialog listens on the document, and would take Escape as its own.
+    // The window gets Escape before the dialog, which listens on the document and would close.
     const dropTyped = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
       event.stopPropagation()

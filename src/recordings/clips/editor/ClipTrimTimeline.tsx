@@ -22,7 +22,7 @@ const GRIPS = [
 interface ClipTrimTimelineProps {
   trim: Trim
   position: number
-  /** A raw wish: the editor keeps it within its limits. */
+  /** Gets the time under the pointer; the editor keeps it within its limits. */
   onMove: (grip: TrimGrip, seconds: number) => void
   disabled?: boolean
 }

@@ -28,7 +28,7 @@ const POINTS = [
 interface TrimProps {
   trim: Trim
   onChange: (trim: Trim) => void
-  /** The video has told its length: nobody has changed anything. */
+  /** Called when the video's length is known. This doesn't count as an edit. */
   onMeasure: (trim: Trim) => void
 }
 
@@ -42,7 +42,7 @@ function usePreview({ trim, onMeasure }: Omit<TrimProps, 'onChange'>) {
     return () => {
       video.current = null
       element.pause()
-      // A video that has left the page goes on fetching until its source is gone.
+      // A video that was removed from the page goes on loading while it has a source.
       queueMicrotask(() => {
         if (element.isConnected) return
         element.removeAttribute('src')
@@ -134,7 +134,7 @@ function Preview({
 /** The picture, the timeline and the two exact times. */
 export function TrimPanel({ src, trim, onChange, onMeasure }: TrimProps & { src: string }) {
   const t = useTranslation()
-  // Lists bring the same file under ever new signatures.
+  // Keeps the first address: reloaded lists bring the same file with a new signature.
   const [firstSrc] = useState(src)
   const preview = usePreview({ trim, onMeasure })
 

@@ -6,7 +6,7 @@ import type { Trim } from './trim'
 
 const DEFAULT_LENGTH_SECONDS = 60
 const SAME_POINT_SECONDS = 0.05
-/** Lengths are differences of fractions. */
+/** A clip's length is the difference of two decimal fractions, which is not exact. */
 const ROUNDING_SECONDS = 1e-6
 
 export interface ClipForm {

@@ -45,7 +45,7 @@ function relativeTimeOf(line: AnyRecord): [start: number, end?: number] | [] {
   return time >= 0 && time <= MAX_SEGMENT_OFFSET_SECONDS ? [time] : []
 }
 
-/** For lines that carry a moment of the calendar: how far into the recording each lies. */
+/** For lines with a date and time: how far into the recording each lies. */
 function absoluteOffsetsOf(lines: readonly AnyRecord[], recordingStartMs: number): (number | null)[] {
   const stamps = lines.map((line) => numberOrNull(line.timestamp) ?? numberOf(line.time))
   const absolute = stamps.filter((stamp) => stamp > MAX_OFFSET_MS)
@@ -85,7 +85,7 @@ export interface PlacedLine extends Pick<PreparedSegment, 'speaker' | 'text'> {
   start: number
   /** What the transcript or the length of the recording says. */
   knownEnd: number | null
-  /** The known end, else an estimate; null when there is no ground for one. */
+  /** The known end, else an estimate; null when there is nothing to estimate it from. */
   end: number | null
 }
 

@@ -48,7 +48,7 @@ Scoring:
 Only titles scoring ${MIN_SUPPORT_SCORE}-10 are safe to keep.
 Return JSON only.`
 
-/** The score of each moment by its place. Fails unless every moment has exactly one sound verdict. */
+/** The score of each moment by its place. Fails unless each has exactly one valid verdict. */
 function readScores({ verdicts }: AnyRecord, count: number): Map<number, number> {
   if (!Array.isArray(verdicts)) throw new Error('AI clip relevance validation returned no verdicts.')
   const scores = new Map<number, number>()

@@ -79,7 +79,7 @@ function NoClips({ list, isFiltered }: { list: ReturnType<typeof useClips>; isFi
         message={t('Try another title or folder.')}
       />
     )
-  // They only view the recordings of their team.
+  // Team members can't make clips: they only view their team's recordings.
   if (user?.teamMemberId)
     return (
       <EmptyState
@@ -106,7 +106,7 @@ function NoClips({ list, isFiltered }: { list: ReturnType<typeof useClips>; isFi
 function ClipGrid({ filter, onOpen }: { filter: ClipFilter; onOpen: (dialog: OpenDialog) => void }) {
   const t = useTranslation()
   const list = useClips(filter)
-  // A clip that is made between two pages moves the last of one onto the next.
+  // By id: when a clip is added between two requests, one clip comes with both pages.
   const clips = [...new Map(list.data?.pages.flat().map((clip) => [clip.id, clip])).values()]
   if (list.isPending) {
     return (

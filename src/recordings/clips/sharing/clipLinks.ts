@@ -40,7 +40,7 @@ export interface ClipLink {
   maxViews: number
   /** Of those who were asked for their address before they watched. */
   viewerEmails: string[]
-  /** It shows a patient's visit, and opens for nobody until somebody who may share that confirms it. */
+  /** The clip shows a patient's visit: somebody who may share it must first confirm the link. */
   needsConfirmation: boolean
 }
 

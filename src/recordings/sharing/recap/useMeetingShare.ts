@@ -51,7 +51,8 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
       return setError(
         t('This share link has expired. Update its expiration in Recording Sharing settings before sharing.'),
       )
-    // After a refused copy the second press must copy during the click, whatever the session still says.
+    // `madeToken` means that a first try has made the recording public, even if `session` doesn't
+    // say so yet: the second press can copy during the click.
     const isAlreadyActive =
       madeToken !== null || (session.isPublic === true && session.access_type !== 'private')
     try {

@@ -20,7 +20,7 @@ const formOf = ({ title, access_type, expires_at, download_enabled }: Recording)
   download_enabled,
 })
 
-/** What a save has answered holds until the recording itself brings news. */
+/** The answer of a save is shown until the recording itself changes. */
 function useSavedLink({
   share_token,
   access_type,
@@ -112,7 +112,8 @@ export function useSharingForm(
     try {
       // Browsers allow a copy during the click, and often no longer after a request.
       const copiedBefore = andCopy && link && (await copyTextWithFallback(link)) ? link : null
-      // Another tab or a colleague may have changed the rest. A copied link has to open for whom the form says.
+      // Another tab or a colleague may have changed the access meanwhile. A copied link must open
+      // for the people that the form names.
       const { access_type } = form
       const answer = await onSave({ ...edits, ...(edits.name && { name }), ...(andCopy && { access_type }) })
       if (signal.aborted) return

@@ -36,7 +36,7 @@ export interface ViewOnlyLinkPanelProps {
   children?: ReactNode
 }
 
-/** A failure holds for the facts under which it happened. */
+/** A failure is shown until one of these facts changes. */
 const factsOf = ({
   id,
   status,
