@@ -30,7 +30,7 @@ const EXIT_REGISTRATION_REASONS = [
   'link-invalid',
 ]
 
-/** The way to the door again, with the registration that was kept aside. */
+/** The path back to the door, with the registration that this page's address leaves out. */
 const retryPathOf = ({ roomId, inviteUrl }: ExitParams) =>
   restoreExitRegistrationToken(roomId, rejoinOrWaitingRoomPath(inviteUrl))
 
@@ -65,7 +65,10 @@ function SwitchedDevice({ params }: { params: ExitParams }) {
   return <SwitchedDeviceScreen switchBackPath={path} onSwitchBack={switchBack} />
 }
 
-/** The host removed them a moment ago. The door opens again by itself, and only then is there a way to it. */
+/**
+ * For somebody whom the host has just removed. After some time the door lets them in again, and
+ * only then there is a link to it.
+ */
 function RecentlyRemoved({ params }: { params: ExitParams }) {
   const t = useTranslation()
   const hold = useRemovalHold(params.roomId)
@@ -92,7 +95,7 @@ function Refusal({ params, kind, message, retryHref }: RefusalProps) {
   const { user, isLoadingAuth } = useAuth()
   const invite = parseUrl(params.inviteUrl, window.location.origin)?.searchParams
   const webinarId = params.webinarId || (invite ? firstParam(invite, 'webinarId', 'webinar_id') : '')
-  // A room's plain link leads to the registration of the event that has the room.
+  // If no webinar is known, the room's own link leads to the registration of the event there.
   const invitePath = rejoinOrWaitingRoomPath(params.inviteUrl) ?? ''
   const registerHref = registerPageUrl(webinarId) || invitePath
   // A host or co-host who isn't signed in is taken for somebody who comes to watch.

@@ -85,7 +85,7 @@ async function trackLinkClick(linkId: string, cohostId: string, clicksBefore: nu
   return { linkClickId: textOf(click._id) || click.id, sessionId }
 }
 
-/** Counts a visit by a co-host's link. Nobody's watching depends on it, so it fails quietly. */
+/** Counts a visit by a co-host's link. The attendee can watch even if that fails. */
 export async function trackLinkAttribution(meetingId: string, shortCode: string): Promise<void> {
   try {
     const [link] = await links.filter({ meeting_id: meetingId, short_code: shortCode })

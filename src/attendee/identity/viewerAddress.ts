@@ -33,9 +33,10 @@ export function readViewerAddress(search = window.location.search): ViewerAddres
 }
 
 /**
- * What pages of this tab have handed to each other in the address. A link that somebody else has made hands nobody over:
- * its maker would know the attendee's id, and so have their seat, with what is written to them and the right to sign in
- * their name; and nobody joins without having pressed for it.
+ * The values that pages of this tab have put into the address's hash. Others are ignored, because
+ * somebody else may have made the link. Its maker would know the attendee's id, and so could take
+ * their seat, read what is written to them and sign in their name. Nor may a link make anybody
+ * join.
  */
 const handedOver = new Set<string>()
 

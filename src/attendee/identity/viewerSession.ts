@@ -14,7 +14,7 @@ export interface ViewerHandoff {
   generation: number
 }
 
-/** By storage key: the ids also hold where the browser stores nothing. */
+/** By storage key, for browsers that store nothing. */
 const sessionIds = new Map<string, string>()
 let remembered: { scope: string; handoff: ViewerHandoff } | null = null
 let generation = 0
@@ -27,7 +27,7 @@ export function readViewerHandoff(): ViewerHandoff | null {
   const { room, webinarId } = readViewerAddress()
   const scope = `${room}|${webinarId}`
   if (remembered?.scope !== scope) remembered = null
-  // A name alone is for the waiting room.
+  // A hash with a name only is for the waiting room.
   if (!new URLSearchParams(window.location.hash.slice(1)).has('viewerSession'))
     return remembered?.handoff ?? null
 
@@ -58,13 +58,13 @@ export function getViewerSessionId(roomId: string): string {
   return adopt(roomId, known || makeViewerSessionId())
 }
 
-/** A new identity for a tab whose own the room holds for taken. */
+/** Gives the tab a new id, because the room says that its own is taken. */
 export function renewViewerSessionId(roomId: string): string {
   clearRoomAdmissionGrants(roomId)
   return adopt(roomId, makeViewerSessionId())
 }
 
-/** Somebody joins at this tab. Under another name than the attendee before, they are somebody else. */
+/** Called when somebody joins in this tab. Another name than the last means another person. */
 export function beginViewer(roomId: string, name: string): void {
   const former = readStorageItem('sessionStorage', prejoinNameKey(roomId))
   if (former && !mayBeNamesOfOne(former, name)) renewViewerSessionId(roomId)

@@ -48,7 +48,7 @@ export class ViewerVisit implements ViewerSession {
   #askForSeat = () => {}
   #leaveMedia: (() => Promise<void>) | null = null
   #wasAdmitted = false
-  /** The tab is being closed, and its seat's proof has gone out with the goodbye. */
+  /** The tab was closed, and its admission token was removed. */
   #isClosed = false
 
   constructor(attendee: Attendee, page: VisitPage) {
@@ -75,7 +75,7 @@ export class ViewerVisit implements ViewerSession {
 
   readonly wasAdmitted = (): boolean => this.#wasAdmitted
 
-  /** Begins asking. Gives back the function for the end of the page. */
+  /** Begins asking for a seat. Call the answer when the page ends. */
   start(): () => void {
     const { signal, state, attendee } = this
     let before = state.get()
@@ -94,7 +94,7 @@ export class ViewerVisit implements ViewerSession {
     return () => this.#end()
   }
 
-  /** Names how the media channel is left, until the function that it gives back is called. */
+  /** Sets how the media channel is left. Call the answer to take that back. */
   onLeave(leaveMedia: () => Promise<void>): () => void {
     this.#leaveMedia = leaveMedia
     return () => (this.#leaveMedia = null)
@@ -103,7 +103,7 @@ export class ViewerVisit implements ViewerSession {
   /** Sends the next heartbeat now. */
   readonly askForSeat = (): void => this.#askForSeat()
 
-  /** Asks again at once, and keeps the picture meanwhile: the door has changed, or the person has done what it wanted. */
+  /** Asks the door again, after a change or an answer to its question; the picture stays. */
   readonly askDoor = (): void => {
     this.#askForSeat()
     if (!this.attendee.isWebinar || this.state.get().seat) this.#askForToken()
@@ -170,7 +170,7 @@ export class ViewerVisit implements ViewerSession {
     return buildExitPageUrl({ ...join, ...run, ...ids, reason, isMeeting: !isWebinar, isLiveStream })
   }
 
-  /** Browsers hide a page once more after they have closed it. */
+  /** Browsers report a page as hidden once more after they have closed it. */
   #saveForReturn(): void {
     if (this.#wasAdmitted && !this.#isClosed)
       saveViewerReturnSnapshot(this.attendee.roomId, this.attendee.webinarId)

@@ -23,7 +23,7 @@ export type RoomLookup =
 
 export const ROOM_NOT_FOUND = text('Room not found. Double-check the link or ID.')
 
-/** Where a name leads that is not one room's. A link that names its webinar is never led elsewhere. */
+/** Where a name leads that isn't that of one room. Not for links that name their webinar. */
 function readWayOn({ forward, door, choose, ...reply }: AnyRecord): RoomLookup | null {
   const meeting = recordOf(reply.meeting)
   const [roomId, webinarId] = ['roomId', 'webinarId'].map((name) => textOf(recordOf(forward)[name]))
@@ -53,7 +53,7 @@ function readLookup({ status, body }: Reply, { room, webinarId }: Link): RoomLoo
   return { at: 'failed', error: ROOM_NOT_FOUND }
 }
 
-/** Looks a link's room up, for as long as it takes the server to answer. */
+/** Looks a link's room up, and tries again until the server has answered. */
 export function findRoom(link: Link, signal: AbortSignal, onChange: (lookup: RoomLookup) => void): void {
   const { room, webinarId, pick } = link
   const query = new URLSearchParams({

@@ -28,7 +28,8 @@ function takeSeat({ attendee, state }: ViewerSession, answer: AnyRecord): void {
   clearViewerSeatHandoff(attendee.viewerSessionId)
   const heartbeats = (state.get().seat?.heartbeats ?? 0) + 1
   const seat = { playbackUrl: readPlaybackUrl(answer.playbackUrl), heartbeats }
-  // Once there is a seat, what still stands in the way is the media token's to clear.
+  // The first answer with a seat clears the obstacle. Later ones come from the media token's
+  // requests, which also clear them.
   state.patch(state.get().seat ? { seat } : { seat, obstacle: null })
 }
 
@@ -70,7 +71,7 @@ export function followAdmission(session: ViewerSession): () => void {
     busyAnswers = 0
     const answer = reply.body ?? {}
     const verdict = judgeAdmission(reply)
-    // A page that slept through the end leaves as those do who heard of it: with the session's summary.
+    // This page slept through the session's end, and leaves like the others: to the summary.
     if (verdict.is === 'ended' && session.wasAdmitted()) void session.leave('webinar_ended')
     const wayOut = signal.aborted ? null : findWayOut(session, verdict, answer)
     if (wayOut) session.goTo(wayOut)
@@ -80,7 +81,7 @@ export function followAdmission(session: ViewerSession): () => void {
       clearViewerSeatHandoff(attendee.viewerSessionId)
       return null
     }
-    // A page of a proxy in place of an answer refuses nobody.
+    // Without a body, it was a proxy that answered: this is no refusal.
     if (reply.status >= 500 || !reply.body) return bear('reconnecting')
 
     heartbeatSeconds = numberOrNull(answer.heartbeatSeconds)

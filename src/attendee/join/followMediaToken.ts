@@ -58,7 +58,7 @@ function onRefusal(session: ViewerSession, refusal: MediaTokenRefusal, attempt: 
   return delay
 }
 
-/** Asks for the key to the room's media channel until there is one, or a refusal that stands. */
+/** Asks for the token of the room's media channel until there is one, or a final refusal. */
 export function followMediaToken(session: ViewerSession, signal: AbortSignal): void {
   const { attendee, state } = session
   let attempt = 0

@@ -10,7 +10,7 @@ import { firstParam } from '../identity/viewerAddress'
 
 const EVENT_LOOKUP_TIMEOUT_MS = 5_000
 
-/** The Viewer with the given query, and whatever that leaves open. */
+/** The Viewer's address. The room, type and webinar are added only if the query lacks them. */
 export function buildEventRedirectViewerPath(roomId: string, search: string, webinarId: string): string {
   const query = new URLSearchParams(search)
   if (roomId && !firstParam(query, 'room', 'meeting')) query.set('room', roomId)
@@ -19,7 +19,7 @@ export function buildEventRedirectViewerPath(roomId: string, search: string, web
   return `${createPageUrl('Viewer')}?${query}`
 }
 
-/** Leads an older link to a webinar on to the Viewer, which finds the room itself where the lookup fails. */
+/** Leads an older link on to the Viewer, which finds the room itself if the lookup fails. */
 export default function WebinarEventRedirect() {
   const t = useTranslation()
   const roomId = useParams().roomId?.trim() ?? ''

@@ -41,7 +41,7 @@ const formatIcsUtc = (instant: number): string => new Date(instant).toISOString(
 
 const escapeIcsText = (text: string): string => text.replace(/[\\,;]/g, '\\$&').replace(/\r\n|[\r\n]/g, '\\n')
 
-/** Long lines go on after a break and a blank; no character is split. */
+/** Continues long lines after a line break and a space, without splitting a character. */
 function foldLine(line: string): string {
   const encoder = new TextEncoder()
   let folded = ''

@@ -66,14 +66,14 @@ export class ViewerChat {
     )
   }
 
-  /** Notices of one session may overtake each other: the highest stamp holds. */
+  /** Notices of one session can arrive in the wrong order: the highest stamp wins. */
   feature(comment: RoomChatMessage | null | undefined, stamp = 0, { isNextSession = false } = {}): void {
     if (!isNextSession && stamp < this.#featuredStamp) return
     this.#featuredStamp = stamp
     this.featuredComment.set(comment ?? null)
   }
 
-  /** False when the message could not even be queued; its text is then still the writer's. */
+  /** False when the message could not even be queued: the text then stays in the field. */
   readonly send = (text: string): boolean => {
     const socket = this.#socket
     const { meetingId, name, sessionId, participantId } = this.#seat

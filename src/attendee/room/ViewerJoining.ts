@@ -14,7 +14,7 @@ export interface JoinOptions {
   onAnswer: (ack: ViewerJoinAck) => void
 }
 
-/** Joins the room as a viewer, and again whenever that may go better than before. */
+/** Joins the room as a viewer, and again when the connection, credentials or refusal change. */
 export class ViewerJoining {
   readonly #options: JoinOptions
   readonly #retry: Timer
@@ -45,7 +45,7 @@ export class ViewerJoining {
     })
   }
 
-  /** Acts on credentials that have changed since the latest join; true when that took a new join. */
+  /** Tells the room about new credentials since the latest join; true if that took a new join. */
   followCredentials(): boolean {
     const { socket, readPayload } = this.#options
     const latest = this.#latest

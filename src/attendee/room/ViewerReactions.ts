@@ -25,7 +25,7 @@ interface Waiting {
   settle: (outcome: ReactionOutcome) => void
 }
 
-/** Reactions leave one at a time, however fast somebody taps. An own one floats once the room has taken it. */
+/** Sends reactions one at a time. Each rises on the own stage once the room has taken it. */
 export class ViewerReactions {
   readonly bursts = createLive<readonly ReactionBurst[]>([])
   readonly #send: SendReaction
@@ -52,7 +52,7 @@ export class ViewerReactions {
     })
   }
 
-  /** Answers all that still wait: they will not be sent. */
+  /** Answers all reactions that still wait, without sending them. */
   drop(reason: 'merged' | 'dropped'): void {
     for (const { settle } of this.#waiting.splice(0)) settle({ ok: false, reason })
   }

@@ -23,7 +23,7 @@ import { openViewerSocket } from './ViewerSocket'
 
 const VIEWER_PING_INTERVAL_MS = 20_000
 const REACTION_ACK_TIMEOUT_MS = 5_000
-/** An audience that the server sent away together comes back spread out. */
+/** If the server disconnects a whole audience at once, they reconnect at different moments. */
 const CLOSED_RECONNECT = { minMs: 1_000, spreadMs: 2_000 }
 const DRAIN_RECONNECT = { minMs: 100, spreadMs: 1_400 }
 
@@ -40,7 +40,7 @@ export interface ViewerRoomOptions {
   attendee: Attendee
   signal: AbortSignal
   readProofs: () => Pick<ViewerJoinPayload, 'admissionToken' | 'admissionGrant'>
-  /** The room no longer takes what this page holds. */
+  /** The room no longer accepts this page's credentials. */
   onDoorChanged: () => void
   onSourceChanged: () => void
   onEnd: (end: ViewerEnd) => void
@@ -109,7 +109,7 @@ export class ViewerRoom {
     return { sessionId, runStartMs: webinarLaunchedAt }
   }
 
-  /** Also where neither address nor event say so. */
+  /** True also if neither the address nor the event says so. */
   isLiveStream(): boolean {
     const { sessionType, isLaunchedStream = false } = this.link.get().ack ?? {}
     return isLaunchedStream || sessionType === 'livestream'

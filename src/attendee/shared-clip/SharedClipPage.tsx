@@ -13,7 +13,7 @@ import { SharedClipPlayer } from './SharedClipPlayer'
 
 type Visit =
   | { at: 'loading' }
-  /** "unknown": the link itself was refused. "refused": it has no gates, and still did not open. */
+  /** "unknown": the link itself was refused. "refused": it asks for nothing, but did not open. */
   | { at: 'unknown' | 'refused'; error: unknown }
   | { at: 'gated'; gates: Gates }
   | { at: 'open'; clip: OpenedClip }

@@ -38,7 +38,7 @@ export async function fetchGates(token: string, signal: AbortSignal): Promise<Ga
   }
 }
 
-/** Passes the gates; it counts as this browser's view of today. */
+/** Opens the clip with what its gates ask for. This counts as one view a day for each browser. */
 export async function openSharedClip(
   token: string,
   entered = { password: '', email: '' },
@@ -55,7 +55,10 @@ export async function openSharedClip(
   }
 }
 
-/** Tells the host's analytics how much of the video is played, at each stop and when the page goes. The answer ends it. */
+/**
+ * Tells the host's analytics how much of the video was played, whenever it stops and when the page
+ * closes. Call the answer to end this.
+ */
 export function reportWatching(token: string, viewToken: string, video: HTMLVideoElement): () => void {
   const totals = { watchedSeconds: 0, completion: 0, replays: 0 }
   let [position, hasEnded, reported] = [0, false, JSON.stringify(totals)]
@@ -71,7 +74,7 @@ export function reportWatching(token: string, viewToken: string, video: HTMLVide
   function report() {
     if (!viewToken || JSON.stringify(totals) === reported) return
     reported = JSON.stringify(totals)
-    // A report that is lost is made good by the next one.
+    // The totals are sent each time, so the next report makes up for a lost one.
     ask(token, '/progress', { method: 'POST', body: { viewToken, ...totals }, keepalive: true }).catch(
       () => {},
     )

@@ -26,7 +26,7 @@ function useRoomLookup({ room, webinarId, pick }: ViewerAddress): RoomLookup {
   return room || webinarId ? lookup : { at: 'failed', error: ROOM_NOT_FOUND }
 }
 
-/** Counts the click on a co-host's link, also when it leads to the registration first, where the link is forgotten. */
+/** Counts the click on a co-host's link, also before a registration, where the link is lost. */
 function useLinkAttribution(lookup: RoomLookup): void {
   const shortCode = useSearchParams()[0].get('ref')
   const isRegistrationFirst = lookup.at === 'forward' && lookup.to.startsWith('/Register?')

@@ -49,7 +49,7 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
   const { attendee, state, room } = useViewerSession()
   const hasQuestions = useLive(room.mirror.session, (session) => session?.takesQuestions !== false)
   const hasGrant = useLive(state, ({ mediaToken }) => mediaToken !== null)
-  // Under the stage, the chat makes room for something to answer.
+  // Where the chat is below the stage, it shrinks for an element that the attendee can answer.
   const hasCards = useMeetingState(({ activeElements }) =>
     activeElements.some(({ type }) => isAnsweredKind(type)),
   )

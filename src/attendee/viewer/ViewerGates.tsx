@@ -45,10 +45,10 @@ const GuestWaitingRoom = lazyPage(async () => ({
   default: (await import('@/entry/waiting-room/screen/GuestWaitingRoom')).GuestWaitingRoom,
 }))
 
-/** The card also says that the line is lost, and nothing can be loaded then. */
+/** Loaded early: the waiting card also says that the connection is lost. */
 const preloadScreens = () => Promise.all([waitingCard.preload(), watching.preload()])
 
-/** While somebody types their name there is time to load the media channel's code, which the first attendees need. */
+/** Loads the media channel's code, which the first attendees need, while they type their name. */
 async function preloadSession(): Promise<void> {
   await preloadScreens()
   await channelStage.preload()
@@ -174,7 +174,7 @@ function attendeeAt(
   return { ...room, isLiveStream, viewerSessionId: id, mediaUid, name, email, registrationToken }
 }
 
-/** Only another viewer session id, or the end of the page, gives up the seat. */
+/** Keeps one visit, and so the seat, until the page ends or the viewer session id changes. */
 function Attending({ door, name }: { door: Door; name: string }) {
   const navigate = useNavigate()
   const [firstId] = useState(() => getViewerSessionId(door.roomId))

@@ -29,13 +29,13 @@ export interface AttendeePrejoinProps {
   preload?: () => Promise<unknown>
 }
 
-/** Tells whoever came by a room's plain link why they are here. */
+/** For people who came by a room's plain link: says which webinar they are joining. */
 function tellWebinarOnNow() {
   const title = takeWebinarOnNow()
   if (title) toast.info(translate('“{title}” is on in this room now.', { title }))
 }
 
-/** Asks an attendee for their name, unless their link or the webinar's end makes that pointless. */
+/** Asks an attendee for their name, unless their link is refused or the webinar has ended. */
 export default function AttendeePrejoin(props: AttendeePrejoinProps) {
   const { address, roomId, webinarId, isWebinar, title } = props
   const link = { apiBase: API_BASE_URL, roomId: address.room, webinarId, token: address.registrationToken }

@@ -14,13 +14,13 @@ interface BeforeStartProps {
   address: { webinarId: string }
 }
 
-/** Where an attendee waits whom nobody has to let in, until the host starts. */
+/** Where an attendee waits until the host starts. Nobody has to let them in then. */
 export default function BeforeStart({ brand, title, meeting, address, ...found }: BeforeStartProps) {
   // The host may move the start while people wait.
   const webinar = usePublicWebinar(address.webinarId, { isKeptFresh: true }).webinar ?? found.webinar
   const startLabel = useStartLabel(webinar)
   const { webinarId } = address
-  // Hosts register, too, to see the mails. By the link in them they would wait for themselves.
+  // Hosts who register to see the mails get here by their link, and would wait for themselves.
   const mayRunIt = !['', 'guest'].includes(textOf(meeting.role))
   const studio = buildStudioUrl({ roomId: firstText(meeting, 'id', '_id'), eventName: title, webinarId })
   return (

@@ -11,7 +11,7 @@ export type HostWord = Pick<
   'status' | 'deniedCode' | 'deniedReason' | 'registrationEmailsEnabled' | 'roomServiceUnavailable'
 >
 
-/** Keeps an attendee on the host's list. It brings a socket, so only those load it whom a host lets in one by one. */
+/** Keeps an attendee on the host's list. Needs a socket, so it loads only if the host lets in. */
 export default function PlaceOnHostList({
   onWord,
   ...inputs

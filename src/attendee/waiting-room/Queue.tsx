@@ -57,7 +57,7 @@ function useDoor({ address, roomId, webinarId, webinar, name }: QueueProps, word
     return () => asking.abort()
   }, [isDenied])
 
-  // Only the door lets in; the host's word just says when to ask it.
+  // Only the door lets people in. The host's word only tells this page to ask again at once.
   const isLetIn = word?.status === 'admitted'
   useEffect(() => {
     if (isLetIn) askNow.current()

@@ -31,13 +31,13 @@ import {
   rememberPrejoin,
 } from './waitingRoomLink'
 
-// Nobody needs both at once: who comes from the Viewer or reloads has given their name already.
+// Two files, because people who come from the Viewer or reload have given their name already.
 const AttendeePrejoin = lazyPage(() => import('./AttendeePrejoin'))
 const queue = preloadablePage(() => import('./Queue'))
 
 /**
- * A link to no webinar that is known. Its registration may still say what became of it; a room's name may be that of a
- * webinar without a schedule, which the Viewer finds.
+ * For a link to an unknown webinar. The registration in it may say why. A room's name may belong to
+ * a webinar without a schedule, which the Viewer finds.
  */
 function MissingSession({ address: { room, webinarId, registrationToken } }: { address: ViewerAddress }) {
   const t = useTranslation()

@@ -20,7 +20,7 @@ export function usePublicWebinar(lookupKey: string, { isKeptFresh = false } = {}
   return { webinar: isGone(error) ? null : (data ?? null), isLoading, isInTrouble: !!error && !isGone(error) }
 }
 
-/** Whose stage door this is. */
+/** The brand of an event's pages. */
 export interface EventBrand {
   owner: OwnerBrand
   /** Missing where the owner has set none. */

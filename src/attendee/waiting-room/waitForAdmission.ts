@@ -46,7 +46,7 @@ function goToViewer({ guest, viewerUrl, goTo }: Wait, roomId: string, answer: An
   const { viewerSessionId, name } = guest
   setViewerSeatHandoff(viewerSessionId, textOf(answer.admissionToken))
   writeStorageItem('sessionStorage', viewerSessionKey(roomId), viewerSessionId)
-  // In place of this page: the way back would only lead into the session again.
+  // Replaces this page in the history: going back would only lead into the session again.
   goTo(viewerUrl() + handOver({ viewerSession: viewerSessionId, viewerName: name }), { replace: true })
 }
 
@@ -58,7 +58,7 @@ function findExit({ guest, eventName }: Wait, verdict: Verdict, roomId: string):
   return isTurnedAway ? buildSeatInUseExitUrl({ roomId, reason: verdict.screen }) : null
 }
 
-/** Asks every few seconds whether an attendee may watch, until they go on or are refused. Gives back the function that asks at once. */
+/** Asks every few seconds until an attendee may watch or is refused. Call the answer to ask now. */
 export function waitForAdmission(wait: Wait): () => void {
   const { guest, state, signal } = wait
   let waitingPass = ''

@@ -32,7 +32,10 @@ export const readPrejoinName = (lookupKey: string, registrationToken: string): s
     ? (readStorageItem('sessionStorage', NAME_KEY) ?? '')
     : null
 
-/** Somebody gives their name. Under another one than who was at this tab before, they have none of that one's seats. */
+/**
+ * Call this when somebody gives their name. If the last person in this tab had another name, this
+ * one gets a new id, and none of the other's seats.
+ */
 export function beginWaiting(name: string): void {
   const former = readStorageItem('sessionStorage', NAME_KEY)
   if (former && !mayBeNamesOfOne(former, name)) removeStorageItem('sessionStorage', SESSION_KEY)
@@ -58,7 +61,10 @@ function roomSlugOf(link: URL | null): string {
   return more.length > 0 || RESERVED_ROOM_PATH_SEGMENTS.includes(name.toLowerCase()) ? '' : name
 }
 
-/** The Viewer of a webinar. What its own link says wins over the present address; only path and query of that link count. */
+/**
+ * The Viewer's address for a webinar. Parameters in the webinar's own link replace those of the
+ * present address. Only that link's path and query are used.
+ */
 export function buildWaitingRoomViewerUrl(
   webinar: AnyRecord | null,
   search = window.location.search,
@@ -80,7 +86,7 @@ export function buildWaitingRoomViewerUrl(
   return `${createPageUrl('Viewer')}?${query}`
 }
 
-/** A scheduled meeting has no audience: its people go to the room itself. */
+/** A scheduled meeting has no audience: people go directly to its room. */
 export function meetingRoomUrl(roomId: string): string {
   const carried = carriedParams(WAITING_ROOM_HANDOFF_PARAMS).filter(
     ([name]) => !['webinar_id', 'webinarId', 'meeting'].includes(name),

@@ -33,7 +33,7 @@ function relativeStartLabel(start: Date, locale: string, now: number): string {
   const leftMs = start.getTime() - now
   if (leftMs < HOUR_MS) return words.format(Math.max(1, Math.round(leftMs / 60_000)), 'minute')
   const days = differenceInCalendarDays(start, now)
-  // In whole minutes, as the schedule counts: half an hour more or less would read differently there.
+  // Rounded up to whole minutes first, as in the schedule, so that both show the same.
   const hours = Math.round(Math.ceil(leftMs / 60_000) / 60)
   return days === 0 ? words.format(hours, 'hour') : words.format(days, 'day')
 }
@@ -48,7 +48,7 @@ export interface NextSessionCardProps {
   authReady: boolean
   viewerId: string
   enabled: boolean
-  /** By the link of a registration, which holds for all dates of a series. */
+  /** They came by the link of their registration, which is valid for all dates of a series. */
   cameByOwnLink: boolean
 }
 

@@ -7,13 +7,13 @@ import { Timer } from '@/realtime/room/client/connection/Timer'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
 import { isRunId } from '../exitParams'
 
-/** How long a first answer, and the final numbers of a run that ended, are waited for. */
+/** How long to wait for a first answer, and for the final numbers of a run that has ended. */
 export const RECAP_WAIT_MS = 45_000
 export const LEFT_RECAP_WAIT_MS = 8_000
 const RECAP_RETRY_MS = 2_500
 const RECAP_LIVE_POLL_MS = 180_000
 const RECAP_LIVE_POLL_JITTER_MS = 30_000
-/** A run whose live state was lost is followed this long after it was last seen. */
+/** How long a run is followed after the last answer that it is live. */
 const RECAP_RECOVERY_MS = 1_800_000
 
 /** What is known of one run of a room. `endedByYou` is null while the server has not said. */
@@ -49,7 +49,7 @@ export function elapsedMsOf(state: SessionRecapState, monoMs: number): number {
   return state.status === 'stale' ? state.elapsedMs : 0
 }
 
-/** Follows one run of a room until its numbers are final. Polls are the truth; a socket only says when to ask. */
+/** Polls until the numbers of one run of a room are final. A socket only says when to poll. */
 export class RecapWatcher {
   readonly #state = createLive(LOADING_RECAP)
   readonly state: Live<SessionRecapState> = this.#state
@@ -62,7 +62,7 @@ export class RecapWatcher {
   #recoveryEndsAt = 0
   #socketWatch: AbortController | null = null
 
-  /** The wait for a first answer begins now, the asking with `start`. */
+  /** The time limit for a first answer begins here, but the first poll with `start`. */
   constructor(run: RecapRun, waitMs = RECAP_WAIT_MS) {
     this.#run = { ...run }
     this.#deadline.start(waitMs, () => this.#giveUp())
@@ -145,7 +145,8 @@ export class RecapWatcher {
       this.#phase = { at: 'finalizing', since: Date.now(), endedAtMonoMs: performance.now() }
       void this.#poll()
     }
-    // Most who come here have seen their session end: they need no socket, nor its code. Without it the polls go on.
+    // Loaded only for a live session: for most people on this page, theirs is over. If the code
+    // can't be loaded, the polls go on.
     const sockets = await importSpare(() => import('./watchRunEnd')).catch(() => null)
     sockets?.watchRunEnd(
       { ...this.#run, runStartMs },
@@ -154,7 +155,7 @@ export class RecapWatcher {
     )
   }
 
-  /** After an answer that changes nothing: soon while the final numbers are due, else every few minutes. */
+  /** Polls again: soon while the final numbers are due, else after a few minutes. */
   #keepAsking(): void {
     const { at } = this.#phase
     if (at === 'finalizing') return this.#finalize(RECAP_RETRY_MS)

@@ -7,7 +7,7 @@ const ANSWER_WAIT_MS = 5_000
 const WATCH_RETRIES = 3
 
 export interface RunEndListeners {
-  /** The server has taken the watch; the run may have ended just before. */
+  /** The server watches the run from now on. It may have ended just before. */
   onWatching: () => void
   onEnded: () => void
 }

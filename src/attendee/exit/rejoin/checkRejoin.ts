@@ -37,7 +37,7 @@ function lifecycleOf({
   return isLocked ? 'locked' : 'live'
 }
 
-/** Looks the room up. A server that takes too long reads as one that could not say. */
+/** Looks the room up. An answer that takes too long counts as unknown. */
 export const lookUpRoom = (
   name: string,
   signal: AbortSignal,
@@ -53,7 +53,8 @@ async function askOnce(path: string, ids: SessionIds, stop: AbortSignal): Promis
   const needsProof = inviteNeedsIdentityProof(path, ids)
   if (!target || (needsProof && !ownId)) return NO_WAY_BACK
 
-  // Only for somebody who was inside can the room say that their meeting is over, and a host may open it again.
+  // The grant proves that somebody was inside: only then the room says that their meeting is over.
+  // The sign-in may show that they are a host, who can open it again.
   const proof = { authToken: getAuthToken(), headers: admissionGrantHeaders(ids.roomId) }
   const [invited, own] = await Promise.all([
     lookUpRoom(target, stop, { ...proof, webinarId: webinarSelector }),

@@ -87,7 +87,7 @@ function inviteIdentifiers(path: string): { rooms: string[]; webinars: string[] 
 const listSessionIds = ({ roomId, meetingId, roomDocumentId }: SessionIds): string[] =>
   [roomId, meetingId, roomDocumentId].map(normalizeRecordId).filter(Boolean)
 
-/** False when the invite plainly names another room than the session's. A room's name may belong to any id. */
+/** False when the invite has the id of another room. Names don't count: they may be of any id. */
 function inviteMatchesSession(path: string, ids: SessionIds): boolean {
   const { rooms, webinars } = inviteIdentifiers(path)
   const own = listSessionIds(ids)

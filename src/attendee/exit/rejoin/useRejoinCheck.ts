@@ -26,7 +26,7 @@ export function useRejoinCheck(params: ExitParams, hasEnded: boolean): WayBack {
     ...ASKED_ONCE,
     queryKey: ['exit-rejoin', path, ids, hasEnded],
     queryFn: ({ signal }) => checkRejoin(path ?? '', ids, signal),
-    // The others learn from their summary that the session is over. Whoever was removed gets none, so this asks again.
+    // People who were removed see no summary, which would tell them that the session is over.
     refetchOnWindowFocus: hold ? 'always' : false,
     enabled: path !== null && !isHeld,
   })

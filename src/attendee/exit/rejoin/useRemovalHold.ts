@@ -12,7 +12,10 @@ export interface RemovalHold {
   endsAt: string
 }
 
-/** Follows the time for which the host's removal shuts a room's door. It ends with a whole minute, as it is told. */
+/**
+ * How long somebody whom the host has removed can't come back. The end is rounded up to a whole
+ * minute, because the page shows no seconds.
+ */
 export function useRemovalHold(roomId: string): RemovalHold | null {
   const endMs = useMemo(() => Math.ceil(readRemovalHold(roomId) / MINUTE_MS) * MINUTE_MS, [roomId])
   const isOver = useMinuteBoundaryClock().getTime() >= endMs

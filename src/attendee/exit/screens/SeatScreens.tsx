@@ -5,7 +5,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
-/** The path with this device's wish to take the seat over. */
+/** Adds to the path that this device wants to take over the seat. */
 function takeSeatPath(path: string): string {
   const url = new URL(path, window.location.origin)
   url.searchParams.set('switch', getRegistrationDeviceId())

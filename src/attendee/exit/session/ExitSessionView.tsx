@@ -26,7 +26,7 @@ import '../exit.css'
 /** After these there is a session to sum up. */
 const SUMMED_UP_REASONS = ['ended', 'webinar-ended', 'left']
 
-/** A guest may have ended it too, as the host whom the meeting was handed to: only the recap says so. */
+/** A guest may have ended the meeting, too, if it was handed to them. Only the recap says so. */
 function whoEnded(state: SessionRecapState, hasRecap: boolean): ExitFacts['endedBy'] {
   if (state.endedByYou) return 'you'
   if (state.status === 'ready' && state.recap.endedByNobody) return 'unknown'
@@ -55,7 +55,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
   })
   const isAudience = params.isWebinar && parseInvitePath(params.inviteUrl).route === 'viewer'
   const check = useRejoinCheck(params, recap.status === 'ready' || recap.status === 'stale')
-  // Its hosts may still be in the room, and that is all that the check can see.
+  // The check may say "live" after the session's end, because its hosts are still in the room.
   const isOver = reason === 'left' && check.at === 'live'
   const afterEnd: WayBack =
     isAudience && 'path' in check ? { at: 'ended' } : isOver ? { ...check, at: 'over' } : check
@@ -113,7 +113,7 @@ function Headline({ badge, heading: [first, second], explanation, isWarning }: E
   )
 }
 
-/** For strangers: the Studio's page would ask them for the room that somebody has invited them to. */
+/** Leads guests to the sign-up. The Studio's page would ask them for a room. */
 function HostYourOwn({ isHidden }: { isHidden: boolean }) {
   const t = useTranslation()
   const address = signUpAddress('')

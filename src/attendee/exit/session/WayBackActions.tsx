@@ -17,7 +17,7 @@ export interface WayBackActionsProps {
 export function WayBackActions({ params: { reason, roomId }, wayBack, isSignedIn }: WayBackActionsProps) {
   const t = useTranslation()
   const navigate = useNavigate()
-  // What the person joined with stands in no link, where it could be copied; it is put back at the press.
+  // A link could be copied, so its address has no credentials. They are added when it is pressed.
   const goBack = (inviteUrl: string) => {
     const path = restoreExitRegistrationToken(roomId, resolveRejoinUrl({ reason, inviteUrl, roomId }))
     if (path) void navigate(path)

@@ -99,9 +99,9 @@ function explanationOf(facts: ExitFacts): string | null {
       'Your connection was sending too many requests and was disconnected to protect the session. You can rejoin using the same invite link.',
     )
   if (reason === 'left') {
-    // The lines under it say how it stands.
     if (wayBack === 'locked')
       return text('The host has locked this room, so no one new can come in right now.')
+    // The page's buttons say what is going on.
     if (wayBack === 'checking' || wayBack === 'stalled' || wayBack === 'held') return null
     return wayBack === 'live'
       ? text('Use the same link to rejoin.')

@@ -3,7 +3,7 @@ import { resolveOwnerBranding, useOwnerBrandTitle, type OwnerBrand } from '@/lib
 import { ASKED_ONCE } from '../askedOnce'
 import { lookUpRoom } from '../rejoin/checkRejoin'
 
-/** Whose name the exit page carries. Where the owner is unknown it carries none: the product's might not be welcome. */
+/** Whose brand the exit page shows: none if the owner is unknown, who may not want ours. */
 export type ExitBranding = { at: 'loading' | 'unknown' | 'product' } | { at: 'owner'; brand: OwnerBrand }
 
 /** Finds the brand of a room's owner, and names the tab after it. */

@@ -27,7 +27,7 @@ interface OfWebinar {
 type Visit =
   | { at: 'checking'; pass: ReplayPass }
   | { at: 'form' }
-  /** A series has its replay after the last date: its page names the next one. */
+  /** A series has a replay only after its last date: until then its page names the next one. */
   | { at: 'series' }
   | { at: 'watching'; admission: ReplayAdmission }
 
@@ -77,7 +77,7 @@ function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission
   )
 }
 
-/** A replay for registrants: their own link, or the address that this tab remembers, is tried, else the form asks. */
+/** A replay for registrants. The form asks only if neither their link nor this tab knows them. */
 export function GatedReplay({ registrationToken, ...props }: OfWebinar & { registrationToken: string }) {
   const { webinar, webinarId } = props
   const [visit, setVisit] = useState<Visit>(() => {

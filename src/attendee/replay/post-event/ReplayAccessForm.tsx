@@ -23,7 +23,7 @@ import {
   suggestEmailDomainFix,
 } from './replayEntry'
 
-/** By what somebody is let in: the address that they registered with, or their personal link. */
+/** What lets somebody in: the address that they registered with, or their personal link. */
 export interface ReplayPass {
   email?: string
   registrationToken?: string

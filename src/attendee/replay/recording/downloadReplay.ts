@@ -15,7 +15,7 @@ export async function downloadReplay(source: ReplaySource, { recording, isOwner 
     toast.error(isProcessing ? processing : translate('This recording is not available to download'))
     return
   }
-  // A browser's download carries no session. Who watches by being signed in saves the video's own address.
+  // A browser's download sends no sign-in. Whoever needs one saves the video's own address.
   const { isPublic, requiresAuth } = recordOf(recording.shareSettings)
   if (source.by === 'link' && !isOwner && !requiresAuth && isPublic !== false) {
     const part = encodeURIComponent(recordingIdOf(recording))

@@ -31,7 +31,7 @@ function getReplayViewerId(): string {
   return id
 }
 
-/** A link needs no session: when the one that was sent is refused, it is tried without, then with a renewed one. */
+/** A share link needs no sign-in. If that is refused, asks without it, then with a renewed one. */
 export async function fetchReplayJson(path: string, request: JsonRequest): Promise<AnyRecord> {
   const ask = (token: string | null) => requestJson(path, { ...request, token })
   const sent = getAuthToken()
@@ -102,7 +102,7 @@ export async function fetchReplayTranscript(part: PartRequest): Promise<Transcri
 
 const readNotes = (answer: AnyRecord): AnyRecord => recordOf(answer.notes ?? answer.data ?? answer)
 
-/** A refusal says that there is nothing for this viewer; without an answer nobody can tell. */
+/** A refusal means that there is nothing for this viewer; any other failure says nothing. */
 function nothingIfRefused(error: unknown): AnyRecord {
   if (isFinalRefusal(error)) return {}
   throw error

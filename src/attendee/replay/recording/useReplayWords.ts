@@ -25,7 +25,7 @@ export const REPLAY_KEY = ['replay'] as const
 
 const NOTHING: readonly AnyRecord[] = []
 
-/** The query for one kind of a part's words. They are read again whenever the part has come a step further. */
+/** The query for a transcript, notes or chat. It runs again when a status of the part changes. */
 function wordsQuery<Words>(
   kind: string,
   fetchWords: (part: PartRequest) => Promise<Words>,
@@ -83,7 +83,7 @@ function useTranscript(source: ReplaySource, { recording, isOwner }: Replay) {
   }
 }
 
-/** A state of the notes, which may stand on them or on the recording, under either spelling. */
+/** A state of the notes, stored in their own record or the recording's, in either spelling. */
 const readNotesWord = (recording: AnyRecord, notes: AnyRecord | null | undefined, ...names: string[]) =>
   [notes ?? {}, recording]
     .flatMap((record) => names.map((name) => trimmedTextOf(record[name])))
@@ -107,7 +107,7 @@ function useSummary(source: ReplaySource, { recording, isOwner }: Replay) {
   return { summary, failedRead: failedReadOf(notesQuery) }
 }
 
-/** What was read before stays, whatever becomes of a later read. */
+/** Only a failed first read counts: after that, the earlier answer stays in use. */
 const failedReadOf = ({ isLoadingError, isFetching, refetch }: UseQueryResult) =>
   isLoadingError ? { onRetry: refetch, isRetrying: isFetching } : undefined
 

@@ -23,7 +23,7 @@ export class ViewerMirror {
 
   takeJoin({ viewerState, scene, surface, stageLayout, sessionType, sessionId = '' }: ViewerJoinAck): void {
     const { store } = this
-    // Each session counts its layouts anew: one of the last session is never newer.
+    // Each session counts its layouts from the start: those of the last one must not win.
     const isSameSession = store.get().snapshot.sessionId === sessionId
     store.change('snapshot', (held) => ({ ...held, sessionId, sessionType: sessionType ?? null }))
     store.change('stageLayout', (held) => mergeSharedStageLayout(isSameSession ? held : null, stageLayout))
@@ -44,7 +44,7 @@ export class ViewerMirror {
     this.#take(parts)
   }
 
-  /** What was pushed while a poll was on its way is newer than its answer. */
+  /** Ignores the answer to a poll if the room has pushed this part since the poll was sent. */
   takePolled(part: Part, value: unknown, askedAt: number): void {
     if ((this.#pushedAt.get(part) ?? -1) < askedAt) this.#take({ [part]: value })
   }

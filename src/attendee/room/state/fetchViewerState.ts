@@ -33,7 +33,7 @@ function ask(roomId: string, path: string): Promise<Reply> {
   return requestReply(`/agora/meeting-state/${encodeURIComponent(roomId)}/${path}`, request)
 }
 
-/** Answers all kinds of polls from one request, which they share for a moment, and backs off for all of them at once. */
+/** Answers all kinds of polls from one shared request. If the server is busy, all of them wait. */
 export function createViewerStateFetcher() {
   let shared: { key: string; landedAt: number; answer: Promise<Reply> } | null = null
   let busyUntil = 0

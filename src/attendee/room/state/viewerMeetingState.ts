@@ -4,7 +4,10 @@ import { createMeetingStateReader } from '@/realtime/room/client/state/MeetingSt
 import type { Attendee } from '../../join/ViewerSession'
 import type { ViewerRoom } from '../ViewerRoom'
 
-/** An attendee's room as the stage and the panels read every room. What only people inside can do is not connected. */
+/**
+ * An attendee's view of the room, in the form that the stage and the panels use for every room.
+ * Actions that only people inside have are not connected.
+ */
 export function viewerMeetingState(
   { mirror, link, socket }: ViewerRoom,
   attendee: Attendee,

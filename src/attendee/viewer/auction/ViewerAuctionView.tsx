@@ -8,7 +8,7 @@ import { auctionFacts } from '@/elements/stage/auction/auctionFacts'
 import { AuctionFigures, AuctionItemSummary, AuctionStatusPill } from '@/elements/stage/auction/auctionParts'
 import { useTranslation } from '@/lib/language/translate'
 
-/** An auction as attendees follow it. A closed card comes back with the next run. */
+/** An auction as attendees follow it. After closing the card, they see it again at the next run. */
 export default function ViewerAuctionView({ element }: { element: StageElement }) {
   const t = useTranslation()
   const [dismissedRunKey, setDismissedRunKey] = useState<string | null>(null)

@@ -30,7 +30,7 @@ const WORDED_STATUSES = [403, 409, 503]
 
 const runKeyOf = ({ id, data }: ViewerContract) => getContractRunKey(id, data)
 
-/** Contracts have named their parties' addresses in many ways. */
+/** Contract records have many names for the parties' e-mail addresses. */
 function addressesOf({ data }: ViewerContract, ownAddress: string) {
   const named = (...parties: string[]) =>
     parties.flatMap((party) => [data[`${party}_email`], data[`${party}Email`], recordOf(data[party]).email])
@@ -105,7 +105,7 @@ export default function ViewerContractStage({ element }: { element: StageElement
         proposalScope={`${roomId}:${viewerSessionId}`}
         canSubmitProposal={contract.canPropose}
         isHost={false}
-        // Whoever else has signed is none of this attendee's business, and the server keeps it back.
+        // The server leaves out the signatures of others, so they are masked here.
         maskSignatures={contractSignatureList(contract.data).some((signature) => !signature.signature_data)}
         currentUserName={name || email || translate('Participant')}
         currentUserId={email || name || null}

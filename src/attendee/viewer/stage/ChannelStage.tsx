@@ -32,7 +32,10 @@ const shareLayers = () => <RoomShareLayers />
 
 const AttendeeWhiteboard = () => <Whiteboard canDraw={useMeetingState(isBoardInteractive)} />
 
-/** A scene's layout, else the host's choice for all; a shared screen stays in view. */
+/**
+ * The active scene's layout, else the one that the host has chosen for all. While a screen is
+ * shared, it is always a layout that shows it.
+ */
 function selectLayout({
   activeSceneId,
   activeLayout,

@@ -51,11 +51,14 @@ function useAttendeeStage(onOpenChat: () => void): ElementStage {
   }, [attendee, room, participantId, branding, hasSmallTiles, onOpenChat])
 }
 
-/** A checkout is each buyer's own, and in no picture; a contract is drawn for its signer in any case. */
+/** Not a checkout, which each buyer has for themselves, nor a contract, which is always drawn. */
 const isAlsoRecorded = ({ type }: StageElement) =>
   isAnsweredKind(type) && type !== 'checkout' && type !== 'contract'
 
-/** While a room is recorded its stream shows the cards too. They are then drawn only on request, so never twice. */
+/**
+ * While a room is recorded, its stream already shows the cards. So that nobody sees them twice,
+ * they are drawn here only on request.
+ */
 function useTakingPart(active: readonly StageElement[], isOverStream: boolean) {
   const isRecorded = useLive(
     useViewerSession().room.mirror.session,

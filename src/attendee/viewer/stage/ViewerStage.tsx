@@ -28,7 +28,7 @@ interface ViewerStageProps {
   onOpenChat: () => void
 }
 
-/** The picture, from the broadcast or the media channel as the seat says, and all that lies over it. */
+/** The picture and all that lies over it. The seat says from where the picture comes. */
 export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageProps) {
   const t = useTranslation()
   const playbackUrl = useLive(useViewerSession().state, ({ seat }) => seat?.playbackUrl ?? null)

@@ -31,7 +31,7 @@ export interface BannerFacts extends Connection {
   /** How long the connection has been degraded. */
   degradedFor: 'not-long' | 'a-while' | 'long'
   hasJoinTimedOut: boolean
-  /** Why the media token is, or was during this trouble, waited for. */
+  /** Why there is no media token yet, or why there was none earlier in this trouble. */
   tokenWait: ViewerSessionState['tokenWait']
 }
 

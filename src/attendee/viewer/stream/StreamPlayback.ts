@@ -5,7 +5,7 @@ import { logger } from '@/lib/logging/logger'
 import { isSafariLike } from '@/lib/platform/isSafariLike'
 import { type StreamEnd, watchStreamErrors } from './streamErrors'
 
-/** The page's policy allows no worker that is made from text, so the library's is a file of the build. */
+/** The page's security policy forbids workers made from text, so the library's worker is a file. */
 const LIBRARY_SETTINGS = { enableWorker: true, workerPath, lowLatencyMode: false, backBufferLength: 90 }
 const RELOAD_AFTER_MS = 1_000
 
@@ -33,7 +33,7 @@ export class StreamPlayback {
   #isAudioOnly = false
   #reload: ReturnType<typeof setTimeout> | undefined
 
-  /** Starts without sound, as browsers allow it to everybody. Gives back the function that drops the stream. */
+  /** Starts without sound, which browsers always allow. Call the answer to stop the stream. */
   play(video: HTMLVideoElement, address: string): () => void {
     const playing = new AbortController()
     this.#video = video
@@ -66,7 +66,7 @@ export class StreamPlayback {
 
   readonly pause = (): void => this.#video?.pause()
 
-  /** The library drops renditions without a picture, so the least that can be loaded is the lowest one. */
+  /** The library ignores renditions without a picture, so this loads the lowest one with one. */
   setAudioOnly(isOn: boolean): void {
     this.#isAudioOnly = isOn
     const player = this.#player

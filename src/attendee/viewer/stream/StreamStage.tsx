@@ -16,7 +16,7 @@ interface StreamStageProps {
   loaderBrand: LoaderBrand
 }
 
-/** A stream that only failed for a while is played anew as soon as the room says that the seat still holds. */
+/** After a failure that may pass, the stream starts again when a heartbeat confirms the seat. */
 function useReplay() {
   const visit = useViewerSession()
   const heartbeats = useLive(visit.state, ({ seat }) => seat?.heartbeats ?? 0)

@@ -9,7 +9,7 @@ import { cn } from '@/lib/look/classNames'
 import { type PlaybackState, StreamPlayback } from './StreamPlayback'
 
 export interface WebinarStreamPlayerProps {
-  /** Give the player a new key with a new address. */
+  /** A new address also needs a new `key`. */
   playbackUrl: string
   audioOnly: boolean
   onShowVideo: () => void
@@ -132,7 +132,7 @@ export function WebinarStreamPlayer(props: WebinarStreamPlayerProps) {
           onShowVideo={props.onShowVideo}
         />
       )}
-      {/* After a run of errors the page around finds out whether the session is really over. */}
+      {/* After a series of errors, the stage first finds out whether the session is over. */}
       {end && end !== 'extended-error-window' && <EndCard end={end} />}
       {!isReady && !end && (
         <Cover>

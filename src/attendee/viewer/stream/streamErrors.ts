@@ -10,11 +10,11 @@ export interface StreamError {
   response?: { code?: number }
 }
 
-/** A vanished playlist is reported for the stream or for its rendition, whichever was asked for. */
+/** A missing playlist is reported for the stream or for a rendition, as it was requested. */
 const isPlaylistGone = ({ details, response }: StreamError) =>
   ['manifestLoadError', 'levelLoadError'].includes(details) && [404, 410].includes(response?.code ?? 0)
 
-/** Tells a stream that is over from one that stumbles. */
+/** Tells a stream that is over from one that only fails for a while. */
 export function watchStreamErrors(now = Date.now) {
   let goneCount = 0
   let since: number | null = null

@@ -14,7 +14,7 @@ function isAlreadyVoted(error: unknown): boolean {
   return refusal?.status === 400 && /already voted/i.test(refusal.message)
 }
 
-/** The seat votes, not the account. A second vote is refused with the code that the poll's card knows. */
+/** The vote belongs to the seat, not to the account. The poll's card expects this error code. */
 async function submitViewerPollVote(
   attendee: Attendee,
   { id: pollId }: StageElement,
@@ -45,7 +45,7 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
       body: { ...fields, ...viewerFields(attendee) },
       ...options,
     })
-  // A click may open another page, and must still be counted; nobody needs to hear that it was not.
+  // The click may open another page, so `keepalive` completes the request. A failure is not shown.
   const reportClick = (action: string, fields: object) =>
     void post(action, { ...fields, participantId: String(attendee.mediaUid) }, { keepalive: true }).catch(
       () => undefined,
