@@ -20,7 +20,10 @@ export class Breakouts {
   readonly #messages = createLive<readonly HostBreakoutMessage[]>([])
   /** The running session; null while no rooms are open. */
   readonly active: Live<ActiveBreakoutState | null> = this.#active
-  /** The media channel that the page belongs in; null in the main room. A visit wins over a seat. */
+  /**
+   * The media channel in which this page belongs; null in the main room. A room that the host
+   * visits counts more than the one that they are assigned to.
+   */
   readonly channel: Live<string | null> = this.#channel
   /** The id of the room that this host visits. */
   readonly hostCurrentRoom: Live<string | null> = this.#visited

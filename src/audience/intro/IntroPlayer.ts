@@ -14,7 +14,7 @@ import {
 } from './introTimings'
 import { INTRO_CLIP_URL, prefetchIntroMedia } from './prefetchIntroMedia'
 
-/** What the page tells its intro; each is read at the moment when it matters. */
+/** What the page tells its intro. Each option is read only when needed, and may change before. */
 export interface IntroOptions {
   src?: string
   allowAudio?: boolean
@@ -22,7 +22,7 @@ export interface IntroOptions {
   ready?: boolean
   /** Holds the intro until its music is over. */
   holdForMusic?: boolean
-  /** Closes the sound's way for good instead of suspending it. */
+  /** Closes the audio context for good instead of suspending it. */
   retireAudio?: boolean
   onComplete?: (reason: IntroCompletionReason) => void
   onAudioReleased?: () => void
@@ -42,9 +42,9 @@ export class IntroPlayer {
   readonly #video = document.createElement('video')
   readonly #sound = new IntroSound(this.#video)
   #options: IntroOptions = {}
-  /** Ends with the completion or the hiding. */
+  /** Aborted when the intro is complete or hidden. */
   #showing = new AbortController()
-  /** Ends with the next showing; holds the release that is under way. */
+  /** Aborted by the next showing. `isReleasing`: the sound fades out or is being released. */
   #round = { end: new AbortController(), isReleasing: false }
 
   constructor() {
@@ -68,7 +68,7 @@ export class IntroPlayer {
     this.#options = options
   }
 
-  /** Puts the picture into a box, until the function that it answers is called. */
+  /** Puts the video into a box. Call the answer to end the intro. */
   readonly mount = (box: HTMLElement | null) => {
     box?.append(this.#video)
     return () => this.#dispose()
@@ -95,7 +95,7 @@ export class IntroPlayer {
     void this.play(allowAudio)
   }
 
-  /** Goes on from where the clip is, with sound where that is wished and allowed. */
+  /** Continues from the clip's position, with sound if that is wanted and allowed. */
   async play(isAudible: boolean): Promise<void> {
     const { signal } = this.#showing
     const video = this.#video
@@ -129,7 +129,7 @@ export class IntroPlayer {
     else if (this.state.get().isBlack) void this.#release(INTRO_GAIN_RAMP_MS)
   }
 
-  /** The sound goes on while the picture fades. */
+  /** The sound fades out only after the picture. */
   async hide(): Promise<void> {
     this.#showing.abort()
     if (await wait(prefersReducedMotion() ? 0 : INTRO_HIDE_FALLBACK_MS, this.#round.end.signal))

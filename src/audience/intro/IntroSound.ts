@@ -4,7 +4,7 @@ import { INTRO_GAIN_RAMP_MS, INTRO_RELEASE_WATCHDOG_MS } from './introTimings'
 const RAMP_PAD_MS = 100
 const VOLUME_STEP_MS = 50
 
-/** The way of the intro's sound to the speakers: it fades in and out, and is given up so that the room can have it. */
+/** Fades the intro's sound in and out, and then releases the audio output for the room. */
 export class IntroSound {
   readonly #video: HTMLVideoElement
   #path: { context: AudioContext; gain: GainNode } | null = null
@@ -14,14 +14,14 @@ export class IntroSound {
     this.#video = video
   }
 
-  /** False when the browser keeps the page silent until somebody presses something. */
+  /** False if the browser allows no sound until somebody presses something. */
   async fadeIn(): Promise<boolean> {
     this.#video.volume = 1
     const path = (this.#path ??= this.#open())
     if (!path) return true
     path.gain.gain.value = 0
     await this.#release
-    // A context that may not start never answers.
+    // If the browser allows no sound, `resume` never settles.
     await Promise.race([path.context.resume().catch(() => {}), wait(INTRO_GAIN_RAMP_MS)])
     return this.#rampTo(1, INTRO_GAIN_RAMP_MS)
   }
@@ -38,7 +38,7 @@ export class IntroSound {
       video.volume = Math.max(0, video.volume - step)
   }
 
-  /** Unloads the clip and suspends the sound's way, or closes it for good. Rejects when the browser does not follow. */
+  /** Unloads the clip, and suspends or closes the audio context. Rejects if that fails. */
   release(isForGood: boolean): Promise<void> {
     this.#video.pause()
     this.#video.removeAttribute('src')
@@ -57,7 +57,7 @@ export class IntroSound {
     if (context.state === 'running') throw new Error('Intro audio has not released')
   }
 
-  /** Null where the sound must go out as it is: a clip of another origin would be silent in an audio graph. */
+  /** Null for a clip of another origin: it plays directly, as an audio graph would silence it. */
   #open() {
     if (new URL(this.#video.src).origin !== location.origin) return null
     try {

@@ -48,7 +48,7 @@ async function waitUntil(isThere: () => boolean, limitMs: number, signal: AbortS
   return isThere()
 }
 
-/** Waits for a time of the clip itself; a clip that stalls holds nobody for long. False when the showing is over. */
+/** Waits for a position in the clip, but not long if it stalls. False if the showing has ended. */
 async function reach({ video, signal }: IntroShowing, pointMs: number): Promise<boolean> {
   const leftMs = () => Math.max(0, pointMs - video.currentTime * 1_000)
   const deadline = Date.now() + leftMs() + INTRO_CLOCK_SLACK_MS

@@ -85,7 +85,7 @@ function useSpeakers(webinarId: string, onLoadFailure: (failure: Error) => void)
   useEffect(() => {
     const run = new AbortController()
     loadSpeakers(webinarId, run.signal).then(
-      // A speaker may have been saved while the list was on its way.
+      // Keeps speakers who were saved while the list was loading.
       (loaded) =>
         setSpeakers((own) => [...own, ...loaded.filter(({ id }) => own.every((one) => one.id !== id))]),
       (failure: Error) => run.signal.aborted || reportFailure(failure),

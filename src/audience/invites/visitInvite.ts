@@ -56,7 +56,7 @@ async function askForInvite(roomId: string, sessionId: string | null, signal: Ab
   return failed('retry')
 }
 
-/** The invite for the visit as it is now: one that was issued for another room or session is never answered. */
+/** The invite for the present visit, never one for another room or session. */
 export function useVisitInvite(roomId: string, visit: Visit): { invite: VisitInvite; retry: () => void } {
   const { visitInviteRequired = false, visitConnected = false, visitConnecting = false } = visit
   const sessionId = (visitConnected && visit.visitSessionId) || null

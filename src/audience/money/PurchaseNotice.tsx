@@ -70,7 +70,7 @@ export function FoldedPurchases({
   onUnfold,
 }: {
   notices: readonly PurchaseNotification[]
-  /** Without words, once they have been read: slides stand under it. */
+  /** Shows no text once the notices have been read, because they cover the slides. */
   isSmall: boolean
   isUnfolded: boolean
   onUnfold: (isUnfolded: boolean) => void
@@ -80,7 +80,7 @@ export function FoldedPurchases({
   const newest = described.at(-1)
   if (!newest) return null
   const { Icon } = newest
-  // An order that is yet to be paid is no purchase.
+  // Orders that are not paid yet must not be counted as purchases.
   const isOfOneKind = described.every(({ title }) => title === newest.title)
   return (
     <button

@@ -63,7 +63,7 @@ export class People {
     return false
   }
 
-  /** Answers a raised hand: who presents has the floor, and no hand up. */
+  /** Answers a raised hand: brings the person on stage, and then lowers the hand. */
   async bringOnStage(row: PeopleListRow): Promise<void> {
     const isOnStage = await this.run(row, PARTICIPANT_ACTIONS.moveToStage(row))
     if (isOnStage) await this.run(row, PARTICIPANT_ACTIONS.lowerHand(row))

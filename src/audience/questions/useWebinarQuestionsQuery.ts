@@ -7,11 +7,11 @@ import { hostQuestionsClient, questionsKeyOf } from './questionsClient'
 /** Lists are read again this often, in case a notice of the room was lost. */
 export const QUESTIONS_RELOAD_MS = 5_000
 
-/** Reads a room's lists after a change. A read that is under way may be older than the change, so another follows it. */
+/** Reads a room's lists after a change. A running request may miss it, so another one follows. */
 export async function reloadQuestions(queries: QueryClient, folderId: string): Promise<void> {
   const lists = { queryKey: questionsKeyOf(folderId) }
   const read = () => queries.invalidateQueries(lists, { cancelRefetch: false })
-  // Several parts of a page hear the same notice: all look before any asks, and they share the request.
+  // Several parts of a page get the same notice. All check first, and then share one request.
   await (queries.isFetching(lists) > 0 ? read() : Promise.resolve())
   await read()
 }
@@ -30,7 +30,7 @@ export function useReloadOnQaChange(folderId: string, isActive: boolean): void {
   }, [queries, socket, folderId, isActive])
 }
 
-/** All questions of the session that this page is in, for those who run it. A list of another session is refused. */
+/** All questions of this page's session, for those who run it. Rejects another session's list. */
 export function useWebinarQuestionsQuery(folderId: string, { enabled = true } = {}) {
   const queries = useQueryClient()
   const startedAt = useMeetingState((room) => room.socketStartedAt)
@@ -42,7 +42,7 @@ export function useWebinarQuestionsQuery(folderId: string, { enabled = true } = 
   }, [queries, folderId, isActive])
   return useQuery({
     queryKey: isActive ? [...questionsKeyOf(folderId), startedAt] : ['webinar-questions-off', folderId],
-    // What was asked stays on screen; a session that is over answers nothing more.
+    // After the session's end, the questions stay on screen, but the server answers no longer.
     enabled: isActive && !hasEnded,
     staleTime: 0,
     refetchInterval: QUESTIONS_RELOAD_MS,

@@ -21,7 +21,7 @@ interface Entry {
 const WINDOW_MS = 4_000
 const LEAST_WEIGHT = 8
 const LEAST_SENDERS = 3
-/** Nobody makes a train alone. */
+/** Further ones don't count, so that nobody starts a hype train alone. */
 const MOST_PER_SENDER = 3
 const COOL_DOWN_MS = 12_000
 export const COMBO_SHOWN_MS = 3_500

@@ -27,7 +27,7 @@ export interface ParticipantEngagement extends Tally {
   userName: string
 }
 
-/** The own tally, with the last reactions that went into it. */
+/** The viewer's own tally, with their last reactions. */
 interface EngagementTally extends Tally {
   reactionHistory: readonly { emoji: string; boosted: boolean; timestamp: number }[]
 }
@@ -43,7 +43,7 @@ type Count = 'reactionsCount' | 'boostedReactionsCount'
 const SHOWN_MS = 3_000
 const MOST_ACTIVE = 5
 const LONGEST_HISTORY = 50
-/** Takes the reactions that the room reports and this page never saw. */
+/** The sender of all reactions that the room has counted but this page has missed. */
 const MISSED = '__server__'
 const NOTHING: Tally = { score: 0, reactionsCount: 0, boostedReactionsCount: 0 }
 

@@ -120,7 +120,7 @@ function HelpControl({
   )
 }
 
-/** "Ask for help" inside a breakout room. Whether a request is open is always the room's word. */
+/** "Ask for help" inside a breakout room. Only the room says whether a request is open. */
 export function BreakoutHelpRequest({ room, roomId }: BreakoutHelpRequestProps) {
   const seat = useLive(room, (value) => readSeat(value, roomId))
   return <HelpControl key={`${roomId}:${seat.joinedAt}`} room={room} roomId={roomId} {...seat} />

@@ -32,7 +32,7 @@ async function saveInBrowser(address: string, name: string): Promise<void> {
   setTimeout(() => URL.revokeObjectURL(href), RELEASE_AFTER_MS)
 }
 
-/** Saves the file of a message. Its address is somebody else's word: only a web address is fetched or opened. */
+/** Saves the file of a message. The sender wrote its address, so only web addresses are opened. */
 export async function downloadChatAttachment(url: string, name = 'chat-attachment'): Promise<void> {
   const address = safeLink(url)
   if (!address) return sayNotCompleted()

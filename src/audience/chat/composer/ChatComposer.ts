@@ -80,7 +80,10 @@ export class ChatComposer implements Live<ComposerState> {
     this.focusWanted.emit()
   }
 
-  /** Puts the words of a refused message back, unless new ones stand there: its card keeps them as well. */
+  /**
+   * Puts the text of a refused message back into its draft, unless something new was typed there.
+   * The message's card also keeps the text.
+   */
   takeBack(channel: string, { message, mentions = [] }: ChatMessage): void {
     if (!this.draftOf(channel).text) this.change({ text: message, mentions }, channel)
   }

@@ -60,7 +60,7 @@ export function ComposerBar() {
   const draft = composer.draftOf(channel)
   const name = useLive(chat.conversations, () => labelOf(chat, channel))
   const canAct = useLive(chat.viewer, canActInChat)
-  // Whoever sits in a breakout room would else take the chat for that of their group.
+  // People in a breakout room could take this chat for that of their group.
   const toEveryone = useLive(chat.room, ({ breakoutSession }) => breakoutSession?.status === 'active')
     ? t('Message everyone, in all rooms')
     : t('Message everyone')

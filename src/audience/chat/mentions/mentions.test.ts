@@ -14,7 +14,7 @@ it.each([
     expect(text.slice(start, end).toLowerCase()).toBe(`@${name.toLowerCase()}`)
 })
 
-// Every page of the room reads such messages anew whenever somebody comes, goes or is renamed.
+// Every page reads the messages again whenever somebody comes, goes or is renamed.
 it.each([
   ['a message', 1, Array.from({ length: 20_000 }, (_, at) => `Guest number ${at}`)],
   ['a chat', 80, Array.from({ length: 60 }, (_, at) => 'Guest'.padEnd(at + 5, '-'))],

@@ -14,7 +14,10 @@ export type MessagePart = { type: 'text'; value: string } | { type: 'mention'; v
 
 const WORD_SIGN = /[\p{L}\p{N}_]/u
 const LONGEST_QUERY = 40
-/** The room keeps no more mentions of a message. Every card of a chat looks for them anew whenever somebody is renamed. */
+/**
+ * The most mentions that the room keeps for a message. The limit also matters here, because every
+ * message is searched again whenever somebody is renamed.
+ */
 const MOST_MENTIONS = 100
 
 const isBoundary = (sign: string) => !WORD_SIGN.test(sign)
@@ -22,7 +25,7 @@ const isBoundary = (sign: string) => !WORD_SIGN.test(sign)
 /** The people whom a text names. Of two names that begin alike the longer one wins. */
 export function findMentions(text: string, candidates: readonly Mentioned[]): ChatMention[] {
   if (!text.includes('@')) return []
-  // By the length of their names and the names themselves: nobody compares each "@" of a text with a thousand people.
+  // By length, then by name: comparing each "@" with a thousand people would take too long.
   const people = new Map<number, Map<string, Mentioned>>()
   for (const candidate of candidates) {
     const [id, name] = [candidate.id, candidate.name.trim()]

@@ -16,7 +16,7 @@ import { MessageActions } from './MessageActions'
 import { MessageBody, ReplyQuote } from './MessageBody'
 import { MessageEditor } from './MessageEditor'
 
-/** The browser does no work for a card that is out of sight. That also clips a card, so one in use is spared. */
+/** The browser skips cards out of sight. It also clips them, so those in use are excepted. */
 const SKIPPED_OFF_SCREEN =
   '[contain-intrinsic-size:auto_3rem] [content-visibility:auto] focus-within:[content-visibility:visible] hover:[content-visibility:visible] has-aria-expanded:[content-visibility:visible]'
 

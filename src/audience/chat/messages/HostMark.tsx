@@ -6,7 +6,7 @@ const LABELS = new Map([
   ['admin', text('Co-host')],
 ])
 
-/** Tells what hosts write from the words of a guest who has taken their name. */
+/** Marks messages from hosts, so that no guest who takes a host's name is mistaken for them. */
 export function HostMark({ message: { senderRole = '' } }: { message: ChatMessage }) {
   const t = useTranslation()
   const label = LABELS.get(senderRole)

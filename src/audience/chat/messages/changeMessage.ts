@@ -42,7 +42,7 @@ export const saveEdit = (
     translate('Couldn’t confirm your edit. Your text is still here.'),
   )
 
-/** Hides what the sender of a message writes from everybody else, after asking; or lifts that. */
+/** Hides the new messages of a message's sender from everybody else, after asking; or ends that. */
 export async function setShadowBan(
   { room, people }: Chat,
   { userId, user = '' }: ChatMessage,
@@ -62,6 +62,6 @@ export async function setShadowBan(
   if (isBanned && !(await confirmDialog(question))) return
   const hasLeft = !people.get().candidates.some(({ id }) => id === userId)
   if (isBanned && hasLeft) toast.info(translate('{name} is not currently in the room', { name: user }))
-  // The room's client words a refusal itself.
+  // The room's client reports a refusal itself.
   else await room.get().emitShadowBanParticipant(userId, isBanned, user)
 }

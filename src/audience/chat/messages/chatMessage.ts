@@ -14,7 +14,7 @@ export interface ChatAttachmentFile {
 /** A message with the fields that the chat shows. */
 export interface ChatMessage extends RoomChatMessage {
   user?: string
-  /** Of those who ran the room when they wrote it. */
+  /** Only for people who ran the room when they wrote the message. */
   senderRole?: string
   accountUserId?: string | null
   avatar?: string | null

@@ -11,7 +11,7 @@ export type ChatNoticeKind = 'dm' | 'mention' | 'message'
 const CHIME_PAUSE_MS = 3_000
 const CHIME_LENGTH_MS = 600
 
-/** As what a new message deserves the viewer's attention; null when it does not. */
+/** Which kind of notice a new message deserves; null for none. */
 export function noticeKindOf(
   message: ChatMessage,
   people: ChatPeople,

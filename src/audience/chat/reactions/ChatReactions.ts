@@ -18,7 +18,7 @@ export interface ReactionToggle {
   revision?: number
 }
 
-/** Copies that were worked out before: a card is drawn again only when its message or its toggles are others. */
+/** Earlier results: an unchanged copy keeps a card from being drawn again. */
 const toggled = new WeakMap<ChatMessage, { toggles: ReactionToggle[]; shown: ChatMessage }>()
 
 const isAhead = ({ revision = Infinity }: ReactionToggle, message?: ChatMessage) =>

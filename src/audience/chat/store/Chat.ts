@@ -61,7 +61,10 @@ export class Chat {
   readonly findMessage = (id: string | null | undefined): ChatMessage | undefined =>
     id ? this.messages.get().findLast((message) => message.id === id) : undefined
 
-  /** Everything that a conversation holds now has been read. An unconfirmed message may still move, so it is no mark. */
+  /**
+   * Marks all messages of a conversation as read. The mark is the last confirmed one, because an
+   * unconfirmed message may still move.
+   */
   markRead(channel: string): void {
     const last = this.conversations
       .get()

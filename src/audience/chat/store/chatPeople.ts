@@ -56,7 +56,10 @@ export const createChatPeople = ({ room, media, viewer }: ChatSources): Live<Cha
     },
   )
 
-/** The key of a conversation under its person's main id. The viewer's own other device stays somebody to write to. */
+/**
+ * The key of a conversation, with the main id of its person. A conversation with another device of
+ * the viewer's own keeps its key.
+ */
 export function mainChannel({ directory, ownIds }: ChatPeople, channel: string): string {
   const person = findInDirectory(directory, partnerOf(channel))
   return person && !ownIds.includes(person.id) ? privateChannel(person.id) : channel

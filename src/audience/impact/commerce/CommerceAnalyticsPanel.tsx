@@ -86,7 +86,7 @@ export function CommerceAnalyticsPanel(props: PanelProps) {
           <Body summary={summary} hasData={hasData} />
         </TabsContent>
       ))}
-      {/* Without a place that exports or reports, the two would never do anything. */}
+      {/* If the page can neither export nor report, both buttons are left out. */}
       {(onExport || reportUrl) && (
         <footer className="grid grid-cols-2 gap-2 border-t pt-3">
           <Button variant="outline" disabled={!hasData || !onExport} onClick={() => onExport?.(summary)}>

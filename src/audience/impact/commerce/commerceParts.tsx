@@ -71,7 +71,10 @@ interface NothingProps {
   unavailable: string
 }
 
-/** A section with nothing to show: not `yet`, or because the figures could not be read. Both are English. */
+/**
+ * A section with nothing to show. It says `yet` if there are no figures so far, and `unavailable`
+ * if they could not be read. Both are English.
+ */
 export function Nothing({ hasData, yet, unavailable }: NothingProps) {
   const t = useTranslation()
   const [title, body] = hasData ? yet : [unavailable]

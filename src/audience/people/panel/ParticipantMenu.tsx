@@ -198,8 +198,9 @@ function SortingItems({ row, people }: RowProps) {
 }
 
 /**
- * The entries of a person's menu: all that the local role may do to them. They stay as they were when it opened: with a hand
- * that goes down, "Make co-host" would else come up where "Move to stage" was. Others' devices may still be on their way.
+ * The entries of a person's menu: all that the local role may do to them. They stay as they were
+ * when it opened. Otherwise, when a hand goes down, "Make co-host" could appear under the pointer
+ * in place of "Move to stage". Only the state of other people's devices is kept up to date.
  */
 export function ParticipantMenu(current: RowProps) {
   const t = useTranslation()
@@ -210,7 +211,7 @@ export function ParticipantMenu(current: RowProps) {
   const { people } = props
   const ownRole = useLive(people.sources.role, ({ role }) => role)
   const { live, roles, moderation } = offeredActions(row, ownRole)
-  // Somebody on the Viewer sends nothing and has no place in the room: they can only be put out.
+  // Viewers of the broadcast are not in the room: they can only be removed or banned.
   if (row.isWebinarViewer) return <OfferedItems {...props} offers={moderation} />
   const report = async () => {
     const reason = await askText({

@@ -12,17 +12,17 @@ export interface PeopleListRow {
   avatar: string | null
   role: PermissionRole
   isLocal: boolean
-  /** Watches the broadcast, and has no seat in the room. */
+  /** Watches the broadcast, and is not in the room itself. */
   isWebinarViewer: boolean
   /** Has to be brought on stage before they can speak. */
   isAudience: boolean
   isOnStage: boolean
   isBackstage: boolean
-  /** This page's person may bring them on or off the stage, and put them in its spotlight. */
+  /** The user of this page may bring them on or off the stage, and spotlight them. */
   canBeStaged: boolean
   mediaConnectionState: 'connected' | 'connecting' | 'failed'
   networkQuality: NetworkQualityWord
-  /** False while they are in another breakout room, or backstage: then nothing tells of their microphone and camera. */
+  /** False in another breakout room or backstage: this page doesn't hear of their devices then. */
   areDevicesKnown: boolean
   isMuted: boolean
   isCameraOn: boolean

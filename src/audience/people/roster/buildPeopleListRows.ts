@@ -26,9 +26,9 @@ export interface RowFacts
       | 'spotlightedParticipants'
     >,
     Pick<RealtimeSession, 'joined' | 'activeSpeakerId' | 'networkQualities' | 'participantPlaybackVolumes'> {
-  /** This page's person decides who is on stage. */
+  /** The user of this page decides who is on stage. */
   managesStage: boolean
-  /** Nobody of the audience comes on stage, but for speakers who were there before. */
+  /** Nobody from the audience can be brought on stage, except speakers who were there before. */
   stageAccessOff: boolean
   /** The breakout room that this page is in or visits. */
   ownBreakoutRoomId: string | null
@@ -109,7 +109,7 @@ export function buildPeopleListRows(
       role === 'viewer' || (role === 'attendee' && isWebinarLikeSessionType(facts.sessionType))
     const breakout = facts.breakoutAssignments[uid] ?? facts.breakoutAssignments[id]
     const isInReach = (breakout?.roomId ?? null) === facts.ownBreakoutRoomId && !isBackstage(entry)
-    // While this page is not in the channel itself, nobody else is to blame for missing media.
+    // Without this page's own media connection, missing media says nothing about the others.
     const isAwaited = entry.fromSnapshot && facts.joined && !isAudience && !isLocal && isInReach
     const awaitedState = isAwaited && waitedMs(uid) >= MEDIA_CONNECT_TIMEOUT_MS ? 'failed' : 'connecting'
     const hand = hands.get(id) ?? hands.get(uid)

@@ -36,7 +36,7 @@ export interface RosterFacts extends Pick<
   localRole: PermissionRole
 }
 
-/** What a tile and the room's record claim of a person. The room's lists count more. */
+/** What a tile or the room's record says of a person's role. The room's lists count more. */
 interface Claims {
   key: string
   uid: string
@@ -53,7 +53,7 @@ function resolveRole(facts: RosterFacts, { key, uid, isHost, role, isLocal }: Cl
   if (assigned) return normalizePermissionRole(assigned)
   if (isLocal && localRole !== 'attendee') return localRole
   const claimed = normalizePermissionRole(role)
-  // Whoever has handed the room over is still called its owner in old records.
+  // Old records still call somebody the owner who has handed the room over.
   return claimed === 'owner' && currentHostId ? 'admin' : claimed
 }
 
@@ -70,12 +70,15 @@ function peopleWithHost({ snapshot, currentHostId }: RosterFacts): ParticipantMa
     participantId: currentHostId ?? snapshot.hostId ?? listed?.participantId,
     agoraUid,
   }
-  // A rename is newer than the name under which the host opened the room.
+  // If the host was renamed, that name is newer than the one with which they opened the room.
   if (listed?.nameUpdatedAt) host.displayName = listed.displayName
   return { ...people, [agoraUid]: host }
 }
 
-/** The room's record of a tile, and the tile's own id unless the room has that person under another uid. */
+/**
+ * Finds the room's record for a tile. `ownId` is the tile's participant id, unless the room lists
+ * that person under another uid.
+ */
 function identify(tile: ParticipantTile, uid: string, people: ParticipantMap) {
   const { participantId, ownerParticipantId, accountUserId } = tile
   const candidate =
@@ -133,7 +136,7 @@ export function buildPeopleRoster(facts: RosterFacts): Map<string, PeopleRosterE
       displayName: record.displayName || record.name || translate('Participant'),
       avatar: record.avatar,
       role: resolveRole(facts, { key, uid, isHost: record.isHost, role: record.role }),
-      // Who only watches has no tile of their own.
+      // People who only watch have no tile of their own, not even the user of this page.
       isLocal: key === facts.participantId,
       micOn: false,
       webcamOn: false,

@@ -15,7 +15,7 @@ export interface Correction {
   endsAt: number
 }
 
-/** The room's own value whose change ends a correction. A new uid means that the person has left and come back. */
+/** A correction ends when the room changes this value. A new uid: they left and came back. */
 const ENDED_BY = {
   role: 'role',
   isCameraOn: 'isCameraOn',
@@ -24,7 +24,7 @@ const ENDED_BY = {
   isRemoved: 'agoraUid',
 } as const satisfies Record<keyof ParticipantOverride, keyof PeopleListRow>
 
-/** What still holds of a correction, given the room's present row; null when nothing does. */
+/** The part of a correction that still applies, given the room's present row; null for none. */
 export function settleCorrection(
   correction: Correction,
   row: PeopleListRow | undefined,

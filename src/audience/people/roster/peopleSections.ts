@@ -34,7 +34,7 @@ const fold = (words: string) => words.normalize('NFD').replace(/\p{M}/gu, '').to
 const names = new Intl.Collator(undefined, { numeric: true })
 const rankOf = ({ role }: PeopleListRow) => ROLE_RANK[role] ?? -1
 
-/** Nothing that changes by the second decides the order: a row must not move away under the pointer. */
+/** Sorts only by what rarely changes: a row must not move away under the pointer. */
 const byPlace = (one: PeopleListRow, other: PeopleListRow) =>
   Number(other.isLocal) - Number(one.isLocal) ||
   rankOf(one) - rankOf(other) ||

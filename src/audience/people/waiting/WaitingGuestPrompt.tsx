@@ -136,6 +136,6 @@ function PromptCard({ guests, onAdmit, onReview }: WaitingGuestPromptProps) {
   )
 }
 
-/** The first waiting guests over the stage. With the last of them its error goes too. */
+/** The first waiting guests, over the stage. The last guest takes the card and its error along. */
 export const WaitingGuestPrompt = (props: WaitingGuestPromptProps) =>
   props.guests.length > 0 ? <PromptCard {...props} /> : null

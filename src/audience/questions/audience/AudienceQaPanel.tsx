@@ -20,7 +20,7 @@ import { useVoter } from './useVoter'
 export interface AudienceQaPanelProps {
   folderId: string
   showSubmitForm?: boolean
-  /** Only the form; its host gives it a heading. */
+  /** Shows only the form, without a heading. */
   submitOnly?: boolean
   onSubmitted?: () => void
   userEmail?: string

@@ -11,14 +11,14 @@ export interface LocalQaQuestion extends Pick<
   QaQuestion,
   'id' | 'question' | 'asker_name' | 'anonymous' | 'createdAt'
 > {
-  /** How the asker was called on the page, whatever name stands under the question. */
+  /** The asker's name on the page, even if the question shows another one or none. */
   askedAs: string
   /** It was asked while no session ran. */
   awaiting?: boolean
   sessionStartedAt?: number
 }
 
-/** What this page has asked or stamped, by room; it serves also where the browser refuses its storage. */
+/** By room, so that questions are also kept if the browser refuses its storage. */
 const inMemory = new Map<string, LocalQaQuestion[]>()
 const askedOnThisPage = new Set<string>()
 
@@ -54,7 +54,7 @@ export function keepLocalQuestion(folderId: string, copy: LocalQaQuestion): void
 
 const isWaiting = ({ awaiting, sessionStartedAt }: LocalQaQuestion) => awaiting === true && !sessionStartedAt
 
-/** Questions that waited for a session belong to the first one that starts. */
+/** Questions asked before a session get the start of the first session after them. */
 export function stampLocalQuestions(folderId: string, sessionStartedAt: number): void {
   const copies = readLocalQuestions(folderId)
   if (copies.some(isWaiting))
@@ -64,7 +64,7 @@ export function stampLocalQuestions(folderId: string, sessionStartedAt: number):
     )
 }
 
-/** Tells of changes by this page and by other tabs; gives back the function that ends it. */
+/** Reports changes by this page and by other tabs. Call the answer to end this. */
 export function watchLocalQuestions(onChange: () => void): () => void {
   const listening = new AbortController()
   for (const name of [CHANGED_EVENT, 'storage'])
@@ -80,8 +80,8 @@ export interface ListedQuestion extends QaQuestion {
 }
 
 /**
- * The own questions of this session that nobody has shared yet, newest first; then the shared ones. At one computer, others
- * may sit down under their own names.
+ * The asker's own questions of this session that nobody has shared yet, newest first; then the
+ * shared ones. Others may use this browser, so only questions under the same name are their own.
  */
 export function combineQuestions(
   copies: readonly LocalQaQuestion[],

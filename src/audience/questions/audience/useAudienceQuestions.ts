@@ -13,9 +13,9 @@ import {
 
 interface ListOptions {
   isEnabled: boolean
-  /** The attendee has not started watching: what the server lists is not shown. */
+  /** The attendee has not started watching, so the server's list is not shown. */
   isWaiting: boolean
-  /** Of whoever looks at the list. */
+  /** The name of the person who looks at the list. */
   userName: string
   viewerAdmissionToken?: string
 }
@@ -39,7 +39,7 @@ export function useAudienceQuestions(
   useEffect(() => {
     if (sessionStart) stampLocalQuestions(folderId, sessionStart)
   }, [folderId, sessionStart])
-  // As text, so that an unchanged store reads as the same value.
+  // As text: with an unchanged store, this must answer an equal value each time.
   const copies = useSyncExternalStore(watchLocalQuestions, () => JSON.stringify(readLocalQuestions(folderId)))
   const questions = useMemo(
     () =>

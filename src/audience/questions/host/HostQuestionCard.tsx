@@ -25,7 +25,7 @@ function Actions({ question, place, publication, changes, onPreview, onOpen }: H
   const t = useTranslation()
   const canMakePoll = useLive(hasPollCreator)
   const hasJustMoved = useHasJustMoved(place)
-  // The buttons stay enabled, or keyboards would lose their place with every vote.
+  // A press just after the card has moved was meant for another. Disabling would lose the focus.
   const ifMeant = (act: (question: QaQuestion) => unknown) => () => {
     if (!hasJustMoved) void act(question)
   }

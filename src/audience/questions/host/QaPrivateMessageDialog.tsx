@@ -13,7 +13,7 @@ import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { QuestionDialogFrame } from './QuestionDialogFrame'
 
-/** Refusals after which nothing was delivered. After any other outcome the same text is tried under the same id. */
+/** After these refusals, nothing was delivered. After others, a new try keeps the message's id. */
 const REFUSALS = new Map<unknown, readonly ['info' | 'error', string]>([
   [
     'webinar_not_started',

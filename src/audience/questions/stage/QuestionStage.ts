@@ -16,12 +16,12 @@ type StageRoom = Pick<MeetingStateValue, 'activeElements' | 'emitElementAdd' | '
 export const liveQuestionElementOf = ({ activeElements }: StageRoom): StageElement | undefined =>
   activeElements.findLast(({ type }) => type === QA_STAGE_ELEMENT_TYPE)
 
-/** A host's way of a question onto the stage: a preview of their own, then live for everybody, then off again. */
+/** Brings a host's question on stage: first as their own preview, then live for everybody. */
 export class QuestionStage {
   readonly #room: Live<StageRoom>
   readonly #folderId: string
   #isPublishing = false
-  /** Closing or replacing it calls off a publication that is under way. */
+  /** Closing or replacing the preview cancels the publishing of its question. */
   readonly preview = createLive<StageQuestion | null>(null)
 
   constructor(room: Live<StageRoom>, folderId: string) {
@@ -63,7 +63,7 @@ export class QuestionStage {
       await this.#withdraw(element.id, textOf(element.data.stage_publication_id))
   }
 
-  /** False when the host called it off meanwhile. */
+  /** False if the host has cancelled it meanwhile. */
   async #publish(question: StageQuestion, publicationId: string): Promise<boolean> {
     await this.#step(question.id, 'prepare', publicationId)
     if (this.preview.get() !== question) return false

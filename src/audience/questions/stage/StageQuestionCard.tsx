@@ -24,7 +24,7 @@ interface StageQuestionCardProps {
   bottomOffsetPx?: number
 }
 
-/** In a window that is too short the card moves down, and scrolls inside. */
+/** If the window is too short, the card moves down and scrolls. */
 function placementOf(wanted = DEFAULT_OFFSET_PX) {
   const offset = Number.isFinite(wanted) ? Math.max(0, wanted) : DEFAULT_OFFSET_PX
   return {
