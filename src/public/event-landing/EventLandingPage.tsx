@@ -144,7 +144,7 @@ export default function EventLandingPage() {
   if (!eventId || isGone(error)) return <RegistrationStatePage kind="event-not-found" />
   if (!data) return <NotLoadedYet error={error} retry={refetch} />
   const refresh = async () => {
-    // It has one seat less now.
+    // After a registration, the cached number of free seats is too high.
     await cache.invalidateQueries({ queryKey: LINKED_SESSION_KEY, refetchType: 'none' })
     return refetch()
   }

@@ -15,7 +15,7 @@ const HOUR_MS = 3_600_000
 
 const referralKey = (eventId: string) => `halvo_ref_${encodeURIComponent(eventId)}`
 
-/** The value of the first cookie whose name fits; none where cookies are refused, as in some frames. */
+/** The value of the first matching cookie; empty if the browser refuses cookies. */
 function readCookie(fits: (name: string) => boolean): string {
   try {
     const cookies = document.cookie.split(';').map((cookie) => cookie.trim().split('='))
@@ -26,7 +26,7 @@ function readCookie(fits: (name: string) => boolean): string {
   }
 }
 
-/** Read when the form is sent: a co-host comes first, then a share link, then an affiliate. */
+/** Says whom to credit when the form is sent: co-host first, then share link, then affiliate. */
 export function readEventAttribution(eventId: string): LandingAttribution {
   const key = referralKey(eventId)
   const cohost = readCookie((name) => name === `halvo_cohost_${eventId}`)
@@ -65,7 +65,7 @@ function keepInTab(key: string, token: string | null, src: string | null) {
   }
 }
 
-/** Keeps a referral for the browser; no hours forget it. */
+/** Keeps a referral for the browser; 0 hours delete it. */
 function keepInCookie(key: string, token: string, hours: number) {
   const expires = new Date(hours > 0 ? Date.now() + hours * HOUR_MS : 0).toUTCString()
   document.cookie = `${key}=${encodeURIComponent(token)}; expires=${expires}; path=/; SameSite=Lax`
@@ -83,7 +83,7 @@ export async function captureReferral(
   const key = referralKey(eventId)
   const kept = readCookie((name) => name === key)
   if (!token && !kept && !readStorageItem('sessionStorage', key)) return
-  // The form may be sent before the rules have come.
+  // The form may be sent before the event's rules have loaded.
   if (token && !kept) keepInTab(key, token, src)
   const { attribution_model: model, attribution_window: window } = await readRules(eventId)
   const replaces = token && (!kept || model === 'last_touch')

@@ -20,7 +20,10 @@ import type { RegistrationFormValues } from '../registration-form/registrationTy
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 import type { LandingAttribution } from './attribution'
 
-/** A record as visitors get it; what is not published, as the host's team gets it. Null when there is none for either. */
+/**
+ * Reads a record as visitors get it or, if it is not published, with the user's sign-in, for the
+ * host's team. Null if neither works.
+ */
 export async function readShownRecord(entity: 'event' | 'brand-kit', id: string): Promise<AnyRecord | null> {
   const read = (skipAuth: boolean) =>
     apiRequest<AnyRecord>('GET', `/entities/${entity}/${encodeURIComponent(id)}`, null, { skipAuth }).catch(
@@ -46,10 +49,10 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     require_passcode,
     brand_name,
   } = readWebinarFacts(session)
-  // The page has seats of its own to give, and no waitlist for them.
+  // If the page itself has no seats left, it can't offer a waitlist for them.
   const isPageFull = numberOrNull(page.capacity_remaining) === 0 && no_seat_left !== true
   const seatsLeft = [session, page].flatMap((record) => numberOrNull(record.capacity_remaining) ?? [])
-  // The page of a series was made for one of its meetings. Once that is past, it announces the next.
+  // A series' page was made for one of its meetings, and announces the next one after that.
   const isOfPast = session.recurringEvent === true && (toInstant(page.date_time_start) ?? 0) < Date.now()
   const isOutdated = isOfPast || heldStartOf(session) !== null
   return {
@@ -73,7 +76,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   }
 }
 
-/** What is kept for a minute of the session behind a page. */
+/** The query of the session behind a page, which is kept for a minute. */
 export const LINKED_SESSION_KEY = ['event-linked-session']
 
 async function withSession(page: AnyRecord, id: string, cache: QueryClient): Promise<LandingEvent> {
@@ -102,7 +105,10 @@ async function withSession(page: AnyRecord, id: string, cache: QueryClient): Pro
   }
 }
 
-/** The page of an id: an event page in the state of its session, or the page of a webinar. Rejects with 404 for neither. */
+/**
+ * The page for an id: an event page with the state of its session, or the page of a webinar.
+ * Rejects with 404 if there is neither.
+ */
 export async function loadEventLandingPage(eventId: string, cache: QueryClient): Promise<LandingEvent> {
   const registration_settings_revision = performance.now()
   const page = /^[0-9a-f]{24}$/i.test(eventId) ? await readShownRecord('event', eventId) : null
@@ -123,7 +129,7 @@ export async function loadEventLandingPage(eventId: string, cache: QueryClient):
   })
   const record = [answer.webinar, recordOf(answer.data).webinar].find(isRecord)
   const webinar = webinarToEventPage(record)
-  // Of a page that has been closed nothing is told: there is nothing to announce.
+  // A closed page answers like a missing one.
   if (!webinar || record?.page_unavailable) {
     throw new ApiError('Event not found', { status: 404, path, method: 'GET' })
   }

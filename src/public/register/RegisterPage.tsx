@@ -22,7 +22,7 @@ import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { trackLandingView } from './trackLandingView'
 import { useWebinarLanding } from './useWebinarLanding'
 
-/** The webinar of an id; without one the next that comes, and from then on that one. */
+/** The webinar with this id. Without an id, it is the next one planned, and stays the same. */
 function usePublicWebinar(webinarId: string) {
   const foundId = useRef('')
   const load = async (): Promise<AnyRecord | null> => {

@@ -10,13 +10,13 @@ export interface RegistrationStatePageProps {
   /** A key of `REGISTRATION_STATE_KINDS`. */
   kind: string
   isWebinar?: boolean
-  /** What the event is called, where more is known than whether it is a webinar. */
+  /** What to call the event, if its kind is known more precisely than `isWebinar` says. */
   noun?: SessionNoun
   retryHref?: string
   registerHref?: string
-  /** Stands in place of the kind's own body. */
+  /** Replaces the text for this kind. */
   message?: string
-  /** Whether the page that shows this goes on asking by itself. */
+  /** Whether the page around this checks again by itself. */
   keepsChecking?: boolean
   emailSetting?: EmailSetting
   children?: ReactNode

@@ -53,10 +53,10 @@ export function EndedBanner({ event, eventState: state }: Pick<LandingProps, 'ev
   )
 }
 
-/** For a load that failed although the event may well exist. The page goes on asking. */
+/** Shown if the event could not be loaded but may exist. The page tries again by itself. */
 export function NotLoadedYet({ error, retry }: { error: unknown; retry: () => unknown }) {
   const t = useTranslation()
-  // A load that waits for the network has no error yet.
+  // A request that waits for the network has no error yet.
   const reason = translateErrorMessage(t, error instanceof Error ? error.message : 'Network error')
   return (
     <StateCardPage

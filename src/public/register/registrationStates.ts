@@ -16,11 +16,11 @@ import {
 import { text } from '@/lib/language/text'
 import type { EmailSetting } from '../model/page/registrationEmails'
 
-/** What a visitor reads who is not let in. "Retry" bodies are for a page that no longer checks by itself. */
+/** The text for a visitor who is not let in. "Retry" bodies: the page has stopped checking. */
 export interface RegistrationState {
   Icon: LucideIcon
   title: string
-  /** The title for a meeting, where the other speaks of a webinar. */
+  /** The title for a meeting, if `title` mentions a webinar. */
   sessionTitle?: string
   body: string
   retryBody?: string
@@ -173,7 +173,7 @@ export interface BodyFacts {
   hasRetryButton: boolean
 }
 
-/** The body that promises no mail which will not come, and points to no button that is not there. */
+/** Chooses a text that promises no mail that won't come, and mentions no button that is missing. */
 export function chooseBody(
   state: RegistrationState,
   { emailSetting, hasStoppedChecking, hasRetryButton }: BodyFacts,

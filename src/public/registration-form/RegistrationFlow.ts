@@ -42,10 +42,10 @@ export interface FormState {
   request: 'registering' | 'verifying' | null
   hasLookupFailed: boolean
   isVerifyOpen: boolean
-  /** On an open webinar the visitor chose to register all the same. */
+  /** The visitor has chosen to register although the webinar is open to everybody. */
   isOptionalOpen: boolean
   linkMail: 'sending' | 'sent' | 'error' | null
-  /** What the server last said of the host's mails. */
+  /** The server's last answer on whether the host sends mails. */
   emailsAnswer: { isEnabled: boolean; askedAt: number } | null
 }
 
@@ -118,7 +118,10 @@ export class RegistrationFlow {
     this.#page = page
   }
 
-  /** Fills in whoever registered on this device, and asks the server whether that still holds. Answers how to stop. */
+  /**
+   * Fills in the person who registered on this device, and asks the server whether they still are
+   * registered. Call the answer to stop that.
+   */
   recall(hasOneNameField: boolean): () => void {
     const { id } = this.#page.event
     const remembered = id ? readRememberedRegistration(id) : null
@@ -161,7 +164,7 @@ export class RegistrationFlow {
       const { message, code, status } = recordOf(error)
       const problem = { kind: PROBLEM_KINDS.get(code) ?? 'error', message: textOf(message) || SAVING_FAILED }
       this.state.patch({ request: null, problem })
-      // Without an answer the seat may be saved all the same.
+      // Without an answer, the registration may have been saved: look it up.
       if (!status && facts.webinarId) await this.#lookUp({ isQuiet: true, sendLink: false })
     }
   }
@@ -197,7 +200,7 @@ export class RegistrationFlow {
     this.state.patch({ standing: UNKNOWN, problem: null, linkMail: null })
   }
 
-  /** The same, and this device forgets who registered on it. */
+  /** Does the same, and also makes this device forget who registered on it. */
   resetRegistrant = () => {
     const { id = '' } = this.#page.event
     forgetRegistration(id)
@@ -256,7 +259,7 @@ export class RegistrationFlow {
     })
   }
 
-  /** A quiet lookup is the form's own: the visitor goes on typing, and hears only of a registration that it finds. */
+  /** A quiet lookup runs while the visitor types. They see only a registration that it finds. */
   async #lookUp({ isQuiet, sendLink }: { isQuiet: boolean; sendLink: boolean }) {
     const [{ webinarId }, email] = [this.#facts, this.#email]
     if (!email.includes('@') || !webinarId) return this.#tell(text('Enter the email you registered with.'))
@@ -271,7 +274,7 @@ export class RegistrationFlow {
       this.#applyLookup(readOutcome(answer), { isQuiet, sendLink })
     } catch (error) {
       if (signal.aborted) return
-      // After a failed registration its own message says enough.
+      // If the registration has failed, its own message is enough.
       this.state.patch({ request: null, hasLookupFailed: this.state.get().problem === null })
       if (!isQuiet) this.#tell(describeFailedLookup(error))
     }
@@ -283,7 +286,7 @@ export class RegistrationFlow {
       this.state.patch({ standing: { at: 'recognised' }, isVerifyOpen: false, problem: null, linkMail })
       this.#remember(this.#email, this.#page.eventState.is_ended)
     } else if (isWaiting(outcome)) {
-      // Whoever comes back to the page reads where they stand, and is not asked to register once more.
+      // Somebody who comes back sees the state of their registration, not the form.
       const isBack = isQuiet && !this.#page.eventState.is_ended
       const at = isBack || this.state.get().standing.at === 'submitted' ? 'submitted' : 'waiting'
       this.state.patch({ standing: { at, outcome }, problem: null })

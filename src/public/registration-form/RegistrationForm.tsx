@@ -36,7 +36,7 @@ const VIEWS: Record<FormView, ComponentType> = {
   fields: FieldsView,
 }
 
-/** What had the focus goes with its view: the focus moves to the new one, which also brings it into sight. */
+/** A focused element disappears with its view, so the new view gets the focus, and into sight. */
 function useFocusOnChange(view: FormView) {
   const frame = useRef<HTMLDivElement>(null)
   const wasUsed = useRef(false)

@@ -7,8 +7,8 @@ import type { LandingEvent } from '../model/landing/landingEvent'
 const basicTime = (instant: number) => `${new Date(instant).toISOString().replace(/[-:]/g, '').slice(0, 15)}Z`
 
 /**
- * Where the entry leads. An open event lets in whoever has its address. At others each person needs a link of their own,
- * and this page, which knows who has registered here, mails it.
+ * The address in the calendar entry. An open event can be joined by its own link. For others,
+ * everybody needs a personal link. This page knows who has registered here, and can mail it.
  */
 function placeOf(event: LandingEvent): string {
   const { pathname, search, hash } = window.location
@@ -32,7 +32,7 @@ export function buildCalendarTemplateLink(event: LandingEvent): string {
     ]
     return `${BUILD_ENV.CALENDAR_SERVICE_URL}/calendar/render?${query.join('&')}`
   } catch {
-    // Half an emoji cannot be encoded, and a length of millions of years has no date.
+    // Fails for a title cut in the middle of an emoji, or for an end too far in the future.
     return ''
   }
 }

@@ -10,7 +10,7 @@ export type FormFacts = ReturnType<typeof readFormFacts>
 /** What the form may offer, by the event and its state alone. */
 export function readFormFacts({ event, eventState: state, registrationUnavailableMessage }: LandingProps) {
   const isClosed = state.registration_state === 'closed'
-  // An open webinar needs no registration, but takes one.
+  // People may register for an open webinar, but don't have to.
   const isOptional = event.open_access === true && !state.is_ended && state.registration_state === 'open'
   const unavailableMessage = registrationUnavailableMessage || (isOptional ? '' : state.registration_message)
   const isFull = event.no_seat_left === true && !state.is_ended
@@ -28,7 +28,7 @@ export function readFormFacts({ event, eventState: state, registrationUnavailabl
   }
 }
 
-/** Whoever lets people in one by one, or by a passcode, may have sold the places. */
+/** Hosts who approve people or use a passcode may sell seats: their pages don't say "free". */
 export const isFreeForAll = ({ event }: Pick<LandingProps, 'event'>): boolean =>
   event.approval_mode !== 'manual' && !event.require_passcode
 
@@ -37,7 +37,7 @@ function chooseUnavailableLabel(registrationState: string): string {
   return registrationState === 'closed' ? text('Registration closed') : text('Registration unavailable')
 }
 
-/** Page and answers both say whether the host sends mails: what was asked for later holds. */
+/** The page and the server's answers say whether the host sends mails. The later request counts. */
 export function chooseEmailSetting({ event }: LandingProps, { emailsAnswer }: FormState): EmailSetting {
   const isAnswerNewer =
     emailsAnswer !== null && emailsAnswer.askedAt >= (event.registration_settings_revision ?? 0)
@@ -57,7 +57,7 @@ export type FormView =
   | 'closed'
   | 'fields'
 
-/** What the form shows: the first rule that fits. */
+/** Chooses what the form shows. The first rule that fits counts. */
 export function chooseView({ event, eventState: state }: LandingProps, form: FormState): FormView {
   const { standing } = form
   const isListed = standing.at === 'submitted' || standing.at === 'recognised'

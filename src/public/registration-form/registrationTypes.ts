@@ -32,7 +32,7 @@ export interface LandingProps {
   submitError?: Error | null
   /** Not empty when the page knows that nobody can register now. */
   registrationUnavailableMessage?: string
-  /** Whether the form says that this visitor is on the list: the rest of the page asks them for nothing more. */
+  /** Whether the form knows a registration: the rest of the page then stops asking for one. */
   isListed?: boolean
   onListed?: (isListed: boolean) => void
 }

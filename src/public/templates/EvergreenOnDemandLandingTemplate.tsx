@@ -58,7 +58,7 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
   const slots = picksSlot
     ? [...new Set(listOf(event.evergreen_times).flatMap((time) => toInstant(time) ?? []))]
     : []
-  // Hosts choose this look also for what is still to be held.
+  // Hosts also choose this template for events that are still to come.
   const isLive = !picksSlot && !eventState.is_evergreen && !eventState.can_watch_replay
   const Icon = isLive ? ArrowRight : Play
   return (

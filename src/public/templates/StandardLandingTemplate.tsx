@@ -53,7 +53,7 @@ function Hero({ event, eventState }: LandingProps) {
         )}
         <div className="flex flex-col gap-2">
           <StartLine>{content.startText}</StartLine>
-          {/* After its end, it is as long as its replay. */}
+          {/* After the event, the planned length may differ from that of the replay. */}
           {content.minutes !== null && !eventState.is_ended && (
             <p className="flex items-center gap-2 text-sm font-medium">
               <Clock aria-hidden className="size-4 text-primary" />

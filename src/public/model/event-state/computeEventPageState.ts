@@ -91,7 +91,7 @@ function registrationMessage(
 
 function labelOf(fields: EventFields, state: EventPageStateName): string {
   if (fields.page_unavailable) return text('Page unavailable')
-  // Where nobody has to register, only the planned end closes anything.
+  // Without registration, "Registration closed" would mislead: only the planned end has passed.
   const isOpenToAll = fields.registration_not_required || fields.open_access === true
   if (state === 'registration_closed' && isOpenToAll) return text('Not started')
   return fields.session_unavailable ? text('Session unavailable') : LABELS[state]

@@ -76,7 +76,7 @@ const withStatus = (status: string) => ({
 
 const NOT_ENDED = { ended_at: null, endedAt: null }
 
-/** The narrower of two windows; a bound that neither side has stays away. */
+/** The narrower of two windows. A limit that neither record has is left out. */
 function narrowWindow(page: EventFields, session: EventFields): Record<string, string> {
   const bound = (name: string, choose: (...instants: number[]) => number) => {
     const instants = [page[name], session[name]].map(toInstant).filter((instant) => instant !== null)
@@ -89,7 +89,10 @@ function narrowWindow(page: EventFields, session: EventFields): Record<string, s
   }
 }
 
-/** A landing page with the live state of its session. A page that was taken back stays so, whatever the session does. */
+/**
+ * A landing page with the live state of its session. A page that the host has made unavailable
+ * stays so, whatever the session does.
+ */
 export function mergeEventPageWithSession(
   eventPage: EventLike,
   session: EventLike = null,
@@ -128,7 +131,7 @@ const PUBLIC_STATE_FIELDS = [
   'replay_available_until',
 ]
 
-/** A landing page with the state that the server computed for it. What the state carries counts, also when empty. */
+/** A landing page with its state from the server, whose fields count even when they are empty. */
 export function overlaySessionState(eventPage: EventLike, publicState: EventLike): Record<string, unknown> {
   const page = fieldsOf(eventPage)
   if (!publicState) return { ...page }

@@ -5,7 +5,7 @@ import { computeEventPageState } from './computeEventPageState'
 import { nextRecurringOccurrence } from './nextRecurringOccurrence'
 import { normalizeEventStatus } from './normalizeEventStatus'
 
-/** Whether an event was never published, as it is stored: a record without a status counts as a draft, too. */
+/** Whether an event was never published. A stored record without a status is a draft, too. */
 export const isDraftEvent = (event: EventLike = {}): boolean =>
   ['draft', '', undefined, null].includes(fieldsOf(event).status as string)
 
@@ -13,7 +13,7 @@ export const isEventLive = (event: EventLike): boolean => !!event && normalizeEv
 
 export const isEventEnded = (event: EventLike): boolean => !!event && computeEventPageState(event).is_ended
 
-/** Whether the planned end has passed. Never so for a draft, nor while the event runs over its time. */
+/** Whether the planned end has passed; always false for drafts and while the event runs. */
 export function isPastScheduledEnd(event: EventLike, now = serverNow()): boolean {
   const { is_live, is_draft } = computeEventPageState(event)
   if (is_live || is_draft) return false
@@ -29,7 +29,7 @@ export const NEVER_STARTED = text(
   "The planned time is over, and the host hasn't started. Ask them whether there is a new date.",
 )
 
-/** Whether an event's time has passed, and no other date of it is to come, while nobody has started it. */
+/** Whether nobody has started an event although its time has passed, and no other date follows. */
 export function wasNeverStarted(event: EventLike, now = serverNow()): boolean {
   const isOpen = computeEventPageState(event, now).lifecycle === 'published'
   const next = nextRecurringOccurrence(event, now)

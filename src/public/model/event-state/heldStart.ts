@@ -2,12 +2,13 @@ import { serverNow } from '@/lib/time/serverNow'
 import { type EventLike, fieldsOf, firstInstant } from '../eventFields'
 import { normalizeEventStatus } from './normalizeEventStatus'
 
-/** A host who starts a little early or late has held the event at its time. */
+/** An event that began at most this much earlier or later was held at its planned time. */
 const AT_ITS_TIME_MS = 60 * 60_000
 
 /**
- * When an event had begun that is over, and was not held at its planned time; null for every other. Whoever shows the day
- * of something that may be over asks here first. While it runs, people still come for the planned time.
+ * When an event really began, if it is over and was not held at its planned time; else null. Ask
+ * this before showing the day of an event that may be over. While an event runs, its planned time
+ * counts, because people come for that.
  */
 export function heldStartOf(event: EventLike, now = serverNow()): number | null {
   const fields = fieldsOf(event)

@@ -21,11 +21,11 @@ interface RecurringOccurrence {
   live: boolean
 }
 
-/** Where a series stands: at an occurrence that runs or comes next, or behind its last one. */
+/** The state of a series: the occurrence that runs or comes next, or that there is none left. */
 export type SeriesState = RecurringOccurrence | { exhausted: true }
 
 const HOUR_MS = 3_600_000
-/** Hosts open their room long before the start; such a run belongs to the occurrence that follows. */
+/** A room that opened at most this long before an occurrence is held for it. */
 export const EARLY_START_MS = 6 * HOUR_MS
 
 interface Series {
@@ -34,7 +34,7 @@ interface Series {
   durationMs: number
 }
 
-/** The last day of a series, null when it goes on for ever, undefined when it cannot be read. */
+/** The last day of a series; null if it has none, undefined if it can't be read. */
 function readLastDay(fields: EventFields, timeZone: string): string | null | undefined {
   const day = idText(fields.recurrenceEndDate)
   if (day) return parseDateText(day) ? day : undefined
@@ -80,8 +80,9 @@ function occurrenceOfRun(
 }
 
 /**
- * The occurrence of a series that matters now: the one that runs, else the one whose time it is, else the next. One that
- * was held and ended is over, though its time is not. Null for a record that is no (readable) series.
+ * The occurrence of a series that matters now: the running one, else the one planned for now, else
+ * the next. An occurrence that was held and has ended is over, even before its planned end. Null if
+ * the record is not a series, or can't be read as one.
  */
 export function nextRecurringOccurrence(event: EventLike = {}, now = serverNow()): SeriesState | null {
   const fields = fieldsOf(event)

@@ -16,7 +16,7 @@ function readBroadcastStatus(fields: EventFields): string {
   return toKey([fields.broadcastStatus, ...states.map(({ status }) => status)].find(Boolean))
 }
 
-/** Where an event stands in its life. A cancelled event stays cancelled; a room never ends. */
+/** The stage of an event's life. A cancelled event stays cancelled, and a room never ends. */
 export function normalizeEventStatus(event: EventLike = {}, now = serverNow()): EventLifecycle {
   const fields = fieldsOf(event)
   const statuses = STATUS_FIELDS.map((name) => toKey(fields[name]))

@@ -4,8 +4,8 @@ import { heldStartOf } from './heldStart'
 import { nextRecurringOccurrence } from './nextRecurringOccurrence'
 
 /**
- * When an event is planned to begin, or when it was held, if that is over; empty without a plan. Of a series it is
- * the occurrence that runs or comes next, so that no page names a day that has passed.
+ * The planned start of an event, or the real one if it is over; empty without either. For a series,
+ * it is the start of the occurrence that runs or comes next, so that no page shows a past day.
  */
 export function readEventStart(event: EventLike): string {
   const next = nextRecurringOccurrence(event)

@@ -9,7 +9,7 @@ export interface RegistrationWindowState {
 
 const toIso = (instant: number | null) => (instant === null ? null : new Date(instant).toISOString())
 
-/** Whether people can register at this time. A stored state counts only for events without times of their own. */
+/** Whether people can register now. A stored state counts only for events without such times. */
 export function registrationWindow(event: EventLike = {}, now = serverNow()): RegistrationWindowState {
   const fields = fieldsOf(event)
   const opensAt = firstInstant(fields, 'registration_opens_at', 'registrationOpensAt')

@@ -2,7 +2,7 @@ import { fieldsOf, toKey, type EventFields, type EventLike } from '../eventField
 
 const GATED_ACCESS = ['passcode', 'password', 'token_gated', 'token-gated', 'token']
 
-/** Switches come as flags and as the texts of old forms. */
+/** Records hold switches as booleans or as texts from older forms. */
 export const isSetFlag = (value: unknown): boolean =>
   value === true || (typeof value === 'string' && ['true', '1', 'yes', 'on'].includes(toKey(value)))
 
@@ -10,9 +10,9 @@ const isSetOff = (value: unknown): boolean =>
   value === false || (typeof value === 'string' && toKey(value) === 'false')
 
 export interface OpenAccessOptions {
-  /** A webinar that says nothing of registration counts as open. */
+  /** Also counts a webinar as open if its record doesn't mention registration. */
   allowUnsetRegistration?: boolean
-  /** A room password does not close it: the room itself asks for it. */
+  /** Ignores the room's password, because the room itself asks for it. */
   allowRoomPassword?: boolean
 }
 

@@ -13,7 +13,10 @@ const VIEWER_PATH = createPageUrl('Viewer')
 const withQuery = (path: string, entries: [name: string, value: string][]): string =>
   `${path}?${new URLSearchParams(entries.filter(([, value]) => value))}`
 
-/** The way to a live webinar's audience, or into a meeting, where everybody takes part; empty without either. */
+/**
+ * The path to a live webinar's audience. For a meeting, it leads into the room, where everybody
+ * takes part. Empty without an event.
+ */
 export function liveViewerPath(webinar: EventLike): string {
   if (!webinar) return ''
   const fields = fieldsOf(webinar)
@@ -21,7 +24,7 @@ export function liveViewerPath(webinar: EventLike): string {
     const [roomId, eventName] = [firstText(fields, 'room_id', 'roomId'), firstText(fields, 'title')]
     return buildStudioUrl({ roomId, eventName, type: 'meeting', guest: true })
   }
-  // Only path and query count, so links of another origin of this platform work, too.
+  // Only the link's path and query are used, so it may name another origin of this platform.
   const link = parseUrl(firstText(fields, 'meeting_link', 'meetingLink'), 'https://page.invalid')
   if (link?.pathname === VIEWER_PATH) return link.pathname + link.search
   return withQuery(VIEWER_PATH, [
@@ -31,7 +34,7 @@ export function liveViewerPath(webinar: EventLike): string {
   ])
 }
 
-/** Whether people wait on a page of their own. A meeting's waiting room is behind its own door. */
+/** Whether people wait on a separate page. A meeting's waiting room is part of its own entry. */
 export function isWaitingRoomEnabled(webinar: EventLike): boolean {
   if (isMeetingNoun(webinar)) return false
   const fields = fieldsOf(webinar)

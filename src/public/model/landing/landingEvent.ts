@@ -31,7 +31,7 @@ export interface LandingEvent extends EventFields {
   registration_settings_revision?: number
 }
 
-/** How often a series takes place; empty once no other date follows the next. */
+/** How often a series takes place; empty if the next date is the last. */
 function readRhythm(webinar: EventFields): string {
   const next = nextRecurringOccurrence(webinar)
   if (!next || next.exhausted) return ''
@@ -39,14 +39,14 @@ function readRhythm(webinar: EventFields): string {
   return following?.exhausted ? '' : firstText(webinar, 'frequency') || 'weekly'
 }
 
-/** How a webinar stands and how it is joined: the same on its own page and on an event page made of it. */
+/** A webinar's state and the ways to join it, for its own page and for an event page of it. */
 export function readWebinarFacts(webinar: EventFields) {
   const seatsLeft = numberOrNull(firstFilled(webinar, 'capacity_remaining', 'capacityRemaining'))
   const isEnded = isEventEnded(webinar)
   return {
     status: webinar.status,
     current_status: firstFilled(webinar, 'current_status', 'currentStatus'),
-    // A series has the end of its last meeting here, and goes on.
+    // A series that goes on holds the end of its last meeting here.
     ended_at: isEnded ? firstFilled(webinar, 'ended_at', 'endedAt') : null,
     is_live: isEventLive(webinar),
     is_ended: isEnded,
@@ -79,7 +79,7 @@ export function readWebinarFacts(webinar: EventFields) {
   }
 }
 
-/** Two colours under all the names that a page's readers know. */
+/** Two colours under all the names that readers of a page's record use. */
 export const brandColorFields = (primary: string, accent: string, settings: EventFields = {}) => ({
   brand_primary_color: primary,
   primary_color: primary,

@@ -26,7 +26,7 @@ function chooseBody({ emailSetting, isApprovalManual, canRegisterDirectly }: Not
     : text('Register below, then verify your email to get your personal link.')
 }
 
-/** What somebody reads whom a door has sent to the register page; null for any other visitor. */
+/** The notice for somebody whom a door has sent to the register page; null for other visitors. */
 export function chooseRegisterNotice(notice: string | null, facts: NoticeFacts) {
   const title = TITLES.get(notice ?? '')
   return title ? { title, body: chooseBody(facts) } : null

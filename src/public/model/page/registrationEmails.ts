@@ -3,7 +3,7 @@ import { recordOf } from '@protocol/fields'
 /** Whether the host sends mails to those who register. Pages promise none unless they know it. */
 export type EmailSetting = 'on' | 'off' | 'unknown'
 
-/** Reads the setting from all places where a record may hold it: one "off" wins; null when none says anything. */
+/** Reads the setting from all places that may hold it. One "off" is enough; null for none. */
 export function registrationEmailsEnabled(webinar: unknown): boolean | null {
   const record = recordOf(webinar)
   const automations = [record.email_automation, record.emailAutomation].map(recordOf)

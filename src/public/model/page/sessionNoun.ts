@@ -129,7 +129,7 @@ export function sessionNounOf(event: EventLike): SessionNoun {
     : 'webinar'
 }
 
-/** Puts a webinar's sentences into those of another kind of session. One without such a form stays. */
+/** Replaces a webinar's sentence by the one for another kind of session, if there is one. */
 export const wordingFor =
   (noun: SessionNoun) =>
   (sentence: string): string =>

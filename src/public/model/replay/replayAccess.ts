@@ -23,7 +23,7 @@ export function clearReplayAccessEmail(webinarId: string): void {
   changed.emit()
 }
 
-/** Whether the event was over when somebody registered: the server's word, else what the page thought. */
+/** Whether the event was over at the registration: as the server says, else as the page knew. */
 export function registrationOutcomeEnded(outcome: unknown, fallback = false): boolean {
   const isAnswer = typeof outcome === 'object' && outcome !== null && !Array.isArray(outcome)
   return isAnswer ? Boolean(fieldsOf(outcome).ended) : fallback

@@ -19,12 +19,12 @@ export interface ReplayRedirectFacts {
   webinarId?: unknown
   ended?: boolean
   role?: string | null
-  /** Who saw the webinar live gets a goodbye, not the way to its replay. */
+  /** People who saw the webinar live get a goodbye, and are not sent to its replay. */
   alreadyAdmitted?: boolean
   isRecorder?: boolean
 }
 
-/** Where somebody who comes for a webinar that is over goes instead; empty for those who stay. */
+/** Where somebody is sent who comes for a webinar that is over; empty if they stay. */
 export function postEventReplayRedirect({
   webinarId,
   ended = false,

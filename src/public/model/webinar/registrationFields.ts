@@ -22,7 +22,7 @@ const DEFAULT_FIELDS = [
   { id: 'email', label: text('Email'), type: 'email' },
 ]
 
-/** Whether a question says who registers. The form always asks those, so hosts can neither drop nor relax them. */
+/** Whether a question asks who registers: hosts can't remove it or make it optional. */
 export const isLockedField = ({ id }: Pick<RegistrationField, 'id'>): boolean => LOCKED_KEYS.includes(id)
 
 /** "Job Title" becomes "job_title"; a label without letters or digits gets the fallback. */
@@ -74,6 +74,6 @@ export const SUGGESTED_REGISTRATION_FIELDS = [
   { id: 'questions', label: text('Questions/Comments'), type: 'textarea' },
 ].map(normalizeRegistrationField)
 
-/** Whether a question stands as it was suggested: each visitor reads it in their own language. */
+/** Whether a question still has its suggested text: then visitors read it in their own language. */
 export const isSuggestedQuestion = (question: Pick<RegistrationField, 'id' | 'label'>): boolean =>
   SUGGESTED_REGISTRATION_FIELDS.some(({ id, label }) => id === question.id && label === question.label)

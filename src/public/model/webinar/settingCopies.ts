@@ -11,7 +11,10 @@ import {
 
 const spellings = new Map<string, string[]>()
 
-/** A key in snake_case and camelCase. Digits make a third: "reminder_email_24h" comes back as "reminder_email24h". */
+/**
+ * A key in snake_case and camelCase. Digits can make a third spelling: "reminder_email_24h" is
+ * converted to camelCase and back into "reminder_email24h".
+ */
 function spellingsOf(key: string): string[] {
   const known = spellings.get(key) ?? [...new Set([key, toCamelCase(key), toSnakeCase(toCamelCase(key))])]
   spellings.set(key, known)
@@ -25,7 +28,7 @@ function put(record: AnyRecord, key: string, value: unknown) {
   for (const name of spellingsOf(key)) record[name] = value
 }
 
-/** What one place holds. Older records have a block under both spellings, with different members. */
+/** The values in one place. Older records hold a block twice, with different members. */
 function valuesAt(record: AnyRecord, place: string): unknown[] {
   const [first = '', member] = place.split('.')
   return spellingsOf(first)
@@ -58,7 +61,10 @@ export const hasWebinarSetting = (record: unknown, name: SettingName): boolean =
 export const readWebinarSettings = (record: unknown): SettingValues =>
   Object.fromEntries(SETTING_NAMES.map((name) => [name, readWebinarSetting(record, name)])) as SettingValues
 
-/** The settings that an update names in a field of its own. Its blocks are not asked: they may be the stored ones. */
+/**
+ * The settings that an update holds in fields of their own. Its blocks are ignored, because they
+ * may be copies of the stored ones.
+ */
 export function readNamedSettings(update: AnyRecord): Partial<SettingValues> {
   const named = SETTING_NAMES.flatMap((name) => {
     const fields = placesOf(name).filter((place) => !place.includes('.') && holds(update, place))
@@ -69,7 +75,7 @@ export function readNamedSettings(update: AnyRecord): Partial<SettingValues> {
   return Object.fromEntries(named) as Partial<SettingValues>
 }
 
-/** Lays members over a block of an update, which starts as the stored block: what only that one holds stays. */
+/** Writes members into a block of an update. Members that only the stored block has are kept. */
 export function layOverBlock(update: AnyRecord, stored: AnyRecord, block: string, members: AnyRecord): void {
   const merged = { ...recordOf(fieldOf(stored, block)), ...recordOf(fieldOf(update, block)) }
   for (const [member, value] of Object.entries(members)) put(merged, member, value)
@@ -77,8 +83,8 @@ export function layOverBlock(update: AnyRecord, stored: AnyRecord, block: string
 }
 
 /**
- * Writes settings into an update, under all their names. With `blocks` "stale", a member of a block is written only
- * where it would otherwise contradict the new value.
+ * Writes settings into an update, in all their places. With `blocks` "stale", a member of a block
+ * is written only if it would otherwise contradict the new value.
  */
 export function writeWebinarSettings(
   update: AnyRecord,

@@ -3,18 +3,21 @@ import { customRegistrationFields, normalizeRegistrationFields } from './registr
 import { normalizeCapacity, normalizeEmailList, readDay, readFlag, readHostAlerts } from './settingReaders'
 
 /**
- * Server, live room and public pages each read their own copy of a webinar's settings. This table knows them all, so
- * that every writer writes every copy and every reader accepts any. A place is a field ("allowChat") or a member of a
- * block ("webinar_settings.passcode"), and stands for both of its spellings.
+ * The server, the live room and the public pages each read their own copy of a webinar's settings.
+ * This table lists all copies, so that each can be read and all are written. A place is a field
+ * ("allowChat") or a member of a block ("webinar_settings.passcode"), in all spellings.
  */
 export interface Setting<Value> {
-  /** Makes the value from what the places hold, in their order; places that hold nothing are left out. */
+  /**
+   * Turns the values found in the places into the setting's value. They come in the order of the
+   * places; empty places are left out.
+   */
   read: (found: readonly unknown[]) => Value
   /** Read in this order after the setting's own name, and all written. */
   copies: readonly string[]
   /** Places of older records: read last, and written only where a record has them. */
   legacy?: readonly string[]
-  /** Places that are never read, or that hold the value in another form. */
+  /** Places that are only written, or that hold the value in another form. */
   echoes?(this: void, value: Value): Readonly<Record<string, unknown>>
 }
 
@@ -26,7 +29,7 @@ const ATTENDEES = 'attendee_settings'
 const MAILS = 'email_automation'
 const CONFIRMATION = 'confirmation_email'
 
-/** Blocks that stand once more inside another one, inner ones first: the block, its host, and its name there. */
+/** Blocks stored inside another block, too, inner ones first: block, outer block, name there. */
 export const MIRRORED_BLOCKS = [
   [CONTENT, LANDING, CONTENT],
   [LANDING, ROOM, 'event_landing_page'],

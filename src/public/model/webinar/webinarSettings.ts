@@ -10,7 +10,7 @@ export interface WebinarSettings extends Omit<SettingValues, 'capacity_limit' | 
   duration_minutes: number | string
 }
 
-/** Settings whose blocks are written together as soon as one of them changes. */
+/** If one setting of a group changes, the whole group is written, with its blocks. */
 const CHANGE_GROUPS: readonly (readonly SettingName[])[] = [
   ['title', 'description', 'cta_text'],
   [

@@ -41,7 +41,7 @@ const zonedWallTimeToIso = (date: string, time: string, zone: string): string | 
 /** The next full hour on the clocks of a zone. */
 export function nextFullHourInZone(zone: string, now = Date.now()): DayAndTime {
   const thisHour = Date.parse(`${isoToZonedLocal(now, zone).slice(0, 13)}:00Z`)
-  // The hour after this one may be skipped or repeated by a clock change.
+  // A clock change may skip the next hour, or repeat it.
   for (let hours = 1; ; hours += 1) {
     const next = splitLocal(new Date(thisHour + hours * HOUR_MS).toISOString().slice(0, 16))
     if (hours === 6 || Date.parse(zonedWallTimeToIso(next.dateValue, next.timeValue, zone) ?? '') > now)

@@ -65,7 +65,7 @@ function Tile({
   )
 }
 
-/** The video lies on the marketing site; it takes room only once that has answered. */
+/** The video comes from the marketing site, and is hidden until it has loaded. */
 function DemoVideo() {
   const [isThere, setIsThere] = useState(false)
   return (
@@ -100,7 +100,7 @@ function Hero({ refCode }: { refCode: string }) {
           {address ? (
             <a href={address}>{t('Get started')}</a>
           ) : (
-            // By the code in the subject, the team knows whom to credit.
+            // The code in the subject tells the team which affiliate to credit.
             <a
               href={`mailto:${SUPPORT_EMAIL}?subject=${encodeURIComponent(`Halvo Studio ${refCode}`.trim())}`}
             >

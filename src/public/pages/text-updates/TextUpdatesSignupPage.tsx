@@ -10,7 +10,7 @@ import { FloatingTextBubble } from './decorations'
 import { TextUpdatesSignupCard } from './TextUpdatesSignupCard'
 import './textUpdates.css'
 
-/** The consent names Halvo, so no agency's domain and no preview shows the page. */
+/** The consent names Halvo, so the page must not appear on an agency's domain or in a preview. */
 const isTextUpdatesHost = (host: string): boolean =>
   host === readHostList(BUILD_ENV.PRODUCTION_WEB_HOSTS)[0] || isLoopbackHost(host) || isStagingWebHost(host)
 

@@ -78,7 +78,7 @@ export function WaitingNotice() {
   const { t, standing, emails, eventState } = useShownForm()
   if (standing.at !== 'waiting') return null
   if (eventState.is_ended && !standing.outcome.pending) {
-    // A replay has seats for everybody, unless it is only for those who had one at the event.
+    // Everybody can watch a replay, unless it is only for people who had a seat at the event.
     if (!isReplaySignupClosed(eventState)) return null
     return (
       <Notice tone="warning">

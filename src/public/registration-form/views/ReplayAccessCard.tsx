@@ -18,7 +18,7 @@ export function ReplayAccessCard() {
     return <Outcome title={t('Registration received')}>{t(notice)}</Outcome>
   }
   const address = buildPostEventReplayPath(webinarId || event.id, access, token)
-  // Whoever has registered before the end would be asked for their address once more.
+  // Otherwise, people who registered before the end would have to enter their address again.
   const keepAccess = () => storeReplayAccessEmail(webinarId || event.id || '', values.email.trim())
   return (
     <>

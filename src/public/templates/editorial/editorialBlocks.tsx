@@ -42,7 +42,7 @@ function Reveal({
   )
 }
 
-/** Ten copies, twice: the strip moves by half its width and so never shows a seam. */
+/** Two times ten copies: the strip moves by half its width, so nobody sees it start over. */
 export function EditorialMarquee({ line }: { line: string }) {
   return (
     <div aria-hidden className="overflow-hidden bg-(--ink) py-2.5 text-(--paper)">
@@ -60,7 +60,10 @@ export function EditorialMarquee({ line }: { line: string }) {
   )
 }
 
-/** `brand` is who runs the platform for visitors, `links` are the page's sections; without `action` nobody can register. */
+/**
+ * `brand` is the name under which visitors know the platform, `links` are the page's sections.
+ * Without `action`, nobody can register.
+ */
 export function EditorialHeader({
   brand,
   name,

@@ -5,7 +5,7 @@ import type { LandingContent } from '../../model/landing/landingContent'
 import { isFreeForAll } from '../../registration-form/formFacts'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 
-/** The visitor's own day, as in the line with the time: the event's may be the day after. */
+/** The day in the visitor's time zone, like the time beside it, not in the event's. */
 export const editorialShortDate = ({ event, eventState }: LandingProps, t: Translate): string =>
   formatShortDay(event.date_time_start) || (eventState.is_evergreen ? t('On demand') : t('Coming Soon'))
 

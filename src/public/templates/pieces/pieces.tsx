@@ -114,7 +114,7 @@ export const scrollToForm = () =>
     .getElementById(REGISTRATION_FORM_ID)
     ?.scrollIntoView({ behavior: prefersReducedMotion() ? 'auto' : 'smooth' })
 
-/** What the button says that leads to a page's form. */
+/** The text of the button that leads to a page's form. */
 export function callToActionLabel(page: LandingProps, t: Translate): string {
   const { event, eventState } = page
   if (eventState.is_ended) return t('Get replay access')
@@ -123,7 +123,7 @@ export function callToActionLabel(page: LandingProps, t: Translate): string {
   return event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')
 }
 
-/** Whether the form has something to offer: nobody is called to one that only says no. */
+/** Whether the form has something to offer. If it can only refuse, no button leads to it. */
 export function leadsToForm(page: LandingProps): boolean {
   if (page.isListed) return true
   if (page.registrationUnavailableMessage) return false
