@@ -8,7 +8,7 @@ import { text } from '@/lib/language/translate'
 
 const ROOT = '/admin/platform'
 const fallbackText = text('Platform admin request failed ({status})')
-/** Nothing of a customer's account stays in a cache, and only the staff member's token speaks for a visit. */
+/** For a visit: no cache may keep a customer's data, and no cookies are sent, only the token. */
 const OF_VISIT = { credentials: 'omit', cache: 'no-store' } as const
 
 export type Params = Readonly<Record<string, string | number | null | undefined>>

@@ -56,7 +56,7 @@ it('stays open when the role cannot be asked again after a lost connection', asy
   const [roles, logs] = [[{ data: { role: 'admin' } }], [{ data: { logs: [], total: 0 } }]]
   open('/?tab=audit-log', {
     'GET /role': () => roles.pop() ?? refusal(500),
-    // Later than the role, whose failure must not have closed the tab.
+    // Answers after the request for the role, whose failure must not close the tab.
     'GET /audit-log': () =>
       logs.pop() ?? new Promise<Response>((resolve) => setTimeout(() => resolve(refusal(500)), 50)),
   })

@@ -74,7 +74,7 @@ function ScreenRow({
   )
 }
 
-/** What stands in the place of a screen. */
+/** Shown in place of a screen. */
 function NoScreen({ content }: { content: AccountViewContent }) {
   const t = useTranslation()
   if (content.at === 'loading') return <LoaderScene variant="panel" label={t('Loading customer screen…')} />

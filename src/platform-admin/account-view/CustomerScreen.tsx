@@ -22,7 +22,7 @@ export const ACCOUNT_VIEW_SCREENS = [
   { id: 'settings', label: text('Settings'), icon: Settings },
 ] as const
 
-/** Where the tabs of the console lead, to which the customer's dashboard links. */
+/** The customer's dashboard links to tabs of the console. These are the screens for them. */
 const ACCOUNT_VIEW_SCREEN_ALIASES = new Map<string, AccountViewScreenId>([
   ['rooms', 'rooms'],
   ['other-rooms', 'rooms'],
@@ -79,7 +79,7 @@ function Rooms({ screen, visit: { customer }, roomList, onRoomList }: CustomerSc
       <RoomsPage
         key={roomList}
         view={roomList}
-        // The server has sent only the rooms that this colleague works in.
+        // The server sends only the rooms that this team member works in.
         viewer={{
           user: customer,
           isOwner,

@@ -26,14 +26,14 @@ export type AccountViewContent =
 /** Whether a failure says that the server no longer serves the visit. */
 const isAccountViewGone = (error: unknown): boolean => [401, 403, 404].includes(statusOf(error))
 
-/** Whether the refusal of a view-only link is about the visit, and not just about that recording. */
+/** Whether a refused view-only link ends the visit, or only concerns this recording. */
 export function endsAccountViewOnShare(error: unknown): boolean {
   const { status, code } = recordOf(error)
   if (status === 401 || code === 'VIEW_AS_ENDED' || code === 'VIEW_AS_MFA_REQUIRED') return true
   return status === 403 && code !== 'VIEW_AS_SHARE_BLOCKED'
 }
 
-/** Timers stand still in a sleeping tab, so the time is looked at again when the page comes back. */
+/** Timers stop while a tab sleeps, so the time is also checked when the page is shown again. */
 function useExpiry(expiresAt: string | undefined, onExpired: () => void) {
   useEffect(() => {
     if (!expiresAt) return undefined
@@ -84,7 +84,7 @@ function openRequests(visitId: string, end: () => void) {
   return { read, library }
 }
 
-/** One visit and the screen that is chosen. Once it has ended, no late answer revives it. */
+/** One visit and the chosen screen. Once the visit has ended, late answers are ignored. */
 export function useAccountView(visitId: string, screenId: AccountViewScreenId) {
   const [hasEnded, end] = useReducer(() => true, false)
   const [visit, setVisit] = useState<AccountView | null>(null)

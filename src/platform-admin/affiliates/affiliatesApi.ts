@@ -5,14 +5,17 @@ import { at, listQueryOf, type Params } from '../client'
 
 const ROOT = '/admin/affiliates'
 
-/** Under these keys stand the console's lists, the overview of runs and orders, and the count of new alerts. */
+/**
+ * The keys of the queries that a change makes outdated: the console's lists, the overview of runs
+ * and orders, and the number of new alerts.
+ */
 export const AFFILIATE_KEYS = {
   lists: ['platform-admin', 'affiliates'],
   operations: ['studio-referrals-operations'],
   alertBadge: ['adminAlertBadge'],
 } as const
 
-/** It is only read when somebody asks for it, so a change takes its figures away. */
+/** This query runs only on request, so a change removes its figures and doesn't reload them. */
 export const PAYMENTS_PREVIEW_KEY = 'studio-referrals-historical-preview'
 
 const list = <Row>(path: string, params: Params, signal?: AbortSignal) =>

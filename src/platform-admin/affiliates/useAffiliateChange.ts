@@ -3,13 +3,13 @@ import { type ActionOptions, useAction } from '@/components/actions/useAction'
 import { ApiError, statusOf } from '@/lib/api/ApiError'
 import { AFFILIATE_KEYS, PAYMENTS_PREVIEW_KEY } from './affiliatesApi'
 
-/** The answer was lost, so it may have been done; or somebody else was quicker. */
+/** Without an answer, the change may have been made; with 409, somebody else was faster. */
 const isScreenOutdated = (failure: unknown) =>
   failure instanceof ApiError && (failure.status === 0 || failure.status === 409 || failure.status >= 500)
 
 /**
- * A change in the affiliates console; its failure stands in `error`. Several panels show the same payout, so all are
- * read again, and the button stays off until the screen shows how things stand.
+ * Makes a change in the affiliates console; a failure is in `error`. Several panels show the same
+ * payout, so all of them are loaded again. The button stays disabled until they are up to date.
  */
 export function useAffiliateChange<Args extends unknown[], Result>(
   change: (...args: Args) => Promise<Result>,
@@ -29,7 +29,8 @@ export function useAffiliateChange<Args extends unknown[], Result>(
       return result
     } catch (failure) {
       const lists = isScreenOutdated(failure) && readAgain()
-      // What a colleague has done already may leave its list, and a message in its row would go unseen with it.
+      // If a colleague has already made the change, the row may leave its list, and the message in
+      // it would be lost. So the lists are loaded before the failure is shown.
       if (statusOf(failure) === 409) {
         await lists
         await new Promise((resolve) => setTimeout(resolve))

@@ -21,7 +21,7 @@ import { AnnouncementEditorDialog } from './AnnouncementEditorDialog'
 import { getAnnouncementState } from './announcementForm'
 
 const LIST_KEY = ['platform-admin', 'announcements']
-/** The staff member's own bar follows at once. */
+/** The News Bar above this page, which shows a change at once. */
 const BAR_KEY = ['platform-announcements']
 
 function describeLive(t: Translate, announcements: readonly StaffAnnouncement[]): string {

@@ -9,7 +9,7 @@ import { PlatformAdminLayout } from './PlatformAdminLayout'
 import { queryAfterSwitch, useStaffAddress } from './staffAddress'
 import { canOpenPlatformTab, canSeeAffiliateAdmin, DASHBOARD_TAB } from './tabs'
 
-/** Tabs and users share the workspace console's scrolling area: each starts at its top. */
+/** Tabs and users share the workspace console's scrolling area, so each must start at its top. */
 const scrollToTop = (mark: HTMLElement | null) => mark?.closest('main')?.scrollTo({ top: 0 })
 
 /** The console of the platform's own staff. The server says who that is. */
@@ -24,7 +24,7 @@ export default function PlatformAdminConsole() {
   if (asked.isPending) return <AdminLoadingState label={t('Loading platform admin')} />
   if (statusOf(asked.error) === 403)
     return <AdminErrorState label={t('Your account does not have platform admin access.')} />
-  // A refresh that merely fails must not take away what is being typed.
+  // If only a refresh fails, the screen stays, with what is being typed in it.
   if (!asked.data)
     return <AdminErrorState label={t('Platform admin could not load')} onRetry={asked.refetch} />
 

@@ -88,7 +88,7 @@ export function PlatformAdminLayout({
   children,
 }: PlatformAdminLayoutProps) {
   const t = useTranslation()
-  // The payouts are opened by links alone; the list names them while they are shown.
+  // The tabs for payouts are opened only by links. The list contains them while they are shown.
   const isListed = (tab: PlatformAdminTab) => !tab.payoutFeature || tab.id === activeTab
   const tabs = PLATFORM_ADMIN_TABS.filter((tab) => isListed(tab) && canOpenPlatformTab(tab, staffRole))
   return (

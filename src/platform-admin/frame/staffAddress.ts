@@ -25,7 +25,10 @@ export function queryAfterSwitch(current: URLSearchParams, from: string, to: str
   return query
 }
 
-/** Where the staff console stands. It lives in the address, so that it can be linked, reloaded and gone back to. */
+/**
+ * The tab and the user that the staff console shows. They are part of the address, so that links,
+ * reloads and the back button work.
+ */
 export function useStaffAddress() {
   const [query] = useSearchParams()
   const { state } = useLocation()

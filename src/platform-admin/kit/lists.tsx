@@ -13,15 +13,15 @@ interface AdminListProps {
   /** Translated. */
   words: { loading: string; failed: string; retry?: string; empty: string; emptyMessage?: string }
   emptyIcon?: LucideIcon
-  /** Takes the rows away when they cannot be read again. */
+  /** Hides the rows if they can't be loaded again. */
   hidesOldRows?: boolean
   /** The rows: a `DataTable`, or a list of one's own. */
   children: ReactNode
 }
 
 /**
- * A list in its states. Rows of an old page are dimmed and take no presses, so nobody opens the wrong one. Under the
- * failure of a refresh the rows stay, with what is being typed in them.
+ * A list, or why there is none. While the next page loads, the old rows are dimmed and can't be
+ * pressed. If a refresh fails, the rows stay, with what is being typed in them.
  */
 export function AdminList(props: AdminListProps) {
   const { query, isEmpty, words, emptyIcon, hidesOldRows, children } = props

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 
 const SEARCH_DELAY_MS = 250
 
-/** Where a page stands in its list. `offsetInList` is the last page's offset when rows have vanished under this one. */
+/** A page's place in its list. `offsetInList` is the last page's if the list became too short. */
 export function pageOf({ offset, size, total }: { offset: number; size: number; total: number }) {
   const count = Math.max(1, Math.ceil(total / size))
   return {

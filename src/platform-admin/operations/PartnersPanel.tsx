@@ -33,7 +33,7 @@ function usePartnersAddress() {
   const search = address.get('platformPartnerSearch') ?? ''
   const offset = Math.max(0, Number.parseInt(address.get('platformPartnerOffset') ?? '', 10) || 0)
   const [draft, setDraft] = useState(search)
-  // A search that the panel has not written comes from a link or the back button, and replaces what was typed.
+  // A search from a link or the back button replaces what was typed.
   const [searches, setSearches] = useState({ seen: search, written: search })
   if (searches.seen !== search) {
     setSearches({ seen: search, written: search })

@@ -17,7 +17,7 @@ import { ChatTranscript } from './ChatTranscript'
 import { ConversationList, useConversations } from './ConversationList'
 import { PellixChat } from './pellixChat'
 
-/** The list of conversations is open where there is room for it, and again whenever that changes. */
+/** The list of conversations is open if there is room for it, and reset when that changes. */
 function useSidePanel() {
   const isNarrow = useMediaQuery('(max-width: 1023px)')
   const [panel, setPanel] = useState({ isNarrow, isOpen: !isNarrow })

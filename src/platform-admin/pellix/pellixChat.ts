@@ -80,7 +80,7 @@ async function* readSupportChatStream({ body }: Response): AsyncGenerator<Suppor
   }
 }
 
-/** The chat with Pellix. An answer belongs to the conversation that asked: once another is shown, its events are dropped. */
+/** The chat with Pellix. If another conversation is opened, the rest of an answer is ignored. */
 export class PellixChat {
   readonly conversation = createLive(EMPTY)
   #showing = Symbol()
@@ -103,7 +103,10 @@ export class PellixChat {
     }
   }
 
-  /** Asks, and writes the answer as it arrives. A failure takes the place of its text, and is thrown on. */
+  /**
+   * Asks a question, and shows the answer while it arrives. If that fails, the message replaces the
+   * answer's text, and this rejects.
+   */
   async send(question: string) {
     const change = this.#whileShown()
     const { id: conversationId } = this.conversation.get()
@@ -115,7 +118,7 @@ export class PellixChat {
       isBusy: true,
     }))
     try {
-      // The server keeps the earlier ones itself.
+      // The server has stored the earlier messages.
       const response = await platformAdminApi.streamChat({ messages: [asked], conversationId })
       for await (const event of readSupportChatStream(response))
         change((shown) => applyEvent(shown, answerId, event))
@@ -132,7 +135,7 @@ export class PellixChat {
     }
   }
 
-  /** A way to change the conversation that works only as long as it is the one on screen. */
+  /** A function that changes the shown conversation, and does nothing once another one is shown. */
   #whileShown() {
     const showing = this.#showing
     return (change: (shown: Conversation) => Conversation) => {

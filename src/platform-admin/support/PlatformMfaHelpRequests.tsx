@@ -28,7 +28,7 @@ const CLEARING = {
     'Only do this after you have checked it’s really them. Their text and authenticator sign-in codes are removed, and they set up 2FA again on their next sign-in.',
   ),
 }
-/** For who has asked by mail. Their codes stay until they enter the recovery code that they hold. */
+/** For people who have asked by mail. Their codes stay until they enter their recovery code. */
 const RECOVERY = {
   label: text('Approve new phone'),
   title: text('Approve a new phone for {email}?'),

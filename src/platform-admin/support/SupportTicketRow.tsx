@@ -25,7 +25,7 @@ interface SupportTicketRowProps {
   /** Answers whether it succeeded. Missing while another change runs, and for those who may only look. */
   onChange?: (change: TicketChange) => Promise<boolean>
   onSelectUser: (userId: string) => void
-  /** A half-written note outlives closing the row, and the ticket's leaving the list. */
+  /** Kept outside the row: a note survives when the row is closed or the ticket leaves the list. */
   note: string
   onType: (note: string) => void
 }

@@ -10,7 +10,7 @@ export const STAFF_TICKET_STATUSES = [
   { id: 'closed', label: text('Closed'), plural: text('Closed{#many}'), tone: 'secondary' },
 ] as const satisfies readonly { id: TicketStatus; label: string; plural: string; tone: string }[]
 
-/** The row of a status. The help desk's "solved" is "resolved"; an unknown word stands for itself. */
+/** The entry for a status. The help desk says "solved" for "resolved". Unknown ones stay. */
 export const lookUpStatus = (status: string) =>
   STAFF_TICKET_STATUSES.find(({ id }) => id === (status === 'solved' ? 'resolved' : status)) ??
   ({ id: status, label: status, tone: 'secondary' } as const)

@@ -13,7 +13,7 @@ export function refreshUserLists(cache: QueryClient): void {
     void cache.invalidateQueries({ queryKey, refetchType: 'all' })
 }
 
-/** A change of one account. It is done, or refused, once the screen shows the server's new state. */
+/** Changes one account. The action ends only when the screen shows the server's new state. */
 export function useUserChange<Args extends unknown[]>(
   userId: string,
   request: (...args: Args) => Promise<unknown>,

@@ -99,7 +99,7 @@ export function SystemAlertsPanel() {
             status === 'all'
               ? t('No alerts yet')
               : t('No {value} alerts', { value: t(ALERT_STATUS_FILTERS.get(status) ?? '').toLowerCase() }),
-          // Others may be waiting while these are none.
+          // With another filter, an empty list doesn't mean that there are no alerts.
           emptyMessage: status === 'new' || status === 'all' ? t('All clear for now.') : undefined,
         }}
       >

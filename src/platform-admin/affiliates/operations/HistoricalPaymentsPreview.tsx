@@ -52,7 +52,7 @@ function PreviewResult({ preview }: { preview: PaymentsPreview }) {
   const { earliestPaymentAt: from, latestPaymentAt: to, paymentsWithoutDate: count } = preview.coverage
   const scenarios = [
     { ...preview, label: t('From the beginning') },
-    // At noon UTC it is the same day in the East.
+    // At noon UTC, Eastern time has the same date.
     ...preview.comparisons.map((one) => ({
       ...one,
       label: t('From {date}', { date: formatEasternDate(`${one.date}T12:00Z`) }),

@@ -25,7 +25,7 @@ interface ControlProps {
 
 const isTaxCheckDue = (row: PayoutReviewRow) => row.method === 'paypal' && !row.taxFormCheckedAt
 
-/** The word that staff give before a request can be paid another way. */
+/** Staff must confirm this before a request can be paid in another way. */
 function NeverSent({ isTicked, onChange }: { isTicked: boolean; onChange: (isTicked: boolean) => void }) {
   const t = useTranslation()
   const id = useId()
@@ -91,7 +91,7 @@ function Settle(props: ControlProps) {
 function TaxCheck({ row: { _id, taxFormUploadedAt }, isBusy, send }: ControlProps) {
   const t = useTranslation()
   const [form, setForm] = useState<{ url: string; uploadedAt: string }>()
-  // A form that its member has replaced meanwhile has to be opened anew.
+  // If the member has uploaded a new form meanwhile, staff must open that one first.
   if (!form || form.uploadedAt < (taxFormUploadedAt ?? '')) {
     const open = () => send(() => affiliatesApi.openPayoutTaxForm(_id).then(setForm))
     return (
@@ -166,7 +166,7 @@ function Approval(props: ControlProps) {
       size="sm"
       variant={row.approvedAt ? 'outline' : 'default'}
       disabled={isBusy || isTaxCheckDue(row)}
-      // The button changes its meaning under the pointer: the second half of a double click must not undo the first.
+      // The second half of a double click would press the opposite button.
       onClick={({ detail: clicks }) => clicks < 2 && review(row.approvedAt ? 'undo' : 'approve')}
     >
       {row.approvedAt ? t('Undo approval') : t('Approve')}

@@ -60,7 +60,7 @@ function PayoutRequestsTable({
   const isStudio = program === 'studio'
   const amountOf = ({ units, amountCents, owedCents }: PayoutReviewRow) => {
     if (isStudio) return t('{amount} rewards', { amount: formatRewardAmount(units) })
-    // The Rally queue shows what is still owed.
+    // The Rally queue shows the amount that is still owed, so staff see it here, too.
     const owed =
       owedCents !== undefined && t('{amount} after the refund', { amount: formatCentsAsUsd(owedCents) })
     return <TwoLines first={formatCentsAsUsd(amountCents)} second={owed} />
@@ -90,7 +90,7 @@ function PayoutRequestsTable({
       render: ({ requestedAt, payDate, submittedAt }) => (
         <TwoLines
           first={formatUtcShortDate(requestedAt)}
-          // What comes in during the review belongs to the run after it.
+          // Requests that come in during a review belong to the next run.
           second={
             payDate &&
             payDate !== nextPayDate &&

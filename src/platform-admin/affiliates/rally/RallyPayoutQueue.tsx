@@ -21,7 +21,7 @@ export function RallyPayoutQueue() {
   const query = useQuery({
     queryKey: [...AFFILIATE_KEYS.lists, 'rally', status],
     queryFn: () => affiliatesApi.listRallyPayouts(status),
-    // Money is sent by this list: an earlier answer must never stand in for it.
+    // Staff send money by this list, so it must never show an earlier answer.
     gcTime: 0,
   })
   const payouts = query.data?.data ?? []

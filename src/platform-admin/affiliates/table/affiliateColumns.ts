@@ -26,7 +26,7 @@ export const typeLabelOf = ({ affiliateType }: AffiliateRecord): string => typeL
 export const levelOf = ({ participationLevel }: AffiliateRecord): string =>
   inWords(participationLevel || 'N/A')
 
-/** What an affiliate gets of each payment. Orvane pays its members by itself. */
+/** The share of each payment that an affiliate gets. Orvane pays its own members. */
 export const commissionOf = (row: AffiliateRecord): string =>
   belongsToOrvane(row) ? 'Tramwick Pay' : `${percentOf(getAffiliateCommissionRate(row))}%`
 

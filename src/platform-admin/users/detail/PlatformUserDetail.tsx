@@ -24,7 +24,7 @@ import { UserSessionsPanel } from './UserSessionsPanel'
 
 const RECORD_ID = /^[\da-f]{24}$/i
 
-/** What the platform lets staff do to an account: a colleague's is the super admins' to change, and nobody closes their own. */
+/** What staff may do: only super admins change a colleague's account, nobody closes their own. */
 function rightsOver(
   { id, isAdmin }: PlatformAdminUser,
   { role, canWrite }: { role: string; canWrite: boolean },

@@ -15,7 +15,7 @@ import { AdminSection } from '../../kit/cards'
 import { AdminActionButton } from '../../kit/controls'
 import { refreshUserLists, userKey, useUserChange } from '../userQueries'
 
-/** Whoever is kept out is signed out at once, so that is asked first. */
+/** Disabling and pausing sign the person out at once, so both ask first. */
 const ACCESS_BUTTONS = [
   {
     mode: 'disable',

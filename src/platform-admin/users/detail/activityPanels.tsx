@@ -73,7 +73,7 @@ export function RewardsActivity({ transactions }: { transactions: Detail['recent
         show={({ actionType, status, createdAt }) => (
           <>
             <p className="font-medium">
-              {/* What was rejected has gone back to the balance. */}
+              {/* The rewards of a rejected transaction are back in the balance. */}
               {status === 'rejected' ? `${actionType} · ${t('Rejected')}` : actionType}
             </p>
             <EntryFact>{formatAdminDateTime(createdAt)}</EntryFact>
