@@ -229,8 +229,9 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const isNarrowBesideSlides =
     !isUpright && stageSize.width < ROOMY_WIDTH_PX && staying.some(({ type }) => BESIDE_PEOPLE.includes(type))
   const isAlone = useLive(contentRoom, (room) => room.isAlone)
-  const isBesideSpeaker = (kind: string) =>
-    isAlone && !isUpright && stageSize.width >= (kind === 'poll' ? 1 : ROOM_FOR_TWO_PX)
+  const isMeasured = stageSize.width > 0
+  const fitsBesideSpeaker = (kind: string) => kind === 'poll' || stageSize.width >= ROOM_FOR_TWO_PX
+  const isBesideSpeaker = (kind: string) => isAlone && isMeasured && !isUpright && fitsBesideSpeaker(kind)
   const shareOf = (kind: string) => ({
     isUpright,
     place: placeOf(kind, drawn, {

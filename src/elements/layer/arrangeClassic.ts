@@ -114,12 +114,16 @@ export function placeOf(
   { hasDesignedCards, isUpright, leavesLeftSide }: StageShape,
 ): SharedPlace | null {
   const shown = [...elements.map(({ type }) => type), ...(hasDesignedCards ? [DESIGNED_CARDS] : [])]
-  const share = shareOf(kind, shown, isUpright)
-  const isSingle = kind in LARGE_CARDS && kind !== DESIGNED_CARDS && !share.before && !share.after
-  if (leavesLeftSide && isSingle) share.before = SLIDES_SHARE
-  const isAtRight = share.before > 0 ? share.after === 0 : RIGHT_HAND.includes(kind)
-  const isAt = (side?: string) =>
-    isUpright || (side === 'right' ? isAtRight : share.after > 0 && !share.before)
+  const usual = shareOf(kind, shown, isUpright)
+  const isSingle = kind in LARGE_CARDS && kind !== DESIGNED_CARDS && !usual.before && !usual.after
+  const share = leavesLeftSide && isSingle ? { before: SLIDES_SHARE, after: 0 } : usual
+  const isFirst = share.before === 0
+  const isLast = share.after === 0
+  function isAt(side?: string) {
+    if (isUpright) return true
+    if (side !== 'right') return isFirst && !isLast
+    return isFirst ? RIGHT_HAND.includes(kind) : isLast
+  }
   const place = { ...share, ...roomForTimer(kind, elements, isAt) }
   return Object.values(place).some((room) => room > 0) ? place : null
 }

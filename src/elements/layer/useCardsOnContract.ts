@@ -15,9 +15,9 @@ export function useCardsOnContract(
   const since = useLive(contentRoom, (room) => room.contractSince)
   return (cards) => {
     if (since === null || cards.length === 0) return undefined
-    const isInFront = cards.some(
-      ({ data, _shownAt = Infinity }) => _shownAt >= since || auctionSessionIn(data)?.status === 'active',
-    )
+    const isNewer = ({ _shownAt }: StageElement) => _shownAt === undefined || _shownAt >= since
+    const isRunningAuction = ({ data }: StageElement) => auctionSessionIn(data)?.status === 'active'
+    const isInFront = cards.some((card) => isNewer(card) || isRunningAuction(card))
     return isInFront ? { zIndex: frontLevel } : { display: 'none' }
   }
 }

@@ -34,8 +34,8 @@ export function useContentRoom(
     isSharing && !audioOnly ? (startedAt ?? 0) : 0,
   )
   const boardSince = useLive(contentRoom, (room) => room.boardSince ?? 0)
-  const isBehind = ({ type, _shownAt = Infinity }: StageElement) =>
-    GIVES_WAY.includes(type) && _shownAt < Math.max(sharedSince, boardSince)
+  const isBehind = ({ type, _shownAt }: StageElement) =>
+    GIVES_WAY.includes(type) && _shownAt !== undefined && _shownAt < Math.max(sharedSince, boardSince)
   const isWanted = elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
   const bands = bandsOf(elements)
   const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined

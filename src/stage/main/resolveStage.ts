@@ -108,12 +108,13 @@ function stageKindOf(
 /** The person that a layout puts first. A gallery keeps its order, so that tiles don't jump. */
 function whoLeads(config: StageLayoutConfig, facts: StageFacts, cameras: readonly StageParticipant[]) {
   const host = cameras.find((tile) => isHostTile(tile, facts.host))
-  if (!config.trackSpeaker) return { featuredUid: config.grid || config.sidebar ? null : host?.id }
+  const keepsOrder = config.grid || config.sidebar
+  if (!config.trackSpeaker) return { featuredUid: keepsOrder ? null : host?.id }
   // In a layout with one person, speakers see the host instead of themselves.
   const hidesSelf = config.fullscreen && host && !host.isLocal
   const speakers = [facts.activeSpeakerId, facts.lastSpeakerId]
     .map((uid) => cameras.find((tile) => carriesUid(tile, uid)))
-    .filter((tile) => !(hidesSelf && tile?.isLocal))
+    .filter((tile) => !hidesSelf || !tile?.isLocal)
   // Before anybody has spoken, show somebody else rather than the viewer.
   const others = [host, ...cameras].filter((tile) => tile && !tile.isLocal)
   return { featuredUid: [...speakers, ...others].find(Boolean)?.id }

@@ -29,7 +29,7 @@ export function SharedContentFrame({
   const label = isFullscreen ? t('Exit fullscreen') : t('Fullscreen')
   const Icon = isFullscreen ? Minimize : Maximize
   // On a phone the frame stays larger than the picture, to leave room for zooming.
-  const hugsPicture = aspect && !isPhoneStage
+  const hugsPicture = !!aspect && !isPhoneStage
   return (
     <div
       ref={frameRef}

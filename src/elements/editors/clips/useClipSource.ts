@@ -74,15 +74,17 @@ export function useClipSource<Draft extends ClipDraft>(
     return null
   }
 
+  const isFromAddress = draft.src_type === 'url'
+  const isAddressTab = tab === 'url'
   return {
     take,
     takeFile,
     takeAddress,
     remove: (more?: Partial<Draft>) => take({ address: '', from: draft.src_type }, more),
     /** Whether the open tab is the one that the file came from. */
-    isCardShown: !!draft.file_url && (draft.src_type === 'url') === (tab === 'url'),
+    isCardShown: !!draft.file_url && isFromAddress === isAddressTab,
     canReplace: tab === 'upload',
-    typedAddress: draft.src_type === 'url' ? draft.file_url : '',
+    typedAddress: isFromAddress ? draft.file_url : '',
     tabs: { source: tab, onSourceChange: setTab },
   }
 }

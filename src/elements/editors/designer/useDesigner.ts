@@ -32,7 +32,8 @@ export function useDesigner(
   const startKit =
     kits.find(({ id }) => id === (opened.kit?.id ?? initialBrandKitId)) ??
     brandKitToLiveKit(stored.find((kit) => kit.is_default))
-  const draft: DesignerDraft = { ...opened, ...(!isEditing && startKit && { kit: startKit }), ...changes }
+  const kit = isEditing ? opened.kit : (startKit ?? opened.kit)
+  const draft: DesignerDraft = { ...opened, kit, ...changes }
 
   const errors = validateDesignerContent(type, draft.content)
   const hasErrors = Object.keys(errors).length > 0 || hasFontError(draft.design)

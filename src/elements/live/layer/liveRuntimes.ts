@@ -43,7 +43,8 @@ const isOvertaken = (model: LiveElementModel, runtime: LiveElementRuntime) =>
 export function shownRuntime(model: LiveElementModel, runtime = FRESH_RUNTIME): LiveElementRuntime {
   if (model.key !== 'wheel') return runtime
   const spin = resolveShownSpin(runtime.spin, model.spinState, runtime.previousSharedSpinId)
-  return { ...runtime, ...(isOvertaken(model, runtime) && NO_SPIN), spin }
+  const kept = isOvertaken(model, runtime) ? { ...runtime, ...NO_SPIN } : runtime
+  return { ...kept, spin }
 }
 
 /** Keeps what this person did with each card of one layer: the vote, the sign-up, the spin under way. */

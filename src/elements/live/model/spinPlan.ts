@@ -61,8 +61,11 @@ export function resolveShownSpin(
   shared: SpinPlan | null,
   seen: string | null,
 ): SpinPlan | null {
+  if (!local) return shared
   const sharedId = shared?.spinId ?? null
-  return !local || sharedId === local.spinId || sharedId !== seen ? shared : local
+  const isConfirmed = sharedId === local.spinId
+  const isOvertaken = sharedId !== seen
+  return isConfirmed || isOvertaken ? shared : local
 }
 
 /** Seconds of a turn that are still to play. With a clock that can't be trusted the whole turn is played. */

@@ -43,5 +43,6 @@ export function mergeElementEdit(stored: AnyRecord, edit: AnyRecord): AnyRecord 
   // Signing turns the settings in `signatures` into a list, which the editor must not overwrite.
   if (Array.isArray(stored.signatures) && stored.signatures.length > 0) delete written.signatures
   const replaced = new Set(Object.keys(written).flatMap(otherSpellings))
-  return { ...Object.fromEntries(Object.entries(stored).filter(([key]) => !replaced.has(key))), ...written }
+  const kept = Object.entries(stored).filter(([key]) => !replaced.has(key))
+  return { ...Object.fromEntries(kept), ...written }
 }

@@ -47,16 +47,18 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
     return () => clearTimeout(timer)
   }, [placed])
 
-  const [readMinimum, setReadMinimum] = useState(minimum)
+  const [seenMinimum, setSeenMinimum] = useState(minimum)
   useEffect(() => {
-    const timer = setTimeout(() => setReadMinimum(minimum), READING_MS)
+    const timer = setTimeout(() => setSeenMinimum(minimum), READING_MS)
     return () => clearTimeout(timer)
   }, [minimum])
 
   const amount = typed ?? minimum
   const bidder = { ...USUAL_BIDDER_TERMS, ...standing?.own, isHost }
   const leads = isLeading(facts, standing)
-  const shownRefusal = refusal && (isRefused(refusal) || !leads) ? refusal : null
+  // Without a reason the bid may have been accepted. It was, if this person now leads.
+  const wasAccepted = leads && refusal !== null && !isRefused(refusal)
+  const shownRefusal = wasAccepted ? null : refusal
 
   /** Refuses what the page itself knows to be invalid. The room checks each bid again. */
   function checkBid(): AuctionBidResult | null {
@@ -65,7 +67,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
     if (centsOf(amount) < centsOf(minimum)) return { accepted: false, reason: 'minimum', amount: minimum }
     if (leads) return { accepted: false, reason: 'already_leading' }
     // The price rose just before the press, so the person meant to bid the old one.
-    const isUnread = typed === null && centsOf(readMinimum) < centsOf(minimum)
+    const isUnread = typed === null && centsOf(seenMinimum) < centsOf(minimum)
     return isUnread ? { accepted: false, reason: 'outbid', amount: minimum } : null
   }
 

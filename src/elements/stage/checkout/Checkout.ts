@@ -132,7 +132,8 @@ export class Checkout {
     order?.stopFollowing()
     // A buyer who pays the host directly may order again. After a payment page the key stays: they
     // may have paid there, and must not pay twice.
-    if (order?.isRecorded && !handOff) this.#keys = createRequestKeys('order')
+    const isPaidDirectly = handOff === null
+    if (order?.isRecorded && isPaidDirectly) this.#keys = createRequestKeys('order')
     this.#memory?.forget()
     this.state.patch({ step, error: null, order: null, handOff: null })
     // Products may have sold out meanwhile.

@@ -142,10 +142,14 @@ export class PlacedOrder {
     const signal = this.#following.begin()
     const startedMs = Date.now()
     let wasClosed = false
+    const nextDelayMs = () => {
+      const isPanelOpen = watcher.isWatched()
+      if (isPaid()) return isPanelOpen ? REFUND_POLL_MS : null
+      const isAwaited = this.isOpen && (isPanelOpen || watcher.handOff() !== null)
+      return isAwaited ? paymentPollMs(Date.now() - startedMs) : null
+    }
     const nextTurn = () => {
-      const isAwaited = watcher.isWatched() || (this.isOpen && watcher.handOff() !== null)
-      const pollMs = isPaid() ? REFUND_POLL_MS : this.isOpen ? paymentPollMs(Date.now() - startedMs) : null
-      const delayMs = isAwaited ? pollMs : null
+      const delayMs = nextDelayMs()
       this.state.patch({ isFollowed: delayMs !== null })
       if (delayMs === null) this.#following.end()
       return delayMs

@@ -105,8 +105,10 @@ export function showsPollResults(
     show_after_voting: afterVote,
     hide_until_closed: isHeldBack,
   } = recordOf(data.results_settings)
-  if (isPreview ? data.preview_results : isHost) return true
-  return isRecorderMode ? atOnce === true && !isHeldBack : hasVoted && Boolean(atOnce || afterVote)
+  if (isPreview && data.preview_results) return true
+  if (isHost && !isPreview) return true
+  if (isRecorderMode) return atOnce === true && !isHeldBack
+  return hasVoted && Boolean(atOnce || afterVote)
 }
 
 function slideOffset(position: PollPosition) {

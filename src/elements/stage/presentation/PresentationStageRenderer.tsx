@@ -115,15 +115,18 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
   const turnsPages = !isBare && (isHost || !props.presentationState)
   // A phone held sideways has hardly any height: the slide gets all of it.
   const isNarrow = usePhoneStage().isLow && !previewControls
-  const beside = isNarrow || (!previewControls && presenterBarBeside(width, height, BAR_HEIGHT_PX))
+  const beside = !previewControls && (isNarrow || presenterBarBeside(width, height, BAR_HEIGHT_PX))
   const notesLayout = chooseNotesLayout(width, height, beside)
   const end = () => {
     focusOrigin.restore()
     onEnd?.()
   }
-  // Escape first resets the person's own zoom and full screen. Only then it ends the deck.
-  const leave = isHost ? end : undefined
-  const onEscape = (zoom.isZoomed && zoom.reset) || (isFullscreen && toggleFullscreen) || leave
+  /** Escape first resets the person's own zoom and full screen. Only then it ends the deck. */
+  function escapeAction() {
+    if (zoom.isZoomed) return zoom.reset
+    if (isFullscreen) return toggleFullscreen
+    return isHost ? end : undefined
+  }
 
   const shown = {
     currentPage: page,
@@ -175,7 +178,13 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
         onPointerDown={turnsPages ? focusHolderOnPointerDown : undefined}
         onKeyDown={(event) =>
           turnsPages &&
-          handlePresentationKeys(event, { page, pageCount, goTo, onEscape, bar: barRef.current })
+          handlePresentationKeys(event, {
+            page,
+            pageCount,
+            goTo,
+            onEscape: escapeAction(),
+            bar: barRef.current,
+          })
         }
       >
         <div

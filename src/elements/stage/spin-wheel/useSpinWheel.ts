@@ -32,10 +32,8 @@ export function useSpinWheel({ element, isStaged, stage }: ElementRendererProps)
     // Until the room answers, another press sends the same spin: a slow line gives no second draw.
     const open = pending.current?.spin.baseSpinId === spin.baseSpinId ? pending.current : null
     if (open && performance.now() - open.sentAt < RESEND_AFTER_MS) return
-    pending.current = {
-      spin: open?.spin.segmentsSig === spin.segmentsSig ? open.spin : spin,
-      sentAt: performance.now(),
-    }
+    const isSameList = open?.spin.segmentsSig === spin.segmentsSig
+    pending.current = { spin: isSameList ? open.spin : spin, sentAt: performance.now() }
     try {
       send?.(element, { ...pending.current.spin })
     } catch (error) {

@@ -207,9 +207,10 @@ export class SharedVideo {
     })
     if (needsSeek) this.#jump(currentTime)
     if (view.sound === 'shared') this.#setSound(volume, isMuted)
-    // A copy that has ended a moment before the others must not start over.
-    if (isPlaying && !this.#hasEnded && (!view.isPlaying || view.isMuted !== isMuted)) player.play()
+    const isInStep = view.isPlaying && view.isMuted === isMuted
     if (!isPlaying) player.pause()
+    // A copy that has ended a moment before the others must not start over.
+    else if (!isInStep && !this.#hasEnded) player.play()
   }
 
   /** The distance in seconds. In a loop the end is next to the start. */

@@ -104,7 +104,8 @@ export const lacksSegments = (request: string): boolean => wheelItemsOf(request)
 export function buildWendroSpinWheel(request: string, name: string, kit: unknown): SpinWheelPayload {
   const items = wheelItemsOf(request)
   const isNameList = items.length > 1 && items.every(isName)
-  const spinsRewards = REWARD_WORDS.test(request) && !PEOPLE_WORDS.test(request) && !isNameList
+  const isAboutPeople = isNameList || PEOPLE_WORDS.test(request)
+  const spinsRewards = REWARD_WORDS.test(request) && !isAboutPeople
   const outcomeMode = spinsRewards ? 'rewards' : 'entries'
   const { placeholders, segment, texts, source } = WHEEL_MODES[outcomeMode]
   const { primary, secondary, accent } = resolveWendroBrandColors(kit)

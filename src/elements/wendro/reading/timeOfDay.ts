@@ -86,8 +86,11 @@ function readClock([phrase, hour, minute, half, hour24, minute24, wholeHour]: Re
 }
 
 /** "Friday at 6" is in the evening, "Friday at 9" in the morning. */
-const readBareHour = (hour: number): Clock | null =>
-  hour > 23 ? null : { hours: hour > 0 && hour < 8 ? hour + 12 : hour, minutes: 0, isOpen: false }
+function readBareHour(digits: string | undefined): Clock | null {
+  const hour = Number(digits)
+  if (digits === undefined || hour > 23) return null
+  return { hours: hour > 0 && hour < 8 ? hour + 12 : hour, minutes: 0, isOpen: false }
+}
 
 interface Day {
   /** Sets the date to the next such day. */
@@ -107,13 +110,13 @@ function readDay(match: RegExpExecArray): Day {
   if (tomorrow) return { move: inDays(1), again: inDays(1) }
   if (weekday >= 0)
     return { move: (date) => inDays((weekday - date.getDay() + 7) % 7)(date), again: inDays(7) }
+  const onDate = (day: unknown, month: number): Day => ({
+    move: (date) => void date.setMonth(month, Number(day)),
+    again: nextYear,
+  })
+  if (!one) return onDate(dayBefore ?? dayAfter ?? 1, monthOf(monthAfter ?? monthBefore ?? 'january'))
   const isDayFirst = Number(one) > 12 || (Number(other) <= 12 && getUiLocale() !== 'en')
-  const [day, month] = one
-    ? isDayFirst
-      ? [one, Number(other) - 1]
-      : [other, Number(one) - 1]
-    : [dayBefore ?? dayAfter ?? 1, monthOf(monthAfter ?? monthBefore ?? 'january')]
-  return { move: (date) => void date.setMonth(month, Number(day)), again: nextYear }
+  return isDayFirst ? onDate(one, Number(other) - 1) : onDate(other, Number(one) - 1)
 }
 
 /**
@@ -130,15 +133,16 @@ export function findMoment(request: string, now = new Date()): { at: Date; rest:
   const clockMatch = [...words.matchAll(CLOCK)].find(
     (match) => match[3] ?? (isLed(match.index) || followsDay(match.index)),
   )
-  const [, bareHour] = (day && /^,? (?:at|a las?|às) (\d{1,2})(?![\d:.%])/i.exec(words.slice(dayEnd))) ?? []
-  const clock = clockMatch ? readClock(clockMatch) : bareHour && readBareHour(Number(bareHour))
+  const afterDay = day ? words.slice(dayEnd) : ''
+  const [, bareHour] = /^,? (?:at|a las?|às) (\d{1,2})(?![\d:.%])/i.exec(afterDay) ?? []
+  const clock = clockMatch ? readClock(clockMatch) : readBareHour(bareHour)
   if (!clock && !(day && isLed(day.index))) return null
 
   const { move, again } = day ? readDay(day) : { move: () => {}, again: inDays(1) }
   const at = new Date(now)
-  at.setHours(clock ? clock.hours : 0, clock ? clock.minutes : 0, 0, 0)
+  at.setHours(clock?.hours ?? 0, clock?.minutes ?? 0, 0, 0)
   move(at)
-  if (at <= now && !day && clock && clock.isOpen) at.setHours(at.getHours() + 12)
+  if (at <= now && !day && clock?.isOpen) at.setHours(at.getHours() + 12)
   const isNext =
     !!day && /\bnext $/i.test(words.slice(0, day.index)) && at.toDateString() === now.toDateString()
   if (at <= now || isNext) again(at)

@@ -99,7 +99,7 @@ const HOST_ONLY_LAYOUTS = [OPENING_LAYOUT, 'stage_host', 'live_host']
 export const layoutWithOthers = (
   layoutId: string,
   { isAudienceOnly, cameraCount }: { isAudienceOnly?: boolean; cameraCount: number },
-) =>
-  cameraCount > 1 && (isAudienceOnly ? HOST_ONLY_LAYOUTS.includes(layoutId) : layoutId === OPENING_LAYOUT)
-    ? 'gallery'
-    : layoutId
+) => {
+  const givesWay = isAudienceOnly ? HOST_ONLY_LAYOUTS.includes(layoutId) : layoutId === OPENING_LAYOUT
+  return givesWay && cameraCount > 1 ? 'gallery' : layoutId
+}

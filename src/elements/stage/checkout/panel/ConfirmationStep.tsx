@@ -132,8 +132,8 @@ function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
   }
   if (progress.at === 'pending' || progress.at === 'held') {
     // Offer to pay again only if the payment page may be closed: a buyer must not pay twice.
-    const isPageGone = isAbandoned || (handOff && (!handOff.opened || !handOff.tab))
-    const hasNotPaid = progress.at === 'pending' && isPageGone
+    const isPageWatched = handOff?.opened && handOff.tab !== null
+    const mayBeClosed = isAbandoned || (handOff !== null && !isPageWatched)
     return (
       <>
         {!isFollowed && (
@@ -141,7 +141,7 @@ function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
             {t('Check payment')}
           </Button>
         )}
-        {hasNotPaid && backTo(t('Back to cart'))}
+        {progress.at === 'pending' && mayBeClosed && backTo(t('Back to cart'))}
         {progress.at === 'pending' && !progress.isShopClosed && !handOff && backTo(t('Order again'))}
       </>
     )
