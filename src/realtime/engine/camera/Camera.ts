@@ -200,9 +200,10 @@ export class Camera implements CameraModule {
     await this.slot.replace(track, CAUSES[opening.cause].label, signal, () => this.#look.putOn(track, signal))
 
     const liveId = getTrackDeviceId(track)
-    const missingId = usedFallback ? deviceId : opening.standsInFor !== liveId && opening.standsInFor
-    this.#issues.set('camera', missingId ? 'fallback' : null, missingId || null)
-    if (liveId && missingId) cameraChanges.emit({ liveId, isStandIn: true })
+    const wantedId = usedFallback ? deviceId : opening.standsInFor
+    const isStandIn = !!wantedId && (usedFallback || wantedId !== liveId)
+    this.#issues.set('camera', isStandIn ? 'fallback' : null, wantedId)
+    if (liveId && isStandIn) cameraChanges.emit({ liveId, isStandIn: true })
     else if (liveId && (opening.deviceId || opening.facingMode)) {
       mergeTabDevices({ camera: liveId, cameraLabel: getOriginMediaStreamTrack(track)?.label ?? '' })
       cameraChanges.emit({ liveId })

@@ -93,13 +93,15 @@ export class AudioInterruptionGuard {
     const { micTrack, recoveryRequired } = this.#options.getState()
     const hadNativeStart = this.#startedBy.has('native')
     const hadWebkitStart = this.#startedBy.has('webkit')
-    if (source === 'native' ? hadWebkitStart && !hadNativeStart : !hadWebkitStart) return false
+    if (source === 'webkit' && !hadWebkitStart) return false
+    if (source === 'native' && hadWebkitStart && !hadNativeStart) return false
 
     const isNativePair = source === 'native' && hadNativeStart
     const isMicRenewed = micTrack !== this.#nativeEnd?.micTrack && !recoveryRequired
     const skipsMic = source === 'webkit' && this.#active?.isEcho === true && isMicRenewed
     this.#startedBy.delete(source)
-    if (this.#startedBy.delete('native') || isNativePair) this.#nativePairEndedAt = this.#now()
+    this.#startedBy.delete('native')
+    if (hadNativeStart) this.#nativePairEndedAt = this.#now()
     if (this.#isRepeatedEnd(source, isNativePair)) return false
 
     this.#lastEnd = { source, at: this.#now(), closedActive: this.#active !== null }

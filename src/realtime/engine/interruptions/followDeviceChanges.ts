@@ -53,9 +53,10 @@ export function followDeviceChanges({ engine, microphone, camera }: Devices, sig
   function checkCamera(cameras: DeviceList) {
     const { track } = camera.slot
     if (camera.isMissing && cameras.length > 0) return void camera.turnOn()
-    if (track ? !isGone(track, cameras) : !engine.state.get().cameraTrackDied) return
-    if (track) logger.warn('[Agora] devicechange: active camera device removed - recovering')
-    void camera.recover()
+    if (track && isGone(track, cameras)) {
+      logger.warn('[Agora] devicechange: active camera device removed - recovering')
+      void camera.recover()
+    } else if (!track && engine.state.get().cameraTrackDied) void camera.recover()
   }
 
   async function onDeviceChange() {

@@ -217,8 +217,8 @@ export class Joining {
     engine.state.patch({ error: null, mediaConnectionLost: false })
     engine.events.joinStarting.emit()
     try {
-      const stage = await enterChannel(engine, client, isCurrent)
-      if (stage) return this.#abandon(client, stage)
+      const abandonedAt = await enterChannel(engine, client, isCurrent)
+      if (abandonedAt) return this.#abandon(client, abandonedAt)
       showJoined(engine, client)
       return 'joined'
     } catch (error) {

@@ -159,7 +159,9 @@ export class MicrophoneOpener {
     const liveId = getTrackDeviceId(track) ?? (usedFallback ? null : deviceId)
     // The new microphone also serves a waiting request for any microphone, or for this one.
     const next = this.#waiting
-    if (!next?.deviceId || (next.cause === 'switch' && next.deviceId === liveId)) this.#waiting = null
+    const wantsAny = !next?.deviceId
+    const wantsThisOne = next?.cause === 'switch' && next.deviceId === liveId
+    if (wantsAny || wantsThisOne) this.#waiting = null
     const deliberate = cause === 'switch' && !usedFallback
     if (!this.#waiting) rememberMicrophoneDevice(liveId, { deliberate })
     if (usedFallback || cause !== 'refresh')
@@ -184,10 +186,8 @@ export class MicrophoneOpener {
     const microphone = this.#microphone
     const isRefused = isPermissionDeniedError(error)
     logger.warn(`[Agora] Microphone unavailable (${CAUSES[cause].label}):`, errorMessageOf(error))
-    if (
-      !isRefused &&
-      (isCleanupPending(error) || isConnectionStateError(error) || !this.#engine.isConnected())
-    ) {
+    const isTooEarly = isCleanupPending(error) || isConnectionStateError(error) || !this.#engine.isConnected()
+    if (isTooEarly && !isRefused) {
       this.#waiting ??= opening
       this.#engine.state.patch({ micRestoring: microphone.isWanted() && !microphone.slot.track })
       return
@@ -199,7 +199,8 @@ export class MicrophoneOpener {
     this.#engine.state.patch({ micRestoring: false })
     const isSilent = cause === 'recovery' && microphone.silence.isOpen
     if (isSilent) microphone.silence.fail()
-    if (!isSilent || isRefused || microphone.silence.isExhausted) microphone.giveUp()
+    const triesAgain = isSilent && !isRefused && !microphone.silence.isExhausted
+    if (!triesAgain) microphone.giveUp()
   }
 
   #report(opening: Opening, error: unknown) {

@@ -94,9 +94,11 @@ export function createMicrophoneActions(
     anew = false,
   } = {}) => {
     const { slot, opener } = microphone
-    const worn = anew ? slot.track : null
-    const isFresh = () =>
-      !!engine.media && !!slot.track && slot.track !== worn && hasWantedProcessing(engine.media, slot.track)
+    const outdated = anew ? slot.track : null
+    const isFresh = () => {
+      if (!engine.media || !slot.track || slot.track === outdated) return false
+      return hasWantedProcessing(engine.media, slot.track)
+    }
     // A microphone that is being opened may already have the new settings.
     while (opener.running) await opener.runWaiting()
     if (slot.track && !isFresh())

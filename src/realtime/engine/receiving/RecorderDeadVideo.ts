@@ -49,7 +49,9 @@ function step(
     return { frozenTicks, hidden: { track: videoTrack, healthySince: null } }
   }
   if (!hidden) return { frozenTicks, hidden }
-  const isHealthy = isShown && !isFrozen && ((fps ?? 0) > 0 || videoTrack !== hidden.track)
+  const hasFrames = (fps ?? 0) > 0
+  const isNewTrack = videoTrack !== hidden.track
+  const isHealthy = isShown && !isFrozen && (hasFrames || isNewTrack)
   const healthySince = isHealthy ? (hidden.healthySince ?? Date.now()) : null
   const healthyMs = healthySince === null ? 0 : Date.now() - healthySince
   if (healthyMs < RECORDER_RESTORE_HEALTHY_MS) return { frozenTicks, hidden: { ...hidden, healthySince } }

@@ -58,7 +58,8 @@ export class NetworkRejoin {
       if (!isCurrent() || !isNeeded()) return false
       engine.token = token
       await bestEffortLeave(client)
-      if (await enterChannel(engine, client, isCurrent)) return false
+      const abandonedAt = await enterChannel(engine, client, isCurrent)
+      if (abandonedAt) return false
       showJoined(engine, client)
     } catch (error) {
       if (!isCurrent()) return false

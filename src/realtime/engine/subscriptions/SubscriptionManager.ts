@@ -70,7 +70,7 @@ export class SubscriptionManager {
   /** Without a client the manager rests. */
   setClient(client: MediaClient | null) {
     this.reset()
-    if (this.#client) sharedPlacesOf(this.#client).ordinarySubscriptionCount = () => Number.NaN
+    if (this.#client) sharedPlacesOf(this.#client).ordinarySubscriptionCount = () => null
     this.#client = client
     if (!client || !isSubscriptionDiagnosticsEnabled()) return
     sharedPlacesOf(client).ordinarySubscriptionCount = () =>

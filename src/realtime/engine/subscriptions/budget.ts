@@ -50,9 +50,13 @@ let thermalLevel: keyof typeof PHONE_BUDGETS = 'normal'
 /** Stores the phone's thermal level (0 normal, 1 reduced, 2 minimal); answers whether it changed. */
 export function setSubscriptionThermalLevel(level = 0): boolean {
   const before = thermalLevel
-  thermalLevel = level >= 2 ? 'minimal' : level >= 1 ? 'reduced' : 'normal'
+  thermalLevel = level >= 1 ? 'reduced' : 'normal'
+  if (level >= 2) thermalLevel = 'minimal'
   return thermalLevel !== before
 }
+
+/** The level that a phone's profile follows. */
+export const getSubscriptionThermalLevel = () => thermalLevel
 
 /** Whether a hot phone should receive as little as it can. */
 export const isSubscriptionBudgetReduced = () => isPhoneThermalGovernorEnabled() && thermalLevel !== 'normal'

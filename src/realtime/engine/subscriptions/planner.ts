@@ -150,7 +150,8 @@ class Planning {
       rotate: !isOver || isDue,
     })
     for (const uid of uids) this.#add(uid, false)
-    return { isOver, isDue, rotation: { uids, rotatedAt: isDue ? now : isOver ? before.rotatedAt : 0 } }
+    const lastRotatedAt = isOver ? before.rotatedAt : 0
+    return { isOver, isDue, rotation: { uids, rotatedAt: isDue ? now : lastRotatedAt } }
   }
 
   #addVisible(): number {

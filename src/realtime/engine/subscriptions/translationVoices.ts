@@ -4,8 +4,8 @@ import type { MediaClient } from '@/realtime/media/MediaClient'
 export interface SharedPlaces {
   /** The voices that the listener has subscribed; the manager keeps their places free. */
   readonly translationSubscriptions: Set<string>
-  /** The places that the manager takes. The whole ceiling during a pass, NaN while it is not in charge. */
-  ordinarySubscriptionCount: () => number
+  /** The places that the manager takes. The whole ceiling during a pass, null while it is not in charge. */
+  ordinarySubscriptionCount: () => number | null
 }
 
 const places = new WeakMap<MediaClient, SharedPlaces>()
@@ -13,7 +13,7 @@ const places = new WeakMap<MediaClient, SharedPlaces>()
 export function sharedPlacesOf(client: MediaClient): SharedPlaces {
   const known = places.get(client) ?? {
     translationSubscriptions: new Set(),
-    ordinarySubscriptionCount: () => Number.NaN,
+    ordinarySubscriptionCount: () => null,
   }
   places.set(client, known)
   return known

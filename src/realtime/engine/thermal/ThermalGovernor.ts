@@ -11,7 +11,7 @@ import { buildPhoneSafeCameraNotice } from '@/realtime/local-media/publishing/de
 import { readSafely } from '@/realtime/local-media/surfaces/trackTools'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { ClientBinding, Engine } from '../core/Engine'
-import { getSubscriptionBudget } from '../subscriptions/budget'
+import { getSubscriptionThermalLevel } from '../subscriptions/budget'
 import { THERMAL_ESTIMATE_PERIOD_MS } from '../timings'
 import { isSerious, rateEncodePerformance, rateRemoteFreezes, type FreezeCounters } from './ratings'
 import { thermalNotice, type MoveFacts } from './thermalNotice'
@@ -153,12 +153,10 @@ export class ThermalGovernor {
 
   async #applyThermalLevel(move: ThermalMove, source: Reading['source'], signal: AbortSignal) {
     const { thermalLevel, tracks } = this.#engine
-    const budget = getSubscriptionBudget()
+    const levelBefore = getSubscriptionThermalLevel()
     thermalLevel.set(move.level)
     logger.info('[Agora] Thermal governor: ladder move', move)
-    // Compares the profiles, not their figures: two profiles with the same figures still differ in
-    // the pictures received.
-    const changedBudget = getSubscriptionBudget() !== budget
+    const changedBudget = getSubscriptionThermalLevel() !== levelBefore
     const notice = thermalNotice({ ...move, source, changedBudget, hasCamera: tracks.videoTrack !== null })
     if (changedBudget) toast(notice)
     const isProven = await this.#applyToCamera(signal)

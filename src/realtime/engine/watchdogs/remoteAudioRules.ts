@@ -72,8 +72,8 @@ export function chooseAudioRemedy(trouble: AudioTrouble, facts: AudioFacts): Aud
   const isSilent = trouble.silentTicks >= SILENT_OUTPUT_TICKS
   const isPlaying = !isGone && isRendering
   // On a computer, the stage stops tracks on purpose, so a track that does not play is no fault.
-  if (!facts.isMobile && !isPlaying && !isStalled && trouble.missingTrackTicks < MISSING_TRACK_TICKS)
-    return 'wait'
+  const isMissing = trouble.missingTrackTicks >= MISSING_TRACK_TICKS
+  if (!facts.isMobile && !isPlaying && !isStalled && !isMissing) return 'wait'
   if (isFlatline && !isGone && trouble.byteStallTicks > 0 && trouble.mutedTicks < STALL_TICKS) return 'wait'
   if (isPlaying && !isStalled && !isSilent) return 'healthy'
   if (isSilent && !isStalled && !facts.isAudible) return 'wait'

@@ -143,9 +143,11 @@ export function buildAudioRouteOptions(
     headsets.find((entry) => isAmong(entry, connectedThisSession)) ??
     headsets.find(isBluetoothDevice) ??
     headsets[0]
-  const isOnPhone = !!actual || (isAlias && headsets.length === 0)
+  let selectedKey: AudioRouteModel['selectedKey'] = ''
+  if (isHeadsetDevice(actual)) selectedKey = 'headset'
+  else if (actual || (isAlias && headsets.length === 0)) selectedKey = 'phone'
   return {
-    selectedKey: isHeadsetDevice(actual) ? 'headset' : isOnPhone ? 'phone' : '',
+    selectedKey,
     options: [
       buildMicRouteOption('phone', pickPhoneAudio(inputs, actualId)),
       buildMicRouteOption('headset', headset),

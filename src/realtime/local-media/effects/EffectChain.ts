@@ -176,10 +176,12 @@ export class EffectChain {
       on && 'getProcessedTrack' in stage ? await this.#waitForOutput(stage, outputWaitMs) : null
     if (processed) await this.#proveFrames(processed)
     // The camera puts out the track of the last stage that is on, and of no other.
-    const expected = this.#stages.findLast(({ enabled }) => enabled) === stage ? processed : null
+    const isLast = this.#stages.findLast(({ enabled }) => enabled) === stage
+    const expected = isLast ? processed : null
     for (let waitedMs = 0; waitedMs < FIRST_FRAME_TIMEOUT_MS; waitedMs += EFFECT_POLL_INTERVAL_MS) {
       const output = this.#track.getMediaStreamTrack()
-      if (output !== before && output.readyState === 'live' && output === (expected ?? output)) return
+      const isExpected = !expected || output === expected
+      if (isExpected && output !== before && output.readyState === 'live') return
       await this.#pause()
     }
     throw new StalledError()

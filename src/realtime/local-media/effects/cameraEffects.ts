@@ -113,7 +113,8 @@ class CameraEffects {
     const key = backgroundKey(choice)
     const isNew = key !== this.#applied.key || (retry && this.#applied.warning !== '')
     const mustRebuild = beauty > 0 && this.#chain.lacksTouchUp
-    if (!isNew && !mustRebuild && beauty === this.#applied.beauty && !this.#hidden) return
+    const isApplied = !isNew && !mustRebuild && beauty === this.#applied.beauty
+    if (isApplied && !this.#hidden) return
 
     const hasPicture = choice !== null && choice.mode !== 'color'
     let source = isNew ? null : this.#source

@@ -57,7 +57,7 @@ export function nextSourceAspectState(
 
 /** How much of the dwell is left; null when nothing waits for it. */
 export function remainingDwellMs(state: SourceAspectState, now: number): number | null {
-  const since =
-    state.committed === null ? state.firstSeen : state.candidate === null ? null : state.candidateSince
+  const turnedAt = state.candidate === null ? null : state.candidateSince
+  const since = state.committed === null ? state.firstSeen : turnedAt
   return since === null ? null : Math.max(0, ASPECT_COMMIT_DWELL_MS - (now - since))
 }

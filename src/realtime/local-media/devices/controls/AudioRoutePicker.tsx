@@ -84,6 +84,7 @@ function listRoutes(
   const needsHint = !nativeRoute && !headset.deviceId && mayHideEarbuds(named)
   const notKnown = t('Not available yet')
   const noHeadset = nativeRoute || named.length > 0 ? t('No headset connected') : notKnown
+  const whyNoHeadset = needsHint ? t('Not connected for calls') : noHeadset
   const choices: Choice[] = [
     {
       key: 'phone',
@@ -95,7 +96,7 @@ function listRoutes(
       key: 'headset',
       label: t(AUDIO_ROUTE_LABELS.headset),
       deviceId: headset.deviceId,
-      detail: headset.deviceId ? headset.deviceName : needsHint ? t('Not connected for calls') : noHeadset,
+      detail: headset.deviceId ? headset.deviceName : whyNoHeadset,
     },
   ]
   const hint = text(

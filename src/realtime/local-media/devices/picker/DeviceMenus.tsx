@@ -64,8 +64,10 @@ function DeviceGroup({ title, rows, selectedId, onSelect, onChosen, children }: 
   )
 }
 
-const iconOf = (entry: DeviceEntry, plain: LucideIcon) =>
-  isBluetoothDevice(entry) ? Bluetooth : isHeadsetDevice(entry) ? Headphones : plain
+function iconOf(entry: DeviceEntry, plain: LucideIcon) {
+  if (isBluetoothDevice(entry)) return Bluetooth
+  return isHeadsetDevice(entry) ? Headphones : plain
+}
 
 /** The route panel on the picker's devices. */
 export function PickerRoutes({

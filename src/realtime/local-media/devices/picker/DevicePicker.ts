@@ -199,8 +199,9 @@ export class DevicePicker {
     }
     const wishes = [pinnedMicrophone(microphones)?.deviceId, wanted.microphone, account.microphoneId]
     const followsSystemDefault = wanted.microphone === 'default'
+    const phoneId = followsSystemDefault ? pickPhoneMicrophoneId(microphones) : null
     const microphoneId =
-      (followsSystemDefault && pickPhoneMicrophoneId(microphones)) ||
+      phoneId ||
       firstPresent(microphones, ...wishes, tab.microphone) ||
       (pickAutomaticMicrophone(microphones)?.deviceId ?? '')
     const cameraId = firstPresent(cameras, tab.camera, account.cameraId) || pickAutomaticCamera(cameras)
@@ -211,7 +212,8 @@ export class DevicePicker {
       },
       camera: { id: wanted.camera || account.cameraId || cameraId, isByHand: wanted.camera !== '' },
     }
-    const standInId = wanted.microphone === tab.microphone ? '' : firstPresent(microphones, tab.microphone)
+    const usesStandIn = tab.microphone !== wanted.microphone
+    const standInId = usesStandIn ? firstPresent(microphones, tab.microphone) : ''
     this.#state.patch({ microphoneId: standInId || microphoneId, cameraId, followsSystemDefault })
     const headsetId = this.#findHeadset(microphoneId)
     if (headsetId) this.#follow(headsetId, { force: false })

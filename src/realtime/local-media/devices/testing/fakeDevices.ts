@@ -44,7 +44,8 @@ export function fakeDevices(...plugged: DeviceEntry[]) {
     const device = plugged.find(
       (entry) => entry.kind === kind && entry.deviceId === (exact ?? entry.deviceId),
     )
-    const failure = device ? failures.get(device.deviceId) : exact ? 'OverconstrainedError' : 'NotFoundError'
+    const absence = exact ? 'OverconstrainedError' : 'NotFoundError'
+    const failure = device ? failures.get(device.deviceId) : absence
     if (!device || failure) throw Object.assign(new Error(failure), { name: failure })
     return [device]
   }

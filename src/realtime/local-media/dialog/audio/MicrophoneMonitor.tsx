@@ -77,8 +77,12 @@ export function MicrophoneMonitor({
 
   const readNative = useEffectEvent(() => {
     const reading = microphone.getNativeLevel?.() ?? 'unavailable'
-    setStatus(typeof reading === 'number' ? '' : reading === 'muted' ? MUTED : NO_ACCESS)
-    return typeof reading === 'number' ? reading : 0
+    if (typeof reading === 'number') {
+      setStatus('')
+      return reading
+    }
+    setStatus(reading === 'muted' ? MUTED : NO_ACCESS)
+    return 0
   })
   useEffect(() => {
     if (run === null) return

@@ -40,7 +40,8 @@ export function measure(client: MediaClient | null | undefined): Measurements | 
 
 function markOf(value: number | null, goodBelow: number, badFrom: number): QualityMark {
   if (value === null) return 'unknown'
-  return value < goodBelow ? 'good' : value < badFrom ? 'warn' : 'bad'
+  if (value < goodBelow) return 'good'
+  return value < badFrom ? 'warn' : 'bad'
 }
 
 function formatBitrate(value: unknown): string {

@@ -111,8 +111,8 @@ export class VoiceMute {
     const isValid = () =>
       isSameSession() && voice.call !== null && (request.muted || this.#latest === request)
     if (!request.muted && before) await before.outcome
-    if (!isValid() || (!request.muted && !request.resume && voice.facts.nativeVoiceInterrupted))
-      return 'muted'
+    const isUnmutePress = !request.muted && !request.resume
+    if (!isValid() || (isUnmutePress && voice.facts.nativeVoiceInterrupted)) return 'muted'
     request.muted ||= !voice.mayTalk
     voice.isMicWanted = !request.muted
     try {
@@ -129,7 +129,8 @@ export class VoiceMute {
     const voice = this.#voice
     const wasLive = !voice.facts.microphoneMutedByUser
     logger.warn('[NativeVoice] setMuted failed', errorMessageOf(error))
-    if (resume && !(muted && wasLive && !hasNoCall(error))) return 'failed'
+    const mayStillSend = muted && wasLive && !hasNoCall(error)
+    if (resume && !mayStillSend) return 'failed'
     if (muted) {
       await voice.shutDownForMicrophonePrivacy()
       return 'told'

@@ -236,8 +236,8 @@ export class Receiving {
 function infoFor(media: MediaType, before: SendState, now: SendState): UserInfoUpdate | null {
   if (now === 'muted') return `mute-${media}`
   if (before === 'muted' && now === 'on') return `unmute-${media}`
-  if (media === 'audio')
-    return now === 'disabled' ? 'mute-audio' : before === 'disabled' ? 'unmute-audio' : null
+  if (media === 'audio' && now === 'disabled') return 'mute-audio'
+  if (media === 'audio') return before === 'disabled' ? 'unmute-audio' : null
   if (now === 'disabled') return 'disable-local-video'
   return before === 'disabled' ? 'enable-local-video' : null
 }

@@ -71,8 +71,8 @@ async function stopShare(room: Room, request: ShareStopRequest = {}): Promise<An
   // last said.
   if (!answer) return { success: false, reason: socket.connected ? 'timeout' : 'socket_error' }
   const saysNothing = answer.success === undefined && answer.screenShare === undefined
-  if (saysNothing && (strictAck || Object.keys(answer).length === 0))
-    return { success: false, reason: 'empty_response' }
+  const isEmpty = Object.keys(answer).length === 0
+  if (isEmpty || (saysNothing && strictAck)) return { success: false, reason: 'empty_response' }
   if (answer.screenShare !== undefined) showAnswer(room, answer, stageScope)
   else if (answer.success !== false) {
     const { screenShare } = stageIn(store.getConfirmed().stages, stageScope)

@@ -15,8 +15,9 @@ function isAboutThisPage({ inputs, seat }: Room, notice: ForceDisconnect): boole
   if (isSameIdText(targetParticipantId, inputs.participantId)) return true
   if (!isSameIdText(userId, inputs.accountUserId)) return false
   // A takeover is meant for the account's other pages, not for the page that took over.
-  const isTakeover = (notice.reason || 'joined-from-another-device') === 'joined-from-another-device'
-  return !(isTakeover && !targetParticipantId && clientSessionId === seat.clientSessionId)
+  const isTakeover = !notice.reason || notice.reason === 'joined-from-another-device'
+  const isOwnTakeover = isTakeover && !targetParticipantId && clientSessionId === seat.clientSessionId
+  return !isOwnTakeover
 }
 
 const describe = (notice: ForceDisconnect): ForcedLeave => ({

@@ -133,8 +133,8 @@ it.each([{ participantId: 'me' }, { sourceUid: 1_000_001 }, { language: 'fr' }])
   },
 )
 
-it.each([45, Number.NaN])(
-  'with %d places taken the voice waits for a free one, and the panel says so',
+it.each([45, null])(
+  'with %s places taken the voice waits for a free one, and the panel says so',
   async (taken) => {
     const { startVoice, places, client, lowered } = await startListener()
     places.ordinarySubscriptionCount = () => taken

@@ -98,8 +98,9 @@ export class VoiceSubscriptions {
   async #subscribe(user: RemoteUser, row: TranslationTrack): Promise<SubscribedVoice | null> {
     const uid = String(row.uid)
     const { translationSubscriptions: taken, ordinarySubscriptionCount } = sharedPlacesOf(this.client)
-    const hasPlace = ordinarySubscriptionCount() + taken.size < getSubscriptionBudget().HARD_CEILING
-    if (!hasPlace || isRetiring(this.client, uid)) return null
+    const ordinary = ordinarySubscriptionCount()
+    if (ordinary === null || isRetiring(this.client, uid)) return null
+    if (ordinary + taken.size >= getSubscriptionBudget().HARD_CEILING) return null
     taken.add(uid)
     const subscribed = this.client.subscribe(user, 'audio').catch(() => 'failed' as const)
     const track = await Promise.race([subscribed, wait(SUBSCRIBE_WITHIN_MS).then(() => null)])
