@@ -40,12 +40,12 @@ export class People {
   }
 
   /** Runs an entry of a person's menu, after its question if it has one. */
-  async choose(row: PeopleListRow, { make, question }: OfferedAction): Promise<void> {
+  async choose(row: PeopleListRow, { action, question }: OfferedAction): Promise<void> {
     const isMeant =
       !question ||
       (await confirmDialog({ ...question, title: translate(question.title, { name: row.name }) }))
     if (!isMeant) return
-    await this.run(row, make(row))
+    await this.run(row, PARTICIPANT_ACTIONS[action](row))
   }
 
   /** Carries an action out, one at a time for each person, and words its failure. Answers whether it worked. */

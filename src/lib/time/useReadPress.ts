@@ -9,11 +9,15 @@ const NO_PRESS = { deed: '', at: -Infinity }
 
 /**
  * For a button that others can turn into its opposite. If two hosts press "Pause" at once, the
- * second press must not resume. `deed` names what a press does now; it is "wait" while an own press
+ * second press must not resume. `deed` names what a press does now, and `isBusy` says that an own press
  * is under way. The returned function runs a press, unless somebody else has just changed the
  * button. With `alwaysCounts` it runs in any case.
  */
-export function useReadPress(deed: string): (run: () => unknown, alwaysCounts?: boolean) => void {
+export function useReadPress(
+  nextDeed: string,
+  isBusy = false,
+): (run: () => unknown, alwaysCounts?: boolean) => void {
+  const deed = isBusy ? 'wait' : nextDeed
   const shown = useRef({ deed, changedAt: -Infinity })
   const press = useRef(NO_PRESS)
   useLayoutEffect(() => {

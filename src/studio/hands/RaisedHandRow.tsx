@@ -1,5 +1,5 @@
 import { Ellipsis, Hand, MicOff, MonitorUp, UserMinus } from 'lucide-react'
-import { offeredActions, REMOVE } from '@/audience/people/actions/offeredActions'
+import { offeredActions, REMOVE, type OfferedAction } from '@/audience/people/actions/offeredActions'
 import { PARTICIPANT_ACTIONS } from '@/audience/people/actions/participantActions'
 import type { PeopleListRow } from '@/audience/people/roster/PeopleListRow'
 import { Button } from '@/components/ui/Button'
@@ -34,7 +34,7 @@ function HandActions({ row }: { row: PeopleListRow }) {
       </Button>
     )
   const offered = Object.values(offeredActions(row, role)).flat()
-  const isOffered = (make: unknown) => offered.some((offer) => offer.make === make)
+  const isOffered = (wanted: OfferedAction['action']) => offered.some(({ action }) => action === wanted)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -46,17 +46,17 @@ function HandActions({ row }: { row: PeopleListRow }) {
         <DropdownMenuItem onSelect={run('lowerHand')}>
           <Hand aria-hidden /> {t('Lower hand')}
         </DropdownMenuItem>
-        {isOffered(PARTICIPANT_ACTIONS.moveToStage) && (
+        {isOffered('moveToStage') && (
           <DropdownMenuItem onSelect={() => void people.bringOnStage(row)}>
             <MonitorUp aria-hidden /> {t('Bring to stage')}
           </DropdownMenuItem>
         )}
-        {isOffered(PARTICIPANT_ACTIONS.mute) && (
+        {isOffered('mute') && (
           <DropdownMenuItem onSelect={run('mute')}>
             <MicOff aria-hidden /> {t('Mute microphone')}
           </DropdownMenuItem>
         )}
-        {offered.includes(REMOVE) && (
+        {isOffered('remove') && (
           <>
             <DropdownMenuSeparator />
             <DropdownMenuItem variant="destructive" onSelect={() => void people.choose(row, REMOVE)}>

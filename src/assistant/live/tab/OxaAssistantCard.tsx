@@ -50,7 +50,7 @@ export function OxaAssistantCard({ oxa }: { oxa: Oxa }) {
   const [isBusy, setIsBusy] = useState(false)
   const [isAsking, setIsAsking] = useState(false)
   const { paused = false, deaf = false, guestsApart = false } = oxa.state ?? {}
-  const press = useReadPress(isBusy ? 'wait' : String(paused))
+  const press = useReadPress(String(paused), isBusy)
   const run = async (operation: Oxa['pause']) => {
     setIsBusy(true)
     const { ok } = await operation()

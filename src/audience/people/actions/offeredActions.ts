@@ -22,26 +22,25 @@ import { hasRolePermission, type PermissionRole } from '@protocol/roles'
 import type { ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
 import { text } from '@/lib/language/translate'
 import type { PeopleListRow } from '../roster/PeopleListRow'
-import { PARTICIPANT_ACTIONS, type ParticipantAction } from './participantActions'
+import type { PARTICIPANT_ACTIONS } from './participantActions'
 
 /** An entry of a person's menu. */
 export interface OfferedAction {
   title: string
   icon: LucideIcon
-  make: (row: PeopleListRow) => ParticipantAction
+  action: keyof typeof PARTICIPANT_ACTIONS
   /** Asked first, with the person's name in its title. */
   question?: ConfirmDialogConfig
 }
 
-const ACTIONS = PARTICIPANT_ACTIONS
-const offer = (title: string, icon: LucideIcon, make: OfferedAction['make']): OfferedAction => ({
+const offer = (title: string, icon: LucideIcon, action: OfferedAction['action']): OfferedAction => ({
   title,
   icon,
-  make,
+  action,
 })
 
 export const REMOVE: OfferedAction = {
-  ...offer(text('Remove from meeting'), UserMinus, ACTIONS.remove),
+  ...offer(text('Remove from meeting'), UserMinus, 'remove'),
   question: {
     title: text('Remove {name}?'),
     description: text(
@@ -55,7 +54,7 @@ export const REMOVE: OfferedAction = {
 }
 
 const BAN: OfferedAction = {
-  ...offer(text('Ban'), Ban, ACTIONS.ban),
+  ...offer(text('Ban'), Ban, 'ban'),
   question: {
     title: text('Ban {name}?'),
     description: text('They leave at once, and cannot come back to this meeting.'),
@@ -67,7 +66,7 @@ const BAN: OfferedAction = {
 }
 
 const MAKE_HOST: OfferedAction = {
-  ...offer(text('Make host'), Crown, ACTIONS.makeHost),
+  ...offer(text('Make host'), Crown, 'makeHost'),
   question: {
     title: text('Make {name} the host?'),
     description: text('They run the meeting from now on. Only they can hand it back.'),
@@ -79,14 +78,12 @@ const MAKE_HOST: OfferedAction = {
 }
 
 function mediaActions({ isMuted, isAudience, isCameraOn, canBeStaged }: PeopleListRow): OfferedAction[] {
-  if (isAudience) return canBeStaged ? [offer(text('Invite to speak'), Mic, ACTIONS.requestUnmute)] : []
+  if (isAudience) return canBeStaged ? [offer(text('Invite to speak'), Mic, 'requestUnmute')] : []
   return [
-    isMuted
-      ? offer(text('Ask to unmute'), Mic, ACTIONS.requestUnmute)
-      : offer(text('Mute'), MicOff, ACTIONS.mute),
+    isMuted ? offer(text('Ask to unmute'), Mic, 'requestUnmute') : offer(text('Mute'), MicOff, 'mute'),
     isCameraOn
-      ? offer(text('Turn camera off'), VideoOff, ACTIONS.turnCameraOff)
-      : offer(text('Ask to start camera'), Video, ACTIONS.requestCamera),
+      ? offer(text('Turn camera off'), VideoOff, 'turnCameraOff')
+      : offer(text('Ask to start camera'), Video, 'requestCamera'),
   ]
 }
 
@@ -97,37 +94,37 @@ function attentionActions({
   raisedHandParticipantId,
 }: PeopleListRow): OfferedAction[] {
   const spotlight = isSpotlighted
-    ? offer(text('Remove spotlight'), StarOff, ACTIONS.toggleSpotlight)
-    : offer(text('Spotlight{#action}'), Star, ACTIONS.toggleSpotlight)
+    ? offer(text('Remove spotlight'), StarOff, 'toggleSpotlight')
+    : offer(text('Spotlight{#action}'), Star, 'toggleSpotlight')
   return [
     ...(isAudience || !canBeStaged ? [] : [spotlight]),
-    ...(raisedHandParticipantId ? [offer(text('Lower hand'), Hand, ACTIONS.lowerHand)] : []),
+    ...(raisedHandParticipantId ? [offer(text('Lower hand'), Hand, 'lowerHand')] : []),
   ]
 }
 
 function roleActions({ role, canBeStaged }: PeopleListRow, assignsRoles: boolean): OfferedAction[] {
   if (role === 'admin') {
     return [
-      offer(text('Make presenter'), MonitorUp, ACTIONS.makePresenter),
-      offer(text('Make attendee'), User, ACTIONS.makeAttendee),
+      offer(text('Make presenter'), MonitorUp, 'makePresenter'),
+      offer(text('Make attendee'), User, 'makeAttendee'),
       MAKE_HOST,
     ]
   }
   const move =
     role === 'presenter'
-      ? offer(text('Remove from stage'), MonitorDown, ACTIONS.removeFromStage)
-      : offer(text('Move to stage'), MonitorUp, ACTIONS.moveToStage)
+      ? offer(text('Remove from stage'), MonitorDown, 'removeFromStage')
+      : offer(text('Move to stage'), MonitorUp, 'moveToStage')
   return [
     ...(canBeStaged ? [move] : []),
-    ...(assignsRoles ? [offer(text('Make co-host'), ShieldCheck, ACTIONS.makeCohost), MAKE_HOST] : []),
+    ...(assignsRoles ? [offer(text('Make co-host'), ShieldCheck, 'makeCohost'), MAKE_HOST] : []),
   ]
 }
 
 const restraints = ({ controlsLocked, isShadowBanned }: PeopleListRow): OfferedAction[] => [
   controlsLocked
-    ? offer(text('Unlock controls'), LockOpen, ACTIONS.toggleLock)
-    : offer(text('Lock controls'), Lock, ACTIONS.toggleLock),
-  offer(isShadowBanned ? text('Remove shadow ban') : text('Shadow ban'), EyeOff, ACTIONS.toggleShadowBan),
+    ? offer(text('Unlock controls'), LockOpen, 'toggleLock')
+    : offer(text('Lock controls'), Lock, 'toggleLock'),
+  offer(isShadowBanned ? text('Remove shadow ban') : text('Shadow ban'), EyeOff, 'toggleShadowBan'),
 ]
 
 /** What somebody of a role may do to a person, in the groups of the menu. Only the host acts against a co-host. */

@@ -40,7 +40,7 @@ export function OxaPresenceRow({
 }: OxaPresenceRowProps) {
   const t = useTranslation()
   const [isBusy, setIsBusy] = useState(false)
-  const press = useReadPress(isBusy ? 'wait' : String(isPaused))
+  const press = useReadPress(String(isPaused), isBusy)
   const run = async (command: Command) => {
     setIsBusy(true)
     const outcome = await command().catch(() => null)

@@ -17,7 +17,7 @@ export function MuteAttendeesToggle() {
     version: room.hostControls.muteAttendeesVersion ?? 0,
     send: room.emitSetMuteAttendees,
   }))
-  const press = useReadPress(isBusy ? 'wait' : String(isOn))
+  const press = useReadPress(String(isOn), isBusy)
   const change = async () => {
     setIsBusy(true)
     const outcome = await send?.(!isOn, version)

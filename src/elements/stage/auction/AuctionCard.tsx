@@ -99,7 +99,7 @@ function HostControls({
   }
   const { run, isBusy, error } = useAction(isActive ? endAuction : startAuction, { showsErrorInPlace: true })
   // The time may run out just as the host presses "End": the button then starts a new run.
-  const press = useReadPress(isBusy ? 'wait' : isActive ? 'end' : 'start')
+  const press = useReadPress(isActive ? 'end' : 'start', isBusy)
   if (!session)
     return <p className="text-center text-sm text-muted-foreground">{t('Go live to start the auction.')}</p>
   const Icon = isActive ? Square : isEnded ? RotateCcw : Play

@@ -26,7 +26,7 @@ export function LobbyControl() {
     ),
   }
   const isSaving = useLive(savingSwitchesOf(studio)).waitingRoomEnabled
-  const press = useReadPress(isSaving || !isReady ? 'wait' : lobby.waitingRoomEnabled ? 'open' : 'close')
+  const press = useReadPress(lobby.waitingRoomEnabled ? 'open' : 'close', isSaving || !isReady)
   return (
     <StudioControl
       icon={lobby.waitingRoomEnabled ? DoorClosed : DoorOpen}
@@ -48,7 +48,7 @@ export function LockControl() {
   const studio = useStudio()
   const lock = useLive(studio.room, ({ hostControls: { meetingLocked } }) => ({ meetingLocked }))
   const isSaving = useLive(savingSwitchesOf(studio)).meetingLocked
-  const press = useReadPress(isSaving ? 'wait' : lock.meetingLocked ? 'open' : 'close')
+  const press = useReadPress(lock.meetingLocked ? 'open' : 'close', isSaving)
   return (
     <StudioControl
       icon={lock.meetingLocked ? Lock : LockOpen}

@@ -18,8 +18,8 @@ export default function RecordingControls() {
   const { isRecording, isStarting, isStopping, isPaused } = useRecordingFacts()
   const isTogglingPause = useLive(recordingOf(studio), (state) => state.isTogglingPause)
   const { isForHostOnly } = useLive(recordingPolicyOf(studio))
-  const press = useReadPress(isRecording ? 'stop' : isStarting ? 'wait' : 'start')
-  const pressPause = useReadPress(isTogglingPause ? 'wait' : isPaused ? 'resume' : 'pause')
+  const press = useReadPress(isRecording ? 'stop' : 'start', isStarting && !isRecording)
+  const pressPause = useReadPress(isPaused ? 'resume' : 'pause', isTogglingPause)
   if (!isRecording) {
     return (
       <StudioControl

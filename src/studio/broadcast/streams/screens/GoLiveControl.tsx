@@ -17,7 +17,7 @@ export default function GoLiveControl() {
   const isPlanned = studio.entry.get().webinarId !== ''
   const isOnAir = useLive(studio.room, ({ isLiveStreaming }) => isLiveStreaming) || streams.length > 0
   const isLive = isOnAir && !isPlanned
-  const press = useReadPress(isBusy || isStarting ? 'wait' : isLive ? 'end' : 'start')
+  const press = useReadPress(isLive ? 'end' : 'start', isBusy || isStarting)
   return (
     <StudioControl
       icon={RadioTower}
