@@ -46,7 +46,7 @@ export class HumanCheck {
   /** A token that arrived while no request waited for one. */
   #spareToken = ''
   /** The current rendering of the check. Callbacks of earlier ones are ignored. */
-  #rendering: object | null = null
+  #rendering: AbortController | null = null
   #removeRendered: (() => void) | null = null
 
   constructor(action: string, theme: VerificationTheme) {
@@ -106,6 +106,7 @@ export class HumanCheck {
   }
 
   #clear(): void {
+    this.#rendering?.abort()
     this.#rendering = null
     this.#spareToken = ''
     this.#removeRendered?.()
@@ -117,19 +118,19 @@ export class HumanCheck {
     const slot = this.#slot
     const { siteKey } = this.#state
     if (!siteKey || !slot || this.#hasFailed()) return
-    const rendering = {}
-    this.#rendering = rendering
+    this.#rendering = new AbortController()
+    const { signal } = this.#rendering
     const whileCurrent = (act: () => void) => () => {
-      if (this.#rendering === rendering) act()
+      if (!signal.aborted) act()
     }
     const fail = whileCurrent(() => this.#fail())
     loadCheckRenderer()
       .then((renderCheck) => {
-        if (this.#rendering !== rendering) return
+        if (signal.aborted) return
         const remove = renderCheck(slot, this.#optionsFor(siteKey, slot, whileCurrent))
         // The service may have failed before it gave the check back.
-        if (this.#rendering === rendering) this.#removeRendered = remove
-        else remove()
+        if (signal.aborted) remove()
+        else this.#removeRendered = remove
       })
       .catch(fail)
   }
@@ -253,17 +254,17 @@ export class HumanCheck {
       const response = await this.#sendOnce(url, init, fetchImpl)
       if (response.status !== 403 && response.status !== 503) return response
       const code = await readCode(response)
-      if (response.status === 503 && code === 'turnstile_unavailable') this.#refuse('unavailable')
+      if (response.status === 503 && code === 'turnstile_unavailable') throw this.#refuse('unavailable')
       if (response.status === 503 || !FRESH_TOKEN_CODES.includes(code)) return response
-      if (attempt > 0) this.#refuse('error')
+      if (attempt > 0) throw this.#refuse('error')
       await this.#loadSiteKey({ fresh: true }).catch(() => {
-        if (!this.#state.siteKey) this.#refuse('error')
+        if (!this.#state.siteKey) throw this.#refuse('error')
       })
     }
   }
 
-  #refuse(status: 'error' | 'unavailable'): never {
+  #refuse(status: 'error' | 'unavailable'): HumanVerificationError {
     this.#fail(status)
-    throw new HumanVerificationError()
+    return new HumanVerificationError()
   }
 }

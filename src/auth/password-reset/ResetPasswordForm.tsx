@@ -76,7 +76,8 @@ export function ResetPasswordForm(props: ResetPasswordFormProps) {
 
   useEffect(() => {
     if (hasCoarsePointer()) return
-    focus(resetToken ? 'password' : form.read('email') ? 'code' : 'email')
+    const firstEmpty = form.read('email') ? 'code' : 'email'
+    focus(resetToken ? 'password' : firstEmpty)
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- the form has just opened, or asks for the code now; later the focus is the person's
   }, [resetToken])
 

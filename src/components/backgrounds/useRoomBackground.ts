@@ -94,7 +94,9 @@ function useSelection(
   const [made, setMade] = useState<(Selection & { scope: string }) | null>(null)
   const [revision, setRevision] = useState(0)
   const isKept = remember && roomId !== ''
-  const own = (made?.scope === scope && made) || (adopted?.userKey === userKey && adopted) || null
+  const madeHere = made?.scope === scope ? made : null
+  const handedOver = adopted?.userKey === userKey ? adopted : null
+  const own = madeHere ?? handedOver
   const remembered = useMemo(
     () => ({ revision, selection: isKept ? readRememberedBackground(userKey, roomId) : null }),
     [isKept, userKey, roomId, revision],
@@ -142,13 +144,12 @@ export function useRoomBackground(options: RoomBackgroundOptions) {
 
   const needsGraphics = unavailable && camera.isGraphicsMissing()
   const skipped = unavailable && isWanted
-  const skippedNotice = needsGraphics
-    ? NO_GRAPHICS_NOTICE
-    : camera?.isPhone
-      ? WEAK_PHONE_NOTICE
-      : WRONG_BROWSER_NOTICE
-  const notice = skipped ? skippedNotice : supported && wish.isFallback ? FALLBACK_NOTICE : ''
+  const unfitNotice = camera?.isPhone ? WEAK_PHONE_NOTICE : WRONG_BROWSER_NOTICE
+  let notice = ''
+  if (skipped) notice = needsGraphics ? NO_GRAPHICS_NOTICE : unfitNotice
+  else if (supported && wish.isFallback) notice = FALLBACK_NOTICE
   const isProbing = mustProbe && !probe.isAnswered && wish.choice !== null
+  const isUndecided = !!wish.isPending || isProbing
   return {
     userKey,
     roomId,
@@ -159,7 +160,7 @@ export function useRoomBackground(options: RoomBackgroundOptions) {
     touchUp: !!camera && (supported || (enabled && !!camera.isPhone)),
     choice: supported ? wish.choice : null,
     /** While this is false, the camera must not be shown. */
-    ready: !supported || !camera || (!wish.isPending && !isProbing),
+    ready: !supported || !camera || !isUndecided,
     explicit,
     /** Rises with each selection and each retry, so that the same choice is applied again. */
     revision,

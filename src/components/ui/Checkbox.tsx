@@ -12,8 +12,10 @@ interface CheckboxProps extends Omit<ComponentProps<'button'>, 'defaultChecked'>
   required?: boolean
 }
 
-const stateOf = (checked: Checked) =>
-  checked === 'indeterminate' ? checked : checked ? 'checked' : 'unchecked'
+function stateOf(checked: Checked) {
+  if (checked === 'indeterminate') return checked
+  return checked ? 'checked' : 'unchecked'
+}
 
 /** A check box; `checked="indeterminate"` shows a dash. */
 export function Checkbox(props: CheckboxProps) {

@@ -18,12 +18,9 @@ function hexToHsl(digits: string): Hsl {
   const delta = max - min
   if (delta === 0) return { hue: 0, sat: 0, light: lightness * 100 }
   const saturation = delta / (1 - Math.abs(2 * lightness - 1))
-  const sextant =
-    max === red
-      ? ((green - blue) / delta) % 6
-      : max === green
-        ? (blue - red) / delta + 2
-        : (red - green) / delta + 4
+  let sextant = (red - green) / delta + 4
+  if (max === green) sextant = (blue - red) / delta + 2
+  if (max === red) sextant = ((green - blue) / delta) % 6
   return { hue: (sextant * 60 + 360) % 360, sat: saturation * 100, light: lightness * 100 }
 }
 

@@ -59,7 +59,8 @@ export function useOwnerBrandTitle(
   { pending = false }: { pending?: boolean } = {},
 ): void {
   const [owner] = useState(() => Symbol('owner title'))
-  const title = ownerBrand?.hasCustomName ? ownerBrand.name : pending ? NEUTRAL_TAB_TITLE : null
+  const otherTitle = pending ? NEUTRAL_TAB_TITLE : null
+  const title = ownerBrand?.hasCustomName ? ownerBrand.name : otherTitle
   useEffect(() => setOwnerTitle(owner, title), [owner, title])
   useEffect(() => () => setOwnerTitle(owner, null), [owner])
 }

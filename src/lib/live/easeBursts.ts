@@ -15,7 +15,7 @@ const LONGEST_REST_MS = 500
  */
 export function easeBursts(source: Live<unknown>['subscribe']): Live<unknown>['subscribe'] {
   const changed = createSignal()
-  let busyUntil = -Infinity
+  let lastActiveAt = -Infinity
   let inBurst = 0
   let restMs = SHORTEST_REST_MS
   let isResting = false
@@ -25,15 +25,15 @@ export function easeBursts(source: Live<unknown>['subscribe']): Live<unknown>['s
     changed.emit()
     // React draws the screens at the end of this turn. This runs after that.
     queueMicrotask(() => {
-      busyUntil = performance.now()
-      restMs = Math.min(LONGEST_REST_MS, Math.max(SHORTEST_REST_MS, busyUntil - startedAt))
+      lastActiveAt = performance.now()
+      restMs = Math.min(LONGEST_REST_MS, Math.max(SHORTEST_REST_MS, lastActiveAt - startedAt))
     })
   }
 
   source(() => {
     const now = performance.now()
-    inBurst = now - busyUntil > BURST_GAP_MS ? 1 : inBurst + 1
-    busyUntil = now
+    inBurst = now - lastActiveAt > BURST_GAP_MS ? 1 : inBurst + 1
+    lastActiveAt = now
     if (isResting) return
     if (inBurst <= TOLD_AT_ONCE) return tell()
     isResting = true

@@ -49,8 +49,10 @@ export function loadSanitizer(): Promise<void> {
 }
 
 /** Cleaned HTML; null, which makes the browser refuse, while nothing can clean it. A text without a tag is harmless. */
-export const cleanHtml = (text: string): string | null =>
-  sanitize ? sanitize(text) : text.includes('<') ? null : text
+export function cleanHtml(text: string): string | null {
+  if (sanitize) return sanitize(text)
+  return text.includes('<') ? null : text
+}
 
 // The browser passes all HTML and script addresses through this policy, also those that libraries
 // write.

@@ -129,9 +129,8 @@ export class AuthSession {
       this.#set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
       return
     }
-    const { isLoadingAuth, authError } = this.#snapshot
     // Clearing an error without the loading state would show this user as signed out for a moment.
-    this.#set({ ...this.#snapshot, isLoadingAuth: isLoadingAuth || authError !== null, authError: null })
+    if (this.#snapshot.authError) this.#set({ ...this.#snapshot, isLoadingAuth: true, authError: null })
     try {
       const token = getAuthToken() || (await this.#restoreToken(signal))
       if (signal.aborted) return
@@ -304,10 +303,10 @@ export class AuthSession {
     }
     // Reported once: without a user id, this page's next return to view doesn't report it again.
     if (deletionStatus?.completed) this.#userId = ''
-    let authError: AuthError | null = null
+    // A public page works on after dropping a dead token.
+    const mustTell = sessionRejected || !canStaySignedOut()
+    let authError: AuthError | null = mustTell ? { type: 'session_ended' } : null
     if (deletionStatus) authError = { type: 'account_deletion', status: deletionStatus }
-    // Not on a public page, which works on after dropping a dead token.
-    else if (sessionRejected || !canStaySignedOut()) authError = { type: 'session_ended' }
     this.#set({ ...SIGNED_OUT, authError })
   }
 

@@ -31,9 +31,8 @@ function isHeldAfterWriting(storage: StorageName, key: string, value: string): b
  */
 export function writeAuthStore(key: string, value: string, { persistent = true } = {}): boolean {
   const isPersistent = persistent && isHeldAfterWriting('localStorage', key, value)
-  // An older remembered copy must not outlive this write.
-  if (!isPersistent) removeStorageItem('localStorage', key)
-  if (isPersistent) removeStorageItem('sessionStorage', key)
+  // An older copy in the other store must not outlive this write.
+  removeStorageItem(isPersistent ? 'sessionStorage' : 'localStorage', key)
   const isHeld = isPersistent || isHeldAfterWriting('sessionStorage', key, value)
   if (isHeld) memory.delete(key)
   else memory.set(key, value)

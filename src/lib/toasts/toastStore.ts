@@ -113,7 +113,8 @@ function showIn(shownBy: ToastView, entry: ToastEntry, lane: Lane): void {
   if (entry.lane === lane && !entry.isFresh) return
   const now = Date.now()
   const wasShown = entry.shownAt > 0
-  const usedMs = entry.isFresh ? 0 : entry.usedMs + (wasShown ? now - entry.shownAt : 0)
+  const lastShownMs = wasShown ? now - entry.shownAt : 0
+  const usedMs = entry.isFresh ? 0 : entry.usedMs + lastShownMs
   try {
     handToView(shownBy, entry, lane, usedMs)
   } catch (error) {

@@ -90,9 +90,9 @@ export function useAuthenticatorStep(props: AuthenticatorStepProps) {
         field.current?.focus()
       } catch (failure) {
         const isNewPhone = to !== sent?.phone
+        const isUnsure = isMfaSendUnconfirmed(failure) || (isMfaResendNotReady(failure) && isNewPhone)
         // The text may have been sent all the same, so the field for its code has to show.
-        if (isMfaSendUnconfirmed(failure) || (isMfaResendNotReady(failure) && isNewPhone))
-          expectText({ last4: to.slice(-4) || challenge.phoneLast4, phone: to })
+        if (isUnsure) expectText({ last4: to.slice(-4) || challenge.phoneLast4, phone: to })
         else if (sent && isNewPhone && !keepsEarlierCode(failure)) setSent(null)
         if (isMfaResendNotReady(failure)) setResendAt((failure as MfaLoginError).resendAfter)
         throw failure

@@ -17,6 +17,7 @@ function StartForm({ enrolment: { state, isPasswordWrong, isSigningOut, start } 
   const [password, setPassword] = useState('')
   const isStarting = state === 'starting'
   if (state !== 'intro' && !isStarting && !mayTryAgain(state)) return null
+  const firstLabel = isStarting ? t('Starting...') : t('Verify my phone')
   return (
     <form
       className="flex flex-col gap-4 text-left"
@@ -35,7 +36,7 @@ function StartForm({ enrolment: { state, isPasswordWrong, isSigningOut, start } 
         onChange={({ target }) => setPassword(target.value)}
       />
       <SubmitButton isBusy={isStarting} disabled={isSigningOut}>
-        {mayTryAgain(state) ? t('Try again') : isStarting ? t('Starting...') : t('Verify my phone')}
+        {mayTryAgain(state) ? t('Try again') : firstLabel}
       </SubmitButton>
     </form>
   )

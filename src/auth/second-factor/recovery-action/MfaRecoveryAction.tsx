@@ -16,8 +16,9 @@ import { useRecoveryAction, type RecoveryPhase } from './useRecoveryAction'
 
 function IconTile({ phase, action }: { phase: RecoveryPhase; action: RecoveryAction | null }) {
   const isOpen = phase === 'ready' || phase === 'submitting'
-  const ActionIcon = action === 'cancel' ? ShieldX : ShieldCheck
-  const Icon = phase === 'done' ? Check : isOpen ? ActionIcon : TriangleAlert
+  let Icon = TriangleAlert
+  if (isOpen) Icon = action === 'cancel' ? ShieldX : ShieldCheck
+  if (phase === 'done') Icon = Check
   return (
     <span
       key={isOpen ? 'open' : phase}

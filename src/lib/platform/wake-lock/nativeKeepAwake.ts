@@ -167,8 +167,9 @@ export function createNativeKeepAwake({ isActive, onUnconfirmed, onConfirmed }: 
     const isFirstEnable = enabled && !wasEnableSent
     if (enabled) wasEnableSent = true
     state = 'undecided'
-    ;(enabled ? disableRetries : enableRetries).reset()
-    ;(enabled ? enableRetries : disableRetries).cancel()
+    const [retries, opposite] = enabled ? [enableRetries, disableRetries] : [disableRetries, enableRetries]
+    opposite.reset()
+    retries.cancel()
 
     let isSettled = false
     /** Runs the outcome of this request, unless it had one or a newer request took its place. */

@@ -110,9 +110,9 @@ export class SessionWatch {
   /** If a live page's token is gone from the store, asks the server whether it was signed out. */
   async #confirmLostToken(): Promise<void> {
     const token = this.#session.getCheckedToken()
-    const isLost = token !== '' && token !== this.#confirmedToken && token !== getAuthToken()
-    if (!isLost || this.#isConfirming || !isLiveSessionPage() || document.visibilityState !== 'visible')
-      return
+    const isLost = token !== '' && token !== getAuthToken()
+    if (!isLost || token === this.#confirmedToken || this.#isConfirming) return
+    if (!isLiveSessionPage() || document.visibilityState !== 'visible') return
     this.#isConfirming = true
     const status = await fetchAccountDeletionStatus(token)
     this.#isConfirming = false
