@@ -92,14 +92,14 @@ export class WhiteboardSession {
   #take(board: JoinedBoard, signal: AbortSignal, options: JoinOptions, attempt: number): void {
     const { room, roomUUID } = board
     const lacksAccess = options.canDraw && board.role === 'reader'
-    const delay = lacksAccess ? EDIT_ACCESS_RETRY_DELAYS_MS[attempt] : undefined
+    const triesAgain = lacksAccess && attempt < EDIT_ACCESS_RETRY_DELAYS_MS.length
     const joinAgain = () => void this.startWhiteboard({ ...options, existingRoomUUID: roomUUID }, attempt + 1)
-    const retry = delay === undefined ? undefined : setTimeout(joinAgain, delay)
+    const retry = triesAgain ? setTimeout(joinAgain, EDIT_ACCESS_RETRY_DELAYS_MS[attempt]) : undefined
     const open = (phase: BoardPhase) =>
       this.#state.set({
         at: 'open',
         board,
-        isAccessBehind: lacksAccess && delay === undefined,
+        isAccessBehind: lacksAccess && !triesAgain,
         isLinked: phase === 'connected',
       })
     const unsubscribe = room.onPhaseChanged((phase) =>

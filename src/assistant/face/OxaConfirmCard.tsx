@@ -96,10 +96,11 @@ function Outcome({
   const t = useTranslation()
   if (!Object.hasOwn(OXA_CARD_OUTCOMES, status)) return null
   const { icon: Icon, tone, label, saysResult } = OXA_CARD_OUTCOMES[status]
+  const told = saysResult ? resultLine || result : ''
   return (
     <p className={cn('flex animate-fade-in gap-1.5 font-medium wrap-anywhere', tone)}>
       <Icon aria-hidden className="mt-0.5 size-4 shrink-0" />
-      {translateOxaLine((saysResult && (resultLine || result)) || label, t)}
+      {translateOxaLine(told || label, t)}
     </p>
   )
 }

@@ -23,11 +23,8 @@ function Turn({
 }) {
   const t = useTranslation()
   const isOwn = role === 'user'
-  const look = isOwn
-    ? 'ml-auto bg-primary text-primary-foreground'
-    : error
-      ? 'bg-destructive/15'
-      : 'bg-foreground/6'
+  const answerLook = error ? 'bg-destructive/15' : 'bg-foreground/6'
+  const look = isOwn ? 'ml-auto bg-primary text-primary-foreground' : answerLook
   return (
     <div className="flex gap-2">
       {!isOwn && <Bot aria-hidden className="mt-2 size-4 shrink-0 text-highlight" />}

@@ -121,6 +121,11 @@ export function extractChatTopics(messages: readonly InsightMessage[]): [ChatTop
     .toSorted((one, other) => other[1] - one[1])
 }
 
+function priorityOf(count: number) {
+  if (count >= 10) return 'high'
+  return count >= 5 ? 'medium' : 'low'
+}
+
 export type InsightSuggestion = ReturnType<typeof buildInsightSuggestions>[number]
 
 export function buildInsightSuggestions(topics: readonly [ChatTopic, number][]) {
@@ -128,8 +133,15 @@ export function buildInsightSuggestions(topics: readonly [ChatTopic, number][]) 
     .filter(([, count]) => count >= SUGGESTED_FROM)
     .map(([topic, count]) => {
       const { title, description, action } = CHAT_TOPICS[topic]
-      const priority = count >= 10 ? 'high' : count >= 5 ? 'medium' : 'low'
-      return { topic, count, priority, title, titleVars: { count }, description, action } as const
+      return {
+        topic,
+        count,
+        priority: priorityOf(count),
+        title,
+        titleVars: { count },
+        description,
+        action,
+      } as const
     })
 }
 

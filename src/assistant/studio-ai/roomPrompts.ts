@@ -42,8 +42,10 @@ export interface RoomFacts {
   participants: readonly PromptParticipant[]
 }
 
-const describeChatAttachment = ({ image, file }: PromptMessage) =>
-  file ? `[shared the file ${promptLine(file.name, NAME_LIMIT)}]` : image ? '[shared a picture]' : ''
+function describeChatAttachment({ image, file }: PromptMessage): string {
+  if (file) return `[shared the file ${promptLine(file.name, NAME_LIMIT)}]`
+  return image ? '[shared a picture]' : ''
+}
 
 /** Whether a message was written to everybody and still says something. Private ones never reach a model. */
 export function isSummarizableMessage(message: PromptMessage): boolean {

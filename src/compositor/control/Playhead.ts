@@ -87,7 +87,8 @@ export class Playhead {
     const { elements } = this.stateAt(t).frame
     const isAnimating = clock.hasPendingAnimationFrames?.() ?? t - this.#shown.enteredAt < ENTRANCE_S
     const hasWebPage = elements.some(({ type }) => type === 'web_overlay')
-    if (isMoving || isAnimating || t < this.#bursts.endsAt || hasWebPage || clock.hasRunningAnimations?.())
+    const isBursting = t < this.#bursts.endsAt
+    if (isMoving || isAnimating || isBursting || hasWebPage || clock.hasRunningAnimations?.())
       return MIN_HOLD_S
     const ticks = elements.some(
       (element) => ['timer', 'crypto_ticker'].includes(element.type) || isDesignerElement(element),

@@ -15,6 +15,9 @@ export default function StartWithGuestsDialog({
   const t = useTranslation()
   const studio = useStudio()
   const count = guests.length
+  const isNamed = count <= MOST_NAMED && guests.every(Boolean)
+  const counted =
+    count === 1 ? t('1 person from your meeting') : t('{count} people from your meeting', { count })
   return (
     <QuestionDialog
       {...dialog}
@@ -24,13 +27,7 @@ export default function StartWithGuestsDialog({
           ? t('1 person from your meeting is still here')
           : t('{count} people from your meeting are still here', { count })
       }
-      subject={
-        count <= MOST_NAMED && guests.every(Boolean)
-          ? guests.join(', ')
-          : count === 1
-            ? t('1 person from your meeting')
-            : t('{count} people from your meeting', { count })
-      }
+      subject={isNamed ? guests.join(', ') : counted}
       cancelLabel={t('Not yet')}
       confirmLabel={t('Start webinar')}
       onConfirm={() => void startStudioWebinar(studio)}

@@ -228,8 +228,9 @@ class StageElements implements Live<readonly ShownElement[]> {
   #mayEndPrompter(): boolean {
     const openedBy = this.#room.sharedPrompter?.openedBy
     const others = Object.values(this.#room.snapshot?.participants ?? {})
-    const isOthers = openedBy !== this.#studio.entry.get().participantId
-    return this.#operates && !(isOthers && others.some(({ participantId }) => participantId === openedBy))
+    const isOwn = openedBy === this.#studio.entry.get().participantId
+    const isOpenerHere = others.some(({ participantId }) => participantId === openedBy)
+    return this.#operates && (isOwn || !isOpenerHere)
   }
 
   /**

@@ -40,7 +40,8 @@ export async function toggleStudioCamera(studio: Studio): Promise<boolean> {
   const change = { on: !isCameraOn(studio) }
   // A camera can be switched off while it is still starting. All other presses during a change are
   // ignored.
-  if (changes.running && !(changes.running.on && !change.on)) return true
+  const cancelsStart = changes.running?.on && !change.on
+  if (changes.running && !cancelsStart) return true
   if (change.on && !mayShowCamera(studio)) return true
   changes.running = change
   const resumePreviews = change.on ? await releasePreviews('camera') : null

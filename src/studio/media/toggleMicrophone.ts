@@ -90,7 +90,8 @@ export async function handleToggleMicPreference(
   const restoring = mute || unmute ? null : restorePhoneAudio(studio)
   if (restoring) return restoring.then(() => {})
   const { joined, microphonePendingOn } = studio.media.get()
-  const isOn = unmute || (!mute && !microphonePendingOn && isMicrophoneOff(studio))
+  const pressTurnsOn = !microphonePendingOn && isMicrophoneOff(studio)
+  const isOn = unmute || (!mute && pressTurnsOn)
   // Locked controls prevent only unmuting. Everybody may always mute themselves.
   if (isOn && (studio.role.get().areControlsLocked || !mayUnmute(studio))) return
   studio.room.get().voidSelfUnmuteRestore()

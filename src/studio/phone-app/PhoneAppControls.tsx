@@ -1,9 +1,15 @@
 import { Aperture, Ear, Headphones, Speaker } from 'lucide-react'
-import { useTranslation } from '@/lib/language/translate'
+import { useTranslation, type Translate } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { StudioControl } from '../controls/StudioControl'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { audioOutputOf, switchAudioOutput } from './switchAudioOutput'
+
+function lookOf(output: string, t: Translate) {
+  if (output === 'speaker') return { icon: Speaker, caption: t('Loudspeaker') }
+  if (output === 'earpiece') return { icon: Ear, caption: t('Earpiece') }
+  return { icon: Headphones, caption: t('Headset') }
+}
 
 function AudioOutputControl() {
   const t = useTranslation()
@@ -14,17 +20,10 @@ function AudioOutputControl() {
     route: session.nativeAudioRoute?.kind,
   }))
   if (!nativeVoiceMode && !hasSession) return null
-  const kind = route ?? (isSpeakerOn ? 'speaker' : 'earpiece')
-  const [icon, caption] =
-    kind === 'speaker'
-      ? [Speaker, t('Loudspeaker')]
-      : kind === 'earpiece'
-        ? [Ear, t('Earpiece')]
-        : [Headphones, t('Headset')]
+  const output = route ?? (isSpeakerOn ? 'speaker' : 'earpiece')
   return (
     <StudioControl
-      icon={icon}
-      caption={caption}
+      {...lookOf(output, t)}
       isBusy={isSwitching}
       onClick={() => void switchAudioOutput(studio)}
     />

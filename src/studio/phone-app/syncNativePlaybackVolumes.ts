@@ -59,8 +59,8 @@ export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): 
   const { media, stageInputs, room } = studio
   const runs = createStillWanted(signal)
   let queue = Promise.resolve()
-  /** The volumes in the engine that aren't the default; null if it hasn't confirmed one. */
-  let held = { session: 0, volumes: new Map<number, number | null>() }
+  /** The volumes in the engine that aren't the default. */
+  let held = { session: 0, volumes: new Map<number, number | 'unconfirmed'>() }
   let heard: { route?: string; uids: readonly number[] } = { uids: [] }
   let settledChange: RealtimeSession['participantPlaybackChange'] = null
 
@@ -72,7 +72,8 @@ export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): 
     const route = media.get().nativeAudioRoute?.kind
     const uids = audibleUids(media.get())
     for (const uid of volumes.keys())
-      if (route !== heard.route || (uids.includes(uid) && !heard.uids.includes(uid))) volumes.set(uid, null)
+      if (route !== heard.route || (uids.includes(uid) && !heard.uids.includes(uid)))
+        volumes.set(uid, 'unconfirmed')
     heard = { route, uids }
   }
 
@@ -88,7 +89,7 @@ export function syncNativePlaybackVolumes(studio: Studio, signal: AbortSignal): 
       const volume = wanted.get(uid) ?? FULL_VOLUME
       if (volume === (volumes.has(uid) ? volumes.get(uid) : FULL_VOLUME)) continue
       const answer = await NativeVoiceClient.setRemoteVolume(uid, volume, session)
-      volumes.set(uid, answer?.uid === uid ? volume : null)
+      volumes.set(uid, answer?.uid === uid ? volume : 'unconfirmed')
       if (volumes.get(uid) === FULL_VOLUME) volumes.delete(uid)
       const isUnsettled = change !== settledChange && change === media.get().participantPlaybackChange
       if (answer !== null || !isUnsettled || !changedUids.includes(uid)) continue

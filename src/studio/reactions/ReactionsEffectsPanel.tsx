@@ -98,6 +98,7 @@ function StatusButtons({ onClose }: PanelProps) {
   const { canPresent } = useStudioRole()
   const { isHandRaised, isBRB, raiseHandEnabled } = useOwnStatus()
   const isBarred = !raiseHandEnabled && !isHandRaised
+  const handLabel = isHandRaised ? t('Lower') : t('Raise Hand')
   const closeAfter = (act: typeof handleRaiseHand) => () => {
     act(studio)
     onClose()
@@ -113,7 +114,7 @@ function StatusButtons({ onClose }: PanelProps) {
           onClick={closeAfter(handleRaiseHand)}
         >
           <Hand aria-hidden />
-          {isBarred ? t('Disabled') : isHandRaised ? t('Lower') : t('Raise Hand')}
+          {isBarred ? t('Disabled') : handLabel}
         </Button>
       )}
       <Button

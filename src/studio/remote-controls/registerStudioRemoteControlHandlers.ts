@@ -129,7 +129,9 @@ function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
   // A host's order switches a camera on only if a host's order had switched it off.
   let wasOnBeforeAllOff = false
   // If the person has had the camera on since, it was they who switched it off.
-  const forgetIfOn = (isOn: boolean) => void (wasOnBeforeAllOff &&= !isOn)
+  const forgetIfOn = (isOn: boolean) => {
+    if (isOn) wasOnBeforeAllOff = false
+  }
   watch(media, ({ isCameraOn }) => isCameraOn, forgetIfOn, signal)
   const switchOff = () => {
     hostGrantsOf(studio).patch({ camera: false })
@@ -147,7 +149,7 @@ function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
   watch(role, ({ isCameraBarred }) => isCameraBarred, obeyRule, signal)
   return {
     onForceDisableAllCameras() {
-      wasOnBeforeAllOff ||= media.get().isCameraOn
+      if (media.get().isCameraOn) wasOnBeforeAllOff = true
       switchOff()
     },
     onForceEnableAllCameras() {

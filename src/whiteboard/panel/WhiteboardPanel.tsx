@@ -135,7 +135,8 @@ export function WhiteboardPanel(props: WhiteboardPanelProps) {
   const clearance = useTimerRowClearance(panelRef)
   const canEdit = state.at === 'open' && state.board.isWritable
   const isUnlinked = state.at === 'open' && !state.isLinked
-  const access = isUnlinked ? 'unlinked' : canEdit ? 'editing' : 'viewing'
+  const linkedAccess = canEdit ? 'editing' : 'viewing'
+  const access = isUnlinked ? 'unlinked' : linkedAccess
   useEffect(() => session.setWhiteboardTool(whiteboardToolSettings(choice)), [session, choice])
 
   function openTray(isOpen: boolean) {

@@ -62,6 +62,11 @@ export const FIRST_CHOICE: ToolChoice = {
   selectedPenSize: 6,
 }
 
+function eraserSizeOf(penSize: number) {
+  if (penSize <= 3) return 1
+  return penSize <= 6 ? 2 : 3
+}
+
 /** The toolbar's choice in the service's words. */
 export function whiteboardToolSettings(choice: ToolChoice): ToolSettings {
   const {
@@ -71,6 +76,6 @@ export function whiteboardToolSettings(choice: ToolChoice): ToolSettings {
   } = choice
   if (tool === 'pencil') return { tool, color, strokeWidth: size }
   if (tool === 'text') return { tool, color, textSize: Math.max(8, size) }
-  if (tool === 'eraser') return { tool, eraserSize: size <= 3 ? 1 : size <= 6 ? 2 : 3 }
+  if (tool === 'eraser') return { tool, eraserSize: eraserSizeOf(size) }
   return { tool }
 }

@@ -129,7 +129,8 @@ export default function OxaIsland({ compact = false, onOpen, askInPanel = false 
 
   const caption = audience ? '' : translateOxaCaption(state, t)
   const quietView: IslandView = heard ? { mode: 'heard', ...heard } : { mode: 'rest' }
-  const view: IslandView = isBusy || (mood === 'listening' && caption) ? { mode: 'live', caption } : quietView
+  const isLive = isBusy || (mood === 'listening' && caption !== '')
+  const view: IslandView = isLive ? { mode: 'live', caption } : quietView
   const isExpanded = view.mode !== 'rest'
   const card = askInPanel ? null : waiting
   const Pill = onOpen ? 'button' : 'div'

@@ -27,6 +27,11 @@ function priorityLabel(t: Translate, priority: string): string {
   return key && t(key) !== key ? t(key) : priority
 }
 
+function priorityVariant(priority: unknown) {
+  if (priority === 'high') return 'destructive'
+  return priority === 'medium' ? 'warning' : 'outline'
+}
+
 /** The topics that the model suggests for the next meeting. */
 export function SuggestedTopics({ answer }: { answer: AnyRecord }) {
   const t = useTranslation()
@@ -38,10 +43,7 @@ export function SuggestedTopics({ answer }: { answer: AnyRecord }) {
           <li key={place} className="rounded-lg border bg-foreground/3 p-3 wrap-anywhere">
             <div className="flex items-start justify-between gap-3">
               <h4 className="font-medium">{textOf(title)}</h4>
-              <Badge
-                className="capitalize empty:hidden"
-                variant={priority === 'high' ? 'destructive' : priority === 'medium' ? 'warning' : 'outline'}
-              >
+              <Badge className="capitalize empty:hidden" variant={priorityVariant(priority)}>
                 {priorityLabel(t, textOf(priority))}
               </Badge>
             </div>

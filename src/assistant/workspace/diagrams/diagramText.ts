@@ -64,7 +64,8 @@ function stateDiagramText(diagram: OxaDiagram): string {
 
 function inMindmapShape({ shape, label }: OxaDiagramNode): string {
   const words = mindmapLabel(label) || ' '
-  return shape === 'round' ? `(${words})` : shape === 'circle' ? `((${words}))` : `[${words}]`
+  if (shape === 'round') return `(${words})`
+  return shape === 'circle' ? `((${words}))` : `[${words}]`
 }
 
 function mindmapText(diagram: OxaDiagram): string {

@@ -17,7 +17,8 @@ export function recoveryReasonIn(answer: AnyRecord): string | null {
 export function withSid(state: CloudRecordingState, sid: string | null): CloudRecordingState {
   if (sid === state.sid) return state
   const { notice } = state
-  const isOutdated = sid !== null && (notice?.kind === 'stopped' || (notice?.sid ?? sid) !== sid)
+  const isOfAnother = notice?.kind === 'stopped' || (notice?.sid ?? sid) !== sid
+  const isOutdated = sid !== null && isOfAnother
   return { ...state, sid, canRetryStop: false, notice: isOutdated ? null : notice }
 }
 

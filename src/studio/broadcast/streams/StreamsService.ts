@@ -66,8 +66,10 @@ export function streamLayoutRefresh(studio: Studio, signal: AbortSignal): void {
 }
 
 /** Whether a webinar runs; null while the room has not told, as after a lost connection. */
-const isWebinarRunning = ({ snapshot }: MeetingStateValue) =>
-  snapshot?.webinarEndedAt ? false : snapshot?.webinarLaunchedAt ? true : null
+function isWebinarRunning({ snapshot }: MeetingStateValue): boolean | null {
+  if (snapshot?.webinarEndedAt) return false
+  return snapshot?.webinarLaunchedAt ? true : null
+}
 
 export function followWebinarEnd(studio: Studio, signal: AbortSignal) {
   let wasRunning = false

@@ -95,7 +95,8 @@ export function LiveCaptionLines({ entries, captionTextSize }: LinesProps) {
       {entries.length === 0 && <p className="mb-auto text-white/60">{t('Listening for speech...')}</p>}
       {entries.map((entry, index) => {
         const isCurrent = !entry.isFinal || index === entries.length - 1
-        const tone = !isCurrent ? 'text-white/55' : entry.isFinal ? 'text-white' : 'text-white/85'
+        const currentTone = entry.isFinal ? 'text-white' : 'text-white/85'
+        const tone = isCurrent ? currentTone : 'text-white/55'
         return (
           <p
             key={captionEntryKey(entry)}

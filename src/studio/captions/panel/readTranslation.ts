@@ -42,11 +42,10 @@ export function readTranslation(translation: SpeechTranslationState | null, own:
   const isOn = isAvailable && translation.policy.enabled
   const { codes, languages } = readOffer(translation, isOn)
   const ownLanguage = ownTranslationLanguage(translation)
+  const savedPick = normalizeCaptionLanguageId(ownLanguage) === captionLanguage ? ownLanguage : null
   const offeredPick =
-    codes.find((code) => code === localPick) ??
-    (normalizeCaptionLanguageId(ownLanguage) === captionLanguage ? ownLanguage : null) ??
-    matchCaptionLanguage(captionLanguage, codes)
-  const pickerValue = (languages && offeredPick) ?? captionLanguage
+    codes.find((code) => code === localPick) ?? savedPick ?? matchCaptionLanguage(captionLanguage, codes)
+  const pickerValue = (languages ? offeredPick : null) ?? captionLanguage
   const target = isOn ? matchCaptionLanguage(pickerValue, codes) : null
   const audio = ownLanguage !== null && translation?.settings.listening?.audio === true
   const isVoicePaused = isOn && translation.policy.allowAudio && audio && translation.voicePaused === true

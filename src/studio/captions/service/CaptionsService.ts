@@ -33,7 +33,8 @@ function followHealth(studio: Studio, health: CaptionHealth, signal: AbortSignal
   const readReport = () => {
     const { isOn, isReady } = readLink()
     const { status, agentId } = health.get()
-    return { health: !isOn ? 'off' : isReady ? status : 'recovering', isTranscribing: Boolean(agentId) }
+    const healthNow = isReady ? status : 'recovering'
+    return { health: isOn ? healthNow : 'off', isTranscribing: Boolean(agentId) }
   }
   watchAll([captions, room, health], readReport, captions.patch, signal)
 }

@@ -50,13 +50,12 @@ function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntry, addr
     refetchInterval: CHECK_MS,
   })
   const latest = meeting?.to === 'room' ? meeting : null
-  const closedBecause: EntryGateState | null =
-    visit?.closedBecause ||
-    (latest?.isCancelled && 'event-cancelled') ||
-    // A host may have forgotten that the meeting was moved. While one is in this room, people are
-    // let in here.
-    (latest?.isElsewhere && latest.isNotStarted && 'event-moved') ||
-    null
+  // A host may have forgotten that the meeting was moved. While one is in this room, people are let
+  // in here.
+  const isMoved = latest?.isElsewhere && latest.isNotStarted
+  let closedBecause: EntryGateState | null = isMoved ? 'event-moved' : null
+  if (latest?.isCancelled) closedBecause = 'event-cancelled'
+  if (visit?.closedBecause) closedBecause = visit.closedBecause
   return { planned: visit?.planned ?? latest?.planned, closedBecause, isVisitOpen: visit?.valid === true }
 }
 

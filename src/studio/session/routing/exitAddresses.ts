@@ -32,6 +32,7 @@ const wasOnAir = ({ webinarLaunchedAt, lastWebinarEndedAt }: RoomSnapshot): bool
 export function studioExitUrl(studio: Studio, reason: string): string {
   const { room, webinarId } = studio.entry.get()
   const { liveSessionId, snapshot, meetingStartedAt } = studio.room.get()
+  const wasOnlyRehearsed = snapshot !== null && !wasOnAir(snapshot)
   return buildExitPageUrl({
     ...roomLocationOf(studio),
     reason,
@@ -42,7 +43,7 @@ export function studioExitUrl(studio: Studio, reason: string): string {
     // on in the room.
     runStartMs: snapshot?.webinarLaunchedAt ?? (snapshot?.webinarEndedAt ? null : meetingStartedAt),
     // For the exit page, a webinar that was only rehearsed was a meeting.
-    isMeeting: isMeeting(studio) || (reason !== 'banned' && snapshot !== null && !wasOnAir(snapshot)),
+    isMeeting: isMeeting(studio) || (reason !== 'banned' && wasOnlyRehearsed),
     // A refusal knows only meetings and webinars.
     isLiveStream: reason !== 'banned' && studio.role.get().isStream,
   })

@@ -3,6 +3,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { getNativeAppVersion, type NativeAppVersion } from '@/lib/platform/phone/nativeAppPlugin'
 import { WEB_BUILD_INFO } from '@/lib/settings/buildEnv'
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import { useStudio } from '../../state/useStudio'
 import { phoneAudioLine } from '../topBarWords'
 import { StatusMark } from './StatusMark'
@@ -21,15 +22,16 @@ function BuildLine() {
   )
 }
 
+function audioModeOf({ nativeVoiceFallbackReason, nativeVoiceState }: RealtimeSession) {
+  if (nativeVoiceFallbackReason) return 'web-fallback'
+  return nativeVoiceState === 'live' ? 'native' : 'connecting'
+}
+
 /** What the phone app's audio is doing, and which app and page these are. */
 export default function PhoneAppStatus() {
   const t = useTranslation()
   const audio = useLive(useStudio().media, (session) => ({
-    mode: session.nativeVoiceFallbackReason
-      ? 'web-fallback'
-      : session.nativeVoiceState === 'live'
-        ? 'native'
-        : 'connecting',
+    mode: audioModeOf(session),
     isInUse: session.nativeVoiceMode || session.nativeVoiceFallbackReason !== null,
     failed: session.nativeVoiceState === 'failed',
     permissionPending: session.nativeVoiceState === 'permissions',

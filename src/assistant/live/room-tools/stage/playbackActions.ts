@@ -44,7 +44,8 @@ function meansAnother(
   if (!wanted || isCalledSo(shown)) return false
   const others = studio.elements.filter((one) => kindOf(one) === kindOf(shown) && !isSameElement(one, shown))
   if (others.some(isCalledSo)) return true
-  return wanted.replace(fillers, '').trim() !== '' && !matchOxaName([shown], spoken, stageElementLabel).item
+  const namesNothing = wanted.replace(fillers, '').trim() === ''
+  return !namesNothing && !matchOxaName([shown], spoken, stageElementLabel).item
 }
 
 const deckMismatchText = (studio: StudioCapabilities, deck: OxaElement, spoken: string): string | null =>

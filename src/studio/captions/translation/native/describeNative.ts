@@ -56,9 +56,10 @@ function echoingSpeakers(facts: NativeFacts) {
 /** Whose own voice is lowered, and how far. */
 function describeDucking(facts: NativeFacts, voices: Voices, playback: Playback, now: number) {
   const listens = isListening(facts, playback)
+  const awaitsVoices = listens && !playback.playbackMuted && !voices.failed
   const speakers = [
     ...(listens ? speakingTracks(facts, voices) : []),
-    ...(listens && !playback.playbackMuted && !voices.failed ? awaitedSpeakers(facts, now) : []),
+    ...(awaitsVoices ? awaitedSpeakers(facts, now) : []),
     ...echoingSpeakers(facts),
   ]
   return {

@@ -23,8 +23,11 @@ function readFacts({ room, role, entry }: Studio) {
   const holdsLaser = laser.isActive && laser.ownerParticipantId === participantId
   const mayPoint = !laser.disabled && (canPresent || hostControls.allowGuestLaserPointer)
   const mayDraw = canPresent || hostControls.allowGuestAnnotate
-  const refusal = (isAllowed: boolean, otherwise: string) =>
-    areControlsLocked ? LOCKED : !canPublish ? AUDIENCE : isAllowed ? null : otherwise
+  const refusal = (isAllowed: boolean, otherwise: string) => {
+    if (areControlsLocked) return LOCKED
+    if (!canPublish) return AUDIENCE
+    return isAllowed ? null : otherwise
+  }
   const contract = contractShare.get()
   return {
     /**

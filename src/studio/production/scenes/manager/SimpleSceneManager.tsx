@@ -58,8 +58,10 @@ function SceneList() {
   const saved = scenes.filter(({ is_draft }) => isWebinar || !is_draft)
   const shown = showsDrafts ? scenes : saved
   const drafts = scenes.length - saved.length
-  const unfold = (id: string, isUnfolded: boolean) =>
-    setUnfoldedId((current) => (isUnfolded ? id : current === id ? null : current))
+  const unfold = (id: string, isUnfolded: boolean) => {
+    if (isUnfolded) setUnfoldedId(id)
+    else setUnfoldedId((current) => (current === id ? null : current))
+  }
   return (
     <div>
       {!isWebinar && (
