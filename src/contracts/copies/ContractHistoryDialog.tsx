@@ -12,7 +12,7 @@ import { fullDate } from '../library/list/LibraryDate'
 import { WaitingLine, Wording } from './dialogParts'
 import type { CopyDialogProps } from './sentCopy'
 import { useDialogRequest } from './useDialogRequest'
-import { usePagedRead } from './dialogReads'
+import { usePagedRead } from './usePagedRead'
 
 function ClosedRevision(props: { item: ContractHistoryItem; takesFocus: boolean; children: ReactNode }) {
   const { revision, closedAt, change, order, amendments, signed } = props.item
@@ -53,7 +53,7 @@ function ClosedRevision(props: { item: ContractHistoryItem; takesFocus: boolean;
 /** The revisions that edits and amendments have closed, each with what had been signed by then. */
 export function ContractHistoryDialog({ copy: { id, revision, title }, api, onClose }: CopyDialogProps) {
   const t = useTranslation()
-  const history = usePagedRead((cursor: number | undefined, signal) =>
+  const history = usePagedRead(['contract-history', id, revision], (cursor: number | undefined, signal) =>
     api.getCopyHistory(id, revision, { cursor }, { signal }),
   )
   const download = useDialogRequest(text('The PDF could not be downloaded. Try again.'))

@@ -1,20 +1,25 @@
+import { useQuery } from '@tanstack/react-query'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { text, useTranslation } from '@/lib/language/translate'
 import { describeContractFailure } from '../core/messages/describeContractFailure'
 import type { TemplateRow } from '../library/rows/libraryRows'
 import { DoneLine, RequestDialog, WaitingLine } from './dialogParts'
 import type { CopyDialogProps } from './sentCopy'
 import { useDialogRequest } from './useDialogRequest'
-import { useDialogRead } from './dialogReads'
 
 /** Deletes a copy that nobody has signed, after the server has said that it may go. */
 export function DeleteCopyDialog({ copy, api, changes, onClose }: CopyDialogProps) {
   const t = useTranslation()
   const request = useDialogRequest()
-  const check = useDialogRead((signal) => api.readCopyDeleteEligibility(copy.id, copy.revision, { signal }))
-  const isDeletable = check.answer?.deletable
-  const hasChanged = describeContractFailure(check.errorCode).endsFlow
+  const check = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-deletable', copy.id, copy.revision],
+    queryFn: ({ signal }) => api.readCopyDeleteEligibility(copy.id, copy.revision, { signal }),
+  })
+  const isDeletable = check.data?.deletable
+  const hasChanged = describeContractFailure(check.error).endsFlow
   const remove = () => request.send((signal) => changes.deleteCopy(copy, signal))
   return (
     <RequestDialog
@@ -44,11 +49,11 @@ export function DeleteCopyDialog({ copy, api, changes, onClose }: CopyDialogProp
       {hasChanged && (
         <Alert>{t('This copy changed or is no longer available. Close to refresh the list.')}</Alert>
       )}
-      {check.errorCode && !hasChanged && (
+      {check.isError && !hasChanged && (
         <Alert
           severity="warning"
           action={
-            <Button type="button" variant="outline" size="sm" onClick={check.reload}>
+            <Button type="button" variant="outline" size="sm" onClick={() => void check.refetch()}>
               {t('Check again')}
             </Button>
           }

@@ -1,8 +1,8 @@
-import type { ContractTemplate } from '@protocol/contracts/records'
-import { useEffect, useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { ContractFieldEditor } from './ContractFieldEditor'
@@ -18,32 +18,32 @@ interface ContractCopyEditorLoaderProps {
   onDirtyChange?: (isDirty: boolean) => void
 }
 
-type Source = { at: 'loading' } | { at: 'failed' } | { at: 'ready'; template: ContractTemplate; pdf: Blob }
-
-function CopyEditor({ copy, adapters, onClose, onSaved, ...passed }: ContractCopyEditorLoaderProps) {
+/** Opens one revision of a sent copy in the editor. */
+export function ContractCopyEditorLoader({
+  copy,
+  adapters,
+  onClose,
+  onSaved,
+  ...passed
+}: ContractCopyEditorLoaderProps) {
   const t = useTranslation()
   const { id, revision } = copy
-  const [source, setSource] = useState<Source>({ at: 'loading' })
-  useEffect(() => {
-    const life = new AbortController()
-    const { signal } = life
-    const load = async (): Promise<Source> => {
+  const { data: source, isLoading } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-copy-editor', id, revision],
+    async queryFn({ signal }) {
       const { template } = await adapters.getCopyEditor(id, revision, { signal })
-      return { at: 'ready', template, pdf: await adapters.readCopyEditPdf(id, revision, { signal }) }
-    }
-    void load()
-      .catch((): Source => ({ at: 'failed' }))
-      .then((loaded) => signal.aborted || setSource(loaded))
-    return () => life.abort()
-  }, [adapters, id, revision])
+      return { template, pdf: await adapters.readCopyEditPdf(id, revision, { signal }) }
+    },
+  })
 
-  if (source.at === 'loading')
+  if (isLoading)
     return (
       <output className="flex size-full min-h-40 items-center justify-center gap-2 text-sm text-muted-foreground">
         <Spinner /> {t('Opening this contract revision...')}
       </output>
     )
-  if (source.at === 'failed')
+  if (!source)
     return (
       <Alert
         action={
@@ -59,6 +59,7 @@ function CopyEditor({ copy, adapters, onClose, onSaved, ...passed }: ContractCop
     )
   return (
     <ContractFieldEditor
+      key={`${id}:${revision}`}
       {...passed}
       editingCopy
       renewExpiry={copy.renewExpiry === true}
@@ -69,9 +70,4 @@ function CopyEditor({ copy, adapters, onClose, onSaved, ...passed }: ContractCop
       onSaved={(saved) => 'copyId' in saved && onSaved(saved)}
     />
   )
-}
-
-/** Opens one revision of a sent copy in the editor. */
-export function ContractCopyEditorLoader(props: ContractCopyEditorLoaderProps) {
-  return <CopyEditor key={`${props.copy.id}:${props.copy.revision}`} {...props} />
 }

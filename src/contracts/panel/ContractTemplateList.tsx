@@ -1,12 +1,13 @@
+import { useQuery } from '@tanstack/react-query'
 import { FileSignature } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useEffect } from 'react'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { CONTRACT_TEMPLATES_UPDATED } from '../core/operations/templateOperations'
 import { readAllTemplates } from '../library/state/readAllPages'
 import { openContracts } from './openContracts'
-import { useContractsAccount } from './useContractsAccount'
+import { type ContractsAccount, useContractsAccount } from './useContractsAccount'
 
 async function readOfferedTemplates(api: ContractManagerApi, signal: AbortSignal) {
   if (!(await api.availability({ signal }))) return []
@@ -23,21 +24,18 @@ async function readOfferedTemplates(api: ContractManagerApi, signal: AbortSignal
     }))
 }
 
-function Templates({ api }: { api: ContractManagerApi }) {
+function Templates({ scope, manager }: ContractsAccount) {
   const t = useTranslation()
-  const [templates, setTemplates] = useState<Awaited<ReturnType<typeof readOfferedTemplates>>>([])
+  const { data: templates = [], refetch } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-templates', 'offered', scope],
+    queryFn: ({ signal }) => readOfferedTemplates(manager, signal),
+  })
   useEffect(() => {
     const life = new AbortController()
-    const reads = createStillWanted(life.signal)
-    const read = async () => {
-      const signal = reads.begin()
-      const offered = await readOfferedTemplates(api, signal).catch(() => null)
-      if (offered && !signal.aborted) setTemplates(offered)
-    }
-    void read()
-    window.addEventListener(CONTRACT_TEMPLATES_UPDATED, () => void read(), { signal: life.signal })
+    window.addEventListener(CONTRACT_TEMPLATES_UPDATED, () => void refetch(), { signal: life.signal })
     return () => life.abort()
-  }, [api])
+  }, [refetch])
   if (templates.length === 0) return null
   return (
     <section aria-label={t('Contracts')} className="relative mt-4 grid grid-cols-1 gap-1.5">
@@ -63,5 +61,5 @@ function Templates({ api }: { api: ContractManagerApi }) {
 /** The account's saved templates among a room's elements; a press prepares the launch of one. */
 export default function ContractTemplateList() {
   const account = useContractsAccount()
-  return account && <Templates key={account.scope} api={account.manager} />
+  return account && <Templates {...account} />
 }

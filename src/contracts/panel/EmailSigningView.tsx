@@ -1,10 +1,11 @@
+import { useQuery } from '@tanstack/react-query'
 import { Suspense, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { Button } from '@/components/ui/Button'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { WaitingLine } from '../copies/dialogParts'
-import { useDialogRead } from '../copies/dialogReads'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { ContractDialog } from '../core/dialog/ContractDialog'
 import { describeContractFailure } from '../core/messages/describeContractFailure'
@@ -26,9 +27,16 @@ function Agreement({
 }) {
   const t = useTranslation()
   const [attempt] = useState(createHostSignAttempt)
-  const { answer, isLoading, errorCode, reload } = useDialogRead((signal) =>
-    api.getHostSignEligibility(copyId, { signal }),
-  )
+  const {
+    data: answer,
+    isLoading,
+    error,
+    refetch,
+  } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-to-sign', copyId],
+    queryFn: ({ signal }) => api.getHostSignEligibility(copyId, { signal }),
+  })
   const title = t('Your agreement')
   const opening = (
     <ContractDialog title={title} onDismiss={onClose}>
@@ -52,12 +60,12 @@ function Agreement({
       </Suspense>
     )
   // Without an answer nobody knows whether it waits for a signature.
-  if (errorCode && describeContractFailure(errorCode).kind === 'unconfirmed')
+  if (error && describeContractFailure(error).kind === 'unconfirmed')
     return (
       <ContractDialog
         key="failed"
         title={title}
-        footer={<Button onClick={reload}>{t('Try again')}</Button>}
+        footer={<Button onClick={() => void refetch()}>{t('Try again')}</Button>}
         onDismiss={onClose}
       >
         {t('This contract could not be opened for signing. Try again.')}

@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
+import { useEffect, useEffectEvent } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
-import { askAgain } from '@/lib/async/askAgain'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { retryPauseMs } from '../live/keepCurrent'
@@ -23,22 +24,15 @@ export function useIsTeamSigner(
   { roomId, sessionId }: Pick<ContractLiveSession, 'roomId' | 'sessionId'>,
   groupId: string | null,
 ): boolean {
-  const [ownGroupId, setOwnGroupId] = useState<string | null>(null)
-  useEffect(() => {
-    if (!groupId) return undefined
-    const life = new AbortController()
-    askAgain({
-      signal: life.signal,
-      ask: (signal) => api.listTeamCopies({ roomId, sessionId }, { signal }),
-      onAnswer({ items }) {
-        setOwnGroupId(items.some((copy) => copy.groupId === groupId) ? groupId : null)
-        return null
-      },
-      onFailure: (_error, failures) => retryPauseMs(failures),
-    })
-    return () => life.abort()
-  }, [api, roomId, sessionId, groupId])
-  return groupId !== null && groupId === ownGroupId
+  const { data } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-team-copies', roomId, sessionId, groupId],
+    queryFn: ({ signal }) => api.listTeamCopies({ roomId, sessionId }, { signal }),
+    enabled: groupId !== null,
+    retry: true,
+    retryDelay: (failures) => retryPauseMs(failures + 1),
+  })
+  return data?.items.some((copy) => copy.groupId === groupId) === true
 }
 
 /** The contract on stage, for a member of the host's team who has to sign it and does not lead it. */

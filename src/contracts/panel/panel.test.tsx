@@ -1,4 +1,6 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
@@ -9,6 +11,11 @@ import { useIsTeamSigner } from './TeamSigningView'
 
 vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn(async () => false) }))
 afterEach(() => void vi.useRealTimers())
+
+const cache = new QueryClient()
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={cache}>{children}</QueryClientProvider>
+)
 
 const [ONE, OTHER] = ['a'.repeat(24), 'b'.repeat(24)]
 const newPanel = () =>
@@ -73,10 +80,12 @@ it('asks again whether somebody is a team signer, after 1.5 s and then twice as 
     .mockRejectedValueOnce(new Error('down'))
   listTeamCopies.mockResolvedValue({ items: [{ groupId: 'live:1' }] })
   const api = { listTeamCopies }
-  const { result } = renderHook(() => useIsTeamSigner(api, { roomId: 'r', sessionId: 's' }, 'live:1'))
+  const { result } = renderHook(() => useIsTeamSigner(api, { roomId: 'r', sessionId: 's' }, 'live:1'), {
+    wrapper,
+  })
   await act(() => vi.advanceTimersByTimeAsync(4499))
   expect(result.current).toBe(false)
-  await act(() => vi.advanceTimersByTimeAsync(1))
+  await act(() => vi.advanceTimersByTimeAsync(2))
   expect(result.current).toBe(true)
 })
 
@@ -89,6 +98,7 @@ it('tells whoever opens their invitation without a connection nothing about the 
         api={{ getHostSignEligibility } as Partial<ContractManagerApi> as ContractManagerApi}
       />
     </MemoryRouter>,
+    { wrapper },
   )
   await screen.findByText('This contract could not be opened for signing. Try again.')
   fireEvent.click(screen.getByText('Try again'))

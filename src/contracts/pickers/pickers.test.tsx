@@ -1,4 +1,6 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { expect, it, vi } from 'vitest'
 import { createContractDraft } from '../core/document/contractDraft'
 import { ContractSettingsPanel } from '../editor/settings/ContractSettingsPanel'
@@ -8,6 +10,11 @@ import { useTeamMembers } from './useTeamMembers'
 const { auth, requestJson } = vi.hoisted(() => ({ auth: { user: { id: 'hana' } }, requestJson: vi.fn() }))
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => auth }))
 vi.mock('@/lib/api/requestJson', () => ({ requestJson }))
+
+const cache = new QueryClient()
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={cache}>{children}</QueryClientProvider>
+)
 
 it('ends a preset with its day in the zone, and knows no time that a clock change skips', () => {
   const zone = 'America/New_York'
@@ -24,7 +31,7 @@ it('keeps a team for each user, and never keeps a failure', async () => {
     ],
   })
   const readNames = async () => {
-    const { result, unmount } = renderHook(() => useTeamMembers())
+    const { result, unmount } = renderHook(() => useTeamMembers(), { wrapper })
     await waitFor(() => expect(result.current.loading).toBe(false))
     unmount()
     return result.current.failed ? 'failed' : result.current.members.map(({ name }) => name).join()
@@ -46,7 +53,7 @@ it('stores days in a template, and a date in a copy that was sent', () => {
       onChange={(update) => (draft = update(draft))}
     />
   )
-  const { rerender } = render(show(false))
+  const { rerender } = render(show(false), { wrapper })
   const choose = (value: string, editingCopy = false) => {
     rerender(show(editingCopy))
     fireEvent.change(screen.getByLabelText('Link expiry'), { target: { value } })

@@ -1,5 +1,5 @@
 import { idText, listOf, recordOf, textOf } from '@protocol/fields'
-import { useEffect, useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
 import { requestJson } from '@/lib/api/requestJson'
 import { type Translate, translate } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
@@ -15,10 +15,7 @@ export interface HostTeamMember {
 
 const NOBODY: readonly HostTeamMember[] = []
 
-/** By the id of the user who asked, so that the next account on this page never sees another's team. */
-const knownTeams = new Map<string, readonly HostTeamMember[]>()
-
-async function readTeam(signal: AbortSignal): Promise<HostTeamMember[]> {
+async function readTeam({ signal }: { signal: AbortSignal }): Promise<HostTeamMember[]> {
   const { data } = await requestJson('/team/members', { signal, cache: 'no-store' })
   return listOf(data)
     .map(recordOf)
@@ -38,22 +35,18 @@ export const memberLabel = ({ name, role }: HostTeamMember, t: Translate): strin
 /** The signed-in user's team. It is read once for each user; a failure is tried again by the next who asks. */
 export function useTeamMembers(enabled = true) {
   const userId = getUserId(useAuth().user)
-  const [answer, setAnswer] = useState<{ userId: string; members?: readonly HostTeamMember[] }>()
-  const isAnswered = answer?.userId === userId
-  const members = (isAnswered ? answer.members : undefined) ?? knownTeams.get(userId)
-  const loading = enabled && !members && !isAnswered
-  useEffect(() => {
-    if (!loading) return undefined
-    const life = new AbortController()
-    readTeam(life.signal).then(
-      (team) => {
-        if (life.signal.aborted) return
-        knownTeams.set(userId, team)
-        setAnswer({ userId, members: team })
-      },
-      () => life.signal.aborted || setAnswer({ userId }),
-    )
-    return () => life.abort()
-  }, [loading, userId])
-  return { members: members ?? NOBODY, loading, failed: isAnswered && !members }
+  const {
+    data: members = NOBODY,
+    isLoading: loading,
+    isLoadingError: failed,
+  } = useQuery({
+    queryKey: ['contract-team', userId],
+    queryFn: readTeam,
+    enabled,
+    retry: false,
+    staleTime: Infinity,
+    gcTime: Infinity,
+    networkMode: 'always',
+  })
+  return { members, loading, failed }
 }

@@ -6,7 +6,7 @@ import { describeContractFailure } from '../../core/messages/describeContractFai
 import { fullDate } from '../../library/list/LibraryDate'
 import { onePerId } from '../../library/state/readAllPages'
 import type { CopyDialogProps, SentCopy } from '../sentCopy'
-import { usePagedRead } from '../dialogReads'
+import { usePagedRead } from '../usePagedRead'
 
 export interface ProposalsSource extends Pick<CopyDialogProps, 'api'> {
   copy: Pick<SentCopy, 'id' | 'revision' | 'title'>
@@ -14,8 +14,10 @@ export interface ProposalsSource extends Pick<CopyDialogProps, 'api'> {
 
 /** The open proposals of a copy, and its amendments; those are null until the first page is there. */
 export function useProposals({ copy, api }: ProposalsSource) {
-  const read = usePagedRead((cursor: string | undefined, signal) =>
-    api.getHostProposals(copy.id, copy.revision, { cursor }, { signal }),
+  const read = usePagedRead(
+    ['contract-proposals', copy.id, copy.revision],
+    (cursor: string | undefined, signal) =>
+      api.getHostProposals(copy.id, copy.revision, { cursor }, { signal }),
   )
   return {
     ...read,

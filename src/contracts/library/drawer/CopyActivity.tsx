@@ -1,8 +1,9 @@
+import { useQuery } from '@tanstack/react-query'
 import { Button } from '@/components/ui/Button'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import { WaitingLine } from '../../copies/dialogParts'
 import type { SentCopy } from '../../copies/sentCopy'
-import { useDialogRead } from '../../copies/dialogReads'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { translateActivity } from '../../core/document/activity'
 import { fullDate } from '../list/LibraryDate'
@@ -18,17 +19,24 @@ function readActivity(api: ContractManagerApi, { id, revision }: SentCopy, signa
   }, signal)
 }
 
-/** All that has happened to a copy. It reads once: give it a key that changes with the copy. */
+/** All that has happened to a copy. */
 export function CopyActivity({ api, copy }: { api: ContractManagerApi; copy: SentCopy }) {
   const t = useTranslation()
-  const log = useDialogRead((signal) => readActivity(api, copy, signal))
-  const items = log.answer
-  if (log.isLoading) return <WaitingLine>{t('Loading activity…')}</WaitingLine>
+  const {
+    data: items,
+    isLoading,
+    refetch,
+  } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-activity', copy.id, copy.revision, copy.updatedAt],
+    queryFn: ({ signal }) => readActivity(api, copy, signal),
+  })
+  if (isLoading) return <WaitingLine>{t('Loading activity…')}</WaitingLine>
   if (!items)
     return (
       <p role="alert" className="flex items-center justify-between gap-3 text-muted-foreground">
         {t('Activity could not be loaded.')}
-        <Button variant="outline" size="sm" onClick={log.reload}>
+        <Button variant="outline" size="sm" onClick={() => void refetch()}>
           {t('Retry')}
         </Button>
       </p>

@@ -124,11 +124,7 @@ function Details({
         <section className="grid grid-cols-1 gap-3">
           <h3 className="font-semibold">{t('Activity')}</h3>
           {copy && isSentCopy(copy) ? (
-            <CopyActivity
-              key={`${copy.id}:${copy.revision}:${copy.updatedAt}`}
-              api={workspace.library.api}
-              copy={copy}
-            />
+            <CopyActivity api={workspace.library.api} copy={copy} />
           ) : (
             <p className="text-muted-foreground">{t('Activity is available after sending this contract.')}</p>
           )}

@@ -1,4 +1,5 @@
 import type { ContractTeamCopy } from '@protocol/contracts/records'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
@@ -11,7 +12,11 @@ it('shows the host who asks for a change while the contract is on stage, and wha
   const proposals = [{ id: 'p1', name: 'Lea', text: 'Lower the fee', createdAt: '2030-01-01T00:00:00Z' }]
   const getHostProposals = vi.fn().mockResolvedValue({ proposals, amendments: '', nextCursor: null })
   const api = { getHostProposals } as unknown as ContractManagerApi
-  render(<ChangeRequests api={api} copies={[copyOf('Gus', 'sent'), copyOf('Lea', 'changes_requested')]} />)
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <ChangeRequests api={api} copies={[copyOf('Gus', 'sent'), copyOf('Lea', 'changes_requested')]} />
+    </QueryClientProvider>,
+  )
   expect(screen.queryByText(/Gus/)).toBeNull()
   fireEvent.click(screen.getByText("Read Lea's proposal"))
   await screen.findByText('Lower the fee')

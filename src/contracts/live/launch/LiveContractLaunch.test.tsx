@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
@@ -19,14 +20,16 @@ afterEach(cleanup)
 async function openForm(launch = vi.fn<LiveContractsClient['launch']>(), onChanged = vi.fn()) {
   const adapters = { getTemplate: async () => TEMPLATE as never }
   render(
-    <LiveContractLaunch
-      templateId="t"
-      {...{ adapters, liveApi: { launch } }}
-      onClose={vi.fn()}
-      onSent={vi.fn()}
-      onBusy={vi.fn()}
-      onChanged={onChanged}
-    />,
+    <QueryClientProvider client={new QueryClient()}>
+      <LiveContractLaunch
+        templateId="t"
+        {...{ adapters, liveApi: { launch } }}
+        onClose={vi.fn()}
+        onSent={vi.fn()}
+        onBusy={vi.fn()}
+        onChanged={onChanged}
+      />
+    </QueryClientProvider>,
   )
   return screen.findByLabelText('Participant role')
 }

@@ -1,6 +1,7 @@
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/live'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
+import { useQuery } from '@tanstack/react-query'
 import { ShieldCheck } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { ConfirmAddressBanner } from '@/components/chrome/ConfirmAddressBanner'
@@ -8,6 +9,7 @@ import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { createRequestKeys } from '@/lib/api/requestKeys'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
@@ -250,18 +252,11 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
 /** The form with which a host gives everybody in the session a copy of a template. */
 export function LiveContractLaunch(props: LiveContractLaunchProps) {
   const { templateId, adapters, onClose } = props
-  const [answer, setAnswer] = useState<{ templateId: string; template?: SavedContractTemplate } | null>(null)
-  useEffect(() => {
-    const life = new AbortController()
-    const { signal } = life
-    void adapters
-      .getTemplate(templateId, { signal })
-      .catch(() => undefined)
-      .then((template) => signal.aborted || setAnswer({ templateId, template }))
-    return () => life.abort()
-  }, [adapters, templateId])
-  const isAnswered = answer?.templateId === templateId
-  if (isAnswered && answer.template)
-    return <LaunchForm key={templateId} {...props} template={answer.template} />
-  return <LaunchCard error={isAnswered ? FAILED : ''} onClose={onClose} />
+  const { data: template, isError } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-template', templateId],
+    queryFn: ({ signal }) => adapters.getTemplate(templateId, { signal }),
+  })
+  if (template) return <LaunchForm key={templateId} {...props} template={template} />
+  return <LaunchCard error={isError ? FAILED : ''} onClose={onClose} />
 }

@@ -1,17 +1,18 @@
+import { useQuery } from '@tanstack/react-query'
 import { Paperclip, X } from 'lucide-react'
-import { useCallback, useRef } from 'react'
+import { useRef } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Spinner } from '@/components/ui/Spinner'
 import { SwitchRow } from '@/components/ui/SwitchRow'
 import { Textarea } from '@/components/ui/Textarea'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { SelectField, TextField } from '../../controls/labelledFields'
 import { ContractLinkExpiryPicker } from '../../pickers/ContractLinkExpiryPicker'
 import type { BatchSend } from '../state/BatchSend'
 import { emailGapsOf } from '../state/sendRules'
-import { useAnswer } from '../useAnswer'
 import { ContactInputs, Section } from './stepParts'
 
 interface PartProps {
@@ -86,8 +87,12 @@ function Invitation({ form }: PartProps) {
   const t = useTranslation()
   const { setup, wasValidated } = useLive(form.state)
   const { api } = form
-  const readSenders = useCallback((signal: AbortSignal) => api.senders({ signal }), [api])
-  const allowed = useAnswer(readSenders).answer?.senders ?? []
+  const { data } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-senders'],
+    queryFn: ({ signal }) => api.senders({ signal }),
+  })
+  const allowed = data?.senders ?? []
   const gaps = emailGapsOf(setup)
   return (
     <Section title={t('The invitation')}>

@@ -1,10 +1,12 @@
 import type { ContractObserver } from '@protocol/contracts/records'
+import { useInfiniteQuery, useQuery, useQueryClient } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
-import { useCallback, useMemo, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { formatDay } from '@/lib/time/formats'
@@ -12,8 +14,10 @@ import { NativeSelect } from '../../controls/NativeSelect'
 import { useTeamMembers } from '../../pickers/useTeamMembers'
 import type { BatchSend } from '../state/BatchSend'
 import { type Candidate, isAmong, isValidAddress, mailboxOf } from '../state/sendRules'
-import { useAnswer, usePages } from '../useAnswer'
 import { Contact } from './stepParts'
+
+/** Rooms and the people in them, which one button reads again. */
+const ROOMS_KEY = 'contract-rooms'
 
 const asExternal = (person: ContractObserver): Candidate => ({
   ...person,
@@ -101,24 +105,28 @@ function TeamPeople({ form }: { form: BatchSend }) {
 function RoomPeople({ form, roomId }: { form: BatchSend; roomId: string }) {
   const t = useTranslation()
   const { api } = form
-  const live = useAnswer(
-    useMemo(() => (signal: AbortSignal) => api.getAttendees({ roomId, signal }), [api, roomId]),
-  )
-  const past = useAnswer(
-    useMemo(() => (signal: AbortSignal) => api.pastRecipients({ roomId, signal }), [api, roomId]),
-  )
-  const present = live.answer?.participants.map(({ name, binding }) => ({ name, email: '', binding })) ?? []
+  const live = useQuery({
+    ...ASKED_ONCE,
+    queryKey: [ROOMS_KEY, 'present', roomId],
+    queryFn: ({ signal }) => api.getAttendees({ roomId, signal }),
+  })
+  const past = useQuery({
+    ...ASKED_ONCE,
+    queryKey: [ROOMS_KEY, 'past', roomId],
+    queryFn: ({ signal }) => api.pastRecipients({ roomId, signal }),
+  })
+  const present = live.data?.participants.map(({ name, binding }) => ({ name, email: '', binding })) ?? []
   return (
     <>
       {(live.isLoading || past.isLoading) && <Spinner />}
-      {live.hasFailed && (
+      {live.isError && (
         <ErrorText>{t('Live attendees could not be loaded. You can still enter their details.')}</ErrorText>
       )}
       <Candidates form={form} title={t('In the room now')} people={present} />
-      {past.hasFailed && (
+      {past.isError && (
         <ErrorText>{t('Past attendees could not be loaded. You can still enter their details.')}</ErrorText>
       )}
-      {past.answer?.sessions.map(({ sessionId, title, startedAt, people }) => (
+      {past.data?.sessions.map(({ sessionId, title, startedAt, people }) => (
         <Candidates
           key={sessionId}
           form={form}
@@ -126,7 +134,7 @@ function RoomPeople({ form, roomId }: { form: BatchSend; roomId: string }) {
           people={people.map(asExternal)}
         />
       ))}
-      {live.answer && present.length === 0 && past.answer?.sessions.length === 0 && (
+      {live.data && present.length === 0 && past.data?.sessions.length === 0 && (
         <p className="text-muted-foreground">
           {t('Nobody is in this room, and no past attendee left an email address.')}
         </p>
@@ -139,19 +147,15 @@ function RoomPeople({ form, roomId }: { form: BatchSend; roomId: string }) {
 export function PeoplePicker({ form, accountId }: { form: BatchSend; accountId: string }) {
   const t = useTranslation()
   const [roomId, setRoomId] = useState('')
-  const [refreshes, setRefreshes] = useState(0)
-  const readRooms = useCallback(
-    async (page: number | undefined, signal: AbortSignal) => {
-      const { rooms, hasMore } = await form.api.listRooms({ page, accountId, signal })
-      return { entries: rooms, next: hasMore ? (page ?? 1) + 1 : null }
-    },
-    [form, accountId],
-  )
-  const rooms = usePages(readRooms)
-  const refresh = () => {
-    rooms.restart()
-    setRefreshes(refreshes + 1)
-  }
+  const cache = useQueryClient()
+  const rooms = useInfiniteQuery({
+    ...ASKED_ONCE,
+    queryKey: [ROOMS_KEY, accountId],
+    queryFn: ({ pageParam: page, signal }) => form.api.listRooms({ page, accountId, signal }),
+    initialPageParam: 1,
+    getNextPageParam: ({ hasMore }, _, page) => (hasMore ? page + 1 : null),
+  })
+  const refresh = () => void cache.resetQueries({ queryKey: [ROOMS_KEY] })
   return (
     <div className="grid gap-3 rounded-xl bg-secondary/50 p-3.5">
       <div className="flex gap-2">
@@ -162,14 +166,16 @@ export function PeoplePicker({ form, accountId }: { form: BatchSend; accountId: 
           onChange={(event) => setRoomId(event.target.value)}
         >
           <option value="">{t('Your team')}</option>
-          {rooms.entries.map((room) => (
-            <option key={room.roomId} value={room.roomId}>
-              {room.name}
-            </option>
-          ))}
+          {rooms.data?.pages
+            .flatMap((page) => page.rooms)
+            .map((room) => (
+              <option key={room.roomId} value={room.roomId}>
+                {room.name}
+              </option>
+            ))}
         </NativeSelect>
-        {rooms.readMore && (
-          <Button type="button" variant="outline" onClick={rooms.readMore}>
+        {rooms.isSuccess && rooms.hasNextPage && !rooms.isFetching && (
+          <Button type="button" variant="outline" onClick={() => void rooms.fetchNextPage()}>
             {t('More rooms')}
           </Button>
         )}
@@ -177,9 +183,9 @@ export function PeoplePicker({ form, accountId }: { form: BatchSend; accountId: 
           <RefreshCw aria-hidden />
         </Button>
       </div>
-      {rooms.hasFailed && <ErrorText>{t('Your rooms could not be loaded. Refresh to try again.')}</ErrorText>}
+      {rooms.isError && <ErrorText>{t('Your rooms could not be loaded. Refresh to try again.')}</ErrorText>}
       <div className="flex max-h-72 min-w-0 flex-col gap-2 overflow-y-auto">
-        {roomId ? <RoomPeople key={refreshes} form={form} roomId={roomId} /> : <TeamPeople form={form} />}
+        {roomId ? <RoomPeople form={form} roomId={roomId} /> : <TeamPeople form={form} />}
       </div>
     </div>
   )

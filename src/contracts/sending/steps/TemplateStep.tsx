@@ -1,21 +1,22 @@
 import type { SavedContractTemplate } from '@protocol/contracts/records'
-import { useCallback, useId } from 'react'
+import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { useId } from 'react'
 import { Button } from '@/components/ui/Button'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { RadioCard } from '../../controls/labelledFields'
 import type { BatchSend } from '../state/BatchSend'
 import { type BatchSendApi, locksOf } from '../state/sendState'
-import { useAnswer, usePages } from '../useAnswer'
 import { Section } from './stepParts'
 
 async function readTemplates(api: BatchSendApi, cursor: string | undefined, signal: AbortSignal) {
   const { items, nextCursor } = await api.listTemplates({ cursor, signal })
   const rows = items.filter(({ isTemplate, emailDraft }) => isTemplate !== false && !emailDraft)
   return {
-    entries: await Promise.all(rows.map(({ id }) => api.getTemplate({ templateId: id, signal }))),
+    templates: await Promise.all(rows.map(({ id }) => api.getTemplate({ templateId: id, signal }))),
     next: nextCursor,
   }
 }
@@ -25,12 +26,21 @@ function TemplateCards({ form }: { form: BatchSend }) {
   const name = useId()
   const { api } = form
   const { template: chosen, block } = useLive(form.state)
-  const list = usePages<SavedContractTemplate, string>(
-    useCallback((cursor, signal) => readTemplates(api, cursor, signal), [api]),
-  )
-  const folders = useAnswer(useCallback((signal) => api.listFolders({ signal }), [api])).answer
-  const isListed = list.entries.some(({ templateId }) => templateId === chosen?.templateId)
-  const all = chosen && !isListed && block !== 'unavailable' ? [chosen, ...list.entries] : list.entries
+  const list = useInfiniteQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-templates', 'whole'],
+    queryFn: ({ pageParam, signal }) => readTemplates(api, pageParam, signal),
+    initialPageParam: undefined as string | undefined,
+    getNextPageParam: ({ next }) => next,
+  })
+  const { data: folders } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-folders'],
+    queryFn: ({ signal }) => api.listFolders({ signal }),
+  })
+  const listed = list.data?.pages.flatMap(({ templates }) => templates) ?? []
+  const isListed = listed.some(({ templateId }) => templateId === chosen?.templateId)
+  const all = chosen && !isListed && block !== 'unavailable' ? [chosen, ...listed] : listed
   const factsOf = ({ folderId, document: { pages }, recipients }: SavedContractTemplate) => [
     folders?.find(({ id }) => id === folderId)?.name,
     pages.length === 1 ? t('1 page') : t('{count} pages', { count: pages.length }),
@@ -50,18 +60,21 @@ function TemplateCards({ form }: { form: BatchSend }) {
             {factsOf(template).filter(Boolean).join(' · ')}
           </RadioCard>
         ))}
-        {list.isLoading && <Skeleton className="h-17 rounded-xl" />}
+        {list.isFetching && <Skeleton className="h-17 rounded-xl" />}
       </div>
-      {list.answer && all.length === 0 && !list.readMore && (
+      {list.isSuccess && all.length === 0 && !list.hasNextPage && (
         <p className="text-muted-foreground">
           {t('No templates yet. Create a contract and save it as a template first.')}
         </p>
       )}
-      {list.hasFailed && (
-        <ReadFailure message={t('Could not load templates. Try again.')} onRetry={list.refresh} />
+      {list.isError && !list.isFetching && (
+        <ReadFailure
+          message={t('Could not load templates. Try again.')}
+          onRetry={() => void list.fetchNextPage()}
+        />
       )}
-      {list.readMore && (
-        <Button type="button" variant="ghost" onClick={list.readMore}>
+      {list.isSuccess && list.hasNextPage && !list.isFetching && (
+        <Button type="button" variant="ghost" onClick={() => void list.fetchNextPage()}>
           {t('Load more')}
         </Button>
       )}
