@@ -1,5 +1,6 @@
+import { useQuery } from '@tanstack/react-query'
 import { Lock, Mail } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
@@ -7,26 +8,10 @@ import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { Input } from '@/components/ui/Input'
 import { NoticePanel } from '@/components/ui/NoticePanel'
-import { text, useTranslation } from '@/lib/language/translate'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
+import { useTranslation } from '@/lib/language/translate'
 import { fetchGates, type Gates, type OpenedClip, openSharedClip } from './sharedClip'
 import { SharedClipPlayer } from './SharedClipPlayer'
-
-type Visit =
-  | { at: 'loading' }
-  /** "unknown": the link itself was refused. "refused": it asks for nothing, but did not open. */
-  | { at: 'unknown' | 'refused'; error: unknown }
-  | { at: 'gated'; gates: Gates }
-  | { at: 'open'; clip: OpenedClip }
-
-async function beginVisit(token: string, signal: AbortSignal): Promise<Visit> {
-  if (!token) throw new Error(text('Invalid share link'))
-  const gates = await fetchGates(token, signal)
-  if (gates) return { at: 'gated', gates }
-  return openSharedClip(token).then(
-    (clip): Visit => ({ at: 'open', clip }),
-    (error: unknown): Visit => ({ at: 'refused', error }),
-  )
-}
 
 function AccessForm({
   token,
@@ -81,31 +66,36 @@ function AccessForm({
 
 function SharedClipVisit({ token }: { token: string }) {
   const t = useTranslation()
-  const [visit, setVisit] = useState<Visit>({ at: 'loading' })
-  useEffect(() => {
-    const life = new AbortController()
-    void beginVisit(token, life.signal)
-      .catch((error: unknown): Visit => ({ at: 'unknown', error }))
-      .then((begun) => life.signal.aborted || setVisit(begun))
-    return () => life.abort()
-  }, [token])
+  const link = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['shared-clip', token],
+    queryFn: ({ signal }) => fetchGates(token, signal),
+  })
+  // Opening it counts as a view, so it is done once.
+  const access = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['shared-clip', token, 'access'],
+    queryFn: () => openSharedClip(token),
+    enabled: link.data === null,
+  })
+  const [unlocked, setUnlocked] = useState<OpenedClip>()
+  const clip = unlocked ?? access.data
+  const error = link.error ?? access.error
 
-  if (visit.at === 'loading') return <LoaderScene variant="screen" />
+  if (!clip && !error && !link.data) return <LoaderScene variant="screen" />
   return (
     <main className="flex min-h-dvh items-center justify-center bg-radial-[ellipse_90%_62%_at_50%_0] from-primary/16 to-transparent to-70% px-4 py-8">
-      {'error' in visit && (
+      {error && (
         <NoticePanel
           headingTag="h1"
-          severity={visit.at === 'unknown' ? 'error' : 'warning'}
-          title={visit.at === 'unknown' ? t('Unable to Load') : t('Unable to Open Clip')}
-          message={describeFailure(t, visit.error, t('Unable to open shared clip'))}
+          severity={link.error ? 'error' : 'warning'}
+          title={link.error ? t('Unable to Load') : t('Unable to Open Clip')}
+          message={describeFailure(t, error, t('Unable to open shared clip'))}
         />
       )}
-      {visit.at === 'gated' && (
-        <AccessForm token={token} gates={visit.gates} onOpened={(clip) => setVisit({ at: 'open', clip })} />
-      )}
-      {visit.at === 'open' && visit.clip.fileUrl && <SharedClipPlayer token={token} clip={visit.clip} />}
-      {visit.at === 'open' && !visit.clip.fileUrl && (
+      {!clip && link.data && <AccessForm token={token} gates={link.data} onOpened={setUnlocked} />}
+      {clip?.fileUrl && <SharedClipPlayer token={token} clip={clip} />}
+      {clip && !clip.fileUrl && (
         <NoticePanel
           headingTag="h1"
           title={t('Clip Media Unavailable')}

@@ -28,7 +28,9 @@ const ask = (token: string, below: string, request: JsonRequest) =>
     ...request,
   })
 
+/** Null when the link asks for nothing. */
 export async function fetchGates(token: string, signal: AbortSignal): Promise<Gates | null> {
+  if (!token) throw new Error(text('Invalid share link'))
   const answer = await ask(token, '', { signal })
   const share = recordOf(answer.share)
   if (!answer.requires_access) return null

@@ -3,13 +3,13 @@ import { differenceInCalendarDays } from 'date-fns'
 import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { fetchNextSession, type NextSession } from '@/lib/api/resources/sessionRecaps'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { readRememberedRegistration } from '@/public/model/page/registrationMemory'
-import { ASKED_ONCE } from '../askedOnce'
 
 const HOUR_MS = 3_600_000
 const SAVE_MY_SEAT = text('Save my seat')

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { isRejoinableExitReason } from '@/entry/links/exit/exitReasons'
-import { ASKED_ONCE } from '../askedOnce'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import type { ExitParams } from '../exitParams'
 import { checkRejoin, CHECKING } from './checkRejoin'
 import { ownRoomPath } from './invitePaths'

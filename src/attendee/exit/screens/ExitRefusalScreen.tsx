@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useId } from 'react'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTranslation } from '@/lib/language/translate'
 import { formatOnOffUnknown, registrationEmailsEnabled } from '@/public/model/page/registrationEmails'
@@ -8,7 +9,6 @@ import {
   RegistrationStatePage,
   type RegistrationStatePageProps,
 } from '@/public/register/RegistrationStatePage'
-import { ASKED_ONCE } from '../askedOnce'
 
 /** These promise a mail, which the host may have switched off. */
 const EMAIL_SETTING_KINDS = [

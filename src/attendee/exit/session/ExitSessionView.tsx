@@ -30,7 +30,14 @@ const SUMMED_UP_REASONS = ['ended', 'webinar-ended', 'left']
 function whoEnded(state: SessionRecapState, hasRecap: boolean): ExitFacts['endedBy'] {
   if (state.endedByYou) return 'you'
   if (state.status === 'ready' && state.recap.endedByNobody) return 'unknown'
-  return hasRecap && state.endedByYou === null && state.status !== 'unavailable' ? 'unknown' : 'host'
+  const mayStillTell = hasRecap && state.endedByYou === null && state.status !== 'unavailable'
+  return mayStillTell ? 'unknown' : 'host'
+}
+
+/** The check may say "live" after the session's end, because its hosts are still in the room. */
+function wayBackAfterEnd(check: WayBack, hasLeft: boolean, isAudience: boolean): WayBack {
+  if (isAudience && 'path' in check) return { at: 'ended' }
+  return hasLeft && check.at === 'live' ? { ...check, at: 'over' } : check
 }
 
 /** The exit page of somebody who took part: what happened, the way back, the numbers, and what comes next. */
@@ -55,11 +62,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
   })
   const isAudience = params.isWebinar && parseInvitePath(params.inviteUrl).route === 'viewer'
   const check = useRejoinCheck(params, recap.status === 'ready' || recap.status === 'stale')
-  // The check may say "live" after the session's end, because its hosts are still in the room.
-  const isOver = reason === 'left' && check.at === 'live'
-  const afterEnd: WayBack =
-    isAudience && 'path' in check ? { at: 'ended' } : isOver ? { ...check, at: 'over' } : check
-  const wayBack = recap.status === 'ready' ? afterEnd : check
+  const wayBack = recap.status === 'ready' ? wayBackAfterEnd(check, reason === 'left', isAudience) : check
   const branding = useExitBranding(roomKey)
 
   const facts = { reason, isClinicVisit, kind, endedBy: whoEnded(recap, hasRecap) }

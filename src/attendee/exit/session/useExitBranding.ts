@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { resolveOwnerBranding, useOwnerBrandTitle, type OwnerBrand } from '@/lib/branding/ownerBrand'
-import { ASKED_ONCE } from '../askedOnce'
 import { lookUpRoom } from '../rejoin/checkRejoin'
 
 /** Whose brand the exit page shows: none if the owner is unknown, who may not want ours. */

@@ -1,6 +1,7 @@
 import { listOf, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { useEffect, useMemo, useState } from 'react'
+import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
 import { ContractStageRenderer } from '@/contracts/stage-element/card/ContractStageRenderer'
 import {
   type ContractElement,
@@ -11,7 +12,7 @@ import {
   readContract,
 } from '@/elements/records/contract'
 import { statusOf } from '@/lib/api/ApiError'
-import { askAgain } from '@/lib/async/askAgain'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
@@ -47,42 +48,33 @@ function addressesOf({ data }: ViewerContract, ownAddress: string) {
 
 /** The seat's view of the contract, read again whenever the element on stage changes. */
 function useViewerContract(attendee: Attendee, element: StageElement) {
-  const [contract, setContract] = useState<ViewerContract | null>(null)
-  const [refreshes, setRefreshes] = useState(0)
-  // Each push of the room brings the element as a new object, also when only a vote has changed.
-  const edition = useMemo(() => JSON.stringify(element), [element])
-  useEffect(() => {
-    const life = new AbortController()
-    askAgain({
-      signal: life.signal,
-      ask: (signal) => fetchViewerContract(attendee, signal),
-      onAnswer(answer) {
-        setContract(answer)
-        return null
-      },
-      onFailure: () => RETRY_MS,
-    })
-    return () => life.abort()
-    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- a new edition and a refresh ask again
-  }, [attendee, edition, refreshes])
-  const refresh = () => setRefreshes((count) => count + 1)
+  const cache = useQueryClient()
+  const queryKey = ['viewer-contract', attendee, element]
+  const { data: contract, refetch } = useQuery({
+    ...ASKED_ONCE,
+    queryKey,
+    queryFn: ({ signal }) => fetchViewerContract(attendee, signal),
+    placeholderData: keepPreviousData,
+    retry: true,
+    retryDelay: RETRY_MS,
+  })
 
   async function sign(signed: ViewerContract, updated: ContractElement): Promise<boolean> {
     const signature = findNewSignature(updated, signed.data)
     if (!signature) return false
     try {
       const data = await submitViewerContractSignature(attendee, signed, signature)
-      setContract((now) =>
+      cache.setQueryData<ViewerContract | null>(queryKey, (now) =>
         now && runKeyOf(now) === runKeyOf(signed) ? { ...now, data: { ...now.data, ...data } } : now,
       )
-      refresh()
+      void refetch()
       return true
     } catch (error) {
       const status = statusOf(error)
       const sentence = WORDED_STATUSES.includes(status) ? sentenceIn(error) : ''
       toast.error(sentence ? translate(sentence) : translate('Could not save signature - please try again.'))
       logger.warn('[Viewer] contract signature submit failed', error)
-      if (status === 409) refresh()
+      if (status === 409) void refetch()
       return false
     }
   }

@@ -1,7 +1,9 @@
+import { useQuery } from '@tanstack/react-query'
 import { Check, Copy, Phone } from 'lucide-react'
 import { useEffect, useState, type ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { formatPhoneNumber } from '@/lib/forms/fieldChecks'
 import { text, useTranslation } from '@/lib/language/translate'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
@@ -64,16 +66,15 @@ function CallDetails({ phoneCode, onCopyFailed }: { phoneCode: PhoneCode; onCopy
 
 function DialInOffer(caller: DialInCaller) {
   const t = useTranslation()
-  const [isAvailable, setIsAvailable] = useState(false)
   const [issued, setIssued] = useState<{ phoneCode: PhoneCode; at: number } | null>(null)
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState('')
   const { channelName, webinarId } = caller
-  useEffect(() => {
-    const asking = new AbortController()
-    void isDialInAvailable(channelName, webinarId, asking.signal).then((is) => is && setIsAvailable(true))
-    return () => asking.abort()
-  }, [channelName, webinarId])
+  const { data: isAvailable } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['dial-in', channelName, webinarId],
+    queryFn: ({ signal }) => isDialInAvailable(channelName, webinarId, signal),
+  })
   if (!isAvailable) return null
 
   const name = caller.name.trim()

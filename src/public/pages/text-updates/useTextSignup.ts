@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
-import type { SmsConsent } from '@/components/consent/SmsConsentLine'
+import { useQuery } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { formatPhoneNumber } from '@/lib/forms/fieldChecks'
 import {
   isValidSignupPhone,
@@ -19,19 +20,15 @@ export function useTextSignup() {
   const [phone, setPhone] = useState('')
   const [status, setStatus] = useState<'idle' | 'saving' | 'done'>('idle')
   const [message, setMessage] = useState<Message>(null)
-  const [consent, setConsent] = useState<SmsConsent | 'loading' | 'failed'>('loading')
+  const wording = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['text-updates-consent'],
+    queryFn: loadConsentWording,
+  })
+  const consent = wording.isFetching ? 'loading' : (wording.data ?? 'failed')
   const isSending = useRef(false)
 
-  useEffect(() => {
-    void loadConsentWording().then((wording) => setConsent(wording ?? 'failed'))
-  }, [])
-
-  const reloadConsent = async () => {
-    setConsent('loading')
-    const wording = await loadConsentWording()
-    setConsent(wording ?? 'failed')
-    return wording !== null
-  }
+  const reloadConsent = async () => Boolean((await wording.refetch()).data)
   const reloadAndSay = async (notice: string, error: string) =>
     setMessage(
       (await reloadConsent())
