@@ -88,7 +88,8 @@ export function followAdmission(session: ViewerSession): () => void {
     waitingPass = verdict.is === 'admitted' ? '' : textOf(answer.waitingPass) || waitingPass
     if (verdict.is === 'admitted') takeSeat(session, answer)
     else state.patch({ seat: null, mediaToken: null, obstacle: obstacleOf(verdict, answer) })
-    return pace(verdict.is === 'waiting' || (verdict.is === 'refused' && isAwaitingApproval(verdict.screen)))
+    const isUnapproved = verdict.is === 'refused' && isAwaitingApproval(verdict.screen)
+    return pace(verdict.is === 'waiting' || isUnapproved)
   }
 
   return askAgain({

@@ -43,19 +43,23 @@ function onRefusal(session: ViewerSession, refusal: MediaTokenRefusal, attempt: 
   if (session.signal.aborted || (code === 'PARTICIPANT_ID_IN_USE' && session.renewIdentity())) return null
   if (code === 'ROOM_PASSWORD_REQUIRED') forgetRoomPasswordToken(session.attendee.roomId)
 
+  const show = (obstacle: Obstacle) => session.state.patch({ tokenWait: null, mediaToken: null, obstacle })
   const passing = isSwitchedOff(refusal) ? SWITCHED_OFF : PASSING.get(code)
-  if (!passing && isRetryableLookupStatus(refusal)) {
+  if (passing) {
+    const [obstacle, delay] = passing
+    show(obstacle)
+    return delay
+  }
+  if (isRetryableLookupStatus(refusal)) {
     const delay = admissionRetryDelay({ retryAfterMs, attempt })
     logger.warn('[Viewer][Agora] Token request will be retried:', { status, attempt: attempt + 1, delay })
     session.state.patch({ tokenWait: isBusyStatus(status) ? 'busy' : 'retrying' })
     return delay
   }
-  if (!passing) logger.error('[Viewer][Agora] Token fetch failed:', { status, code })
+  logger.error('[Viewer][Agora] Token fetch failed:', { status, code })
   const screen = doorRefusalScreen(code, refusal.registrationRefusal)
-  const final: Obstacle = { is: 'refused', screen, emailsEnabled: refusal.registrationEmailsEnabled }
-  const [obstacle, delay] = passing ?? [final, null]
-  session.state.patch({ tokenWait: null, mediaToken: null, obstacle })
-  return delay
+  show({ is: 'refused', screen, emailsEnabled: refusal.registrationEmailsEnabled })
+  return null
 }
 
 /** Asks for the token of the room's media channel until there is one, or a final refusal. */

@@ -53,7 +53,9 @@ export class ViewerJoining {
     const [now, sent] = [readPayload(), latest.payload]
     const hasNewGrant = now.admissionGrant !== sent.admissionGrant
     const hasNewProof = hasNewGrant || now.admissionToken !== sent.admissionToken
-    if (now.authToken !== sent.authToken || (hasNewProof && !latest.ack.ok)) {
+    const isOtherAccount = now.authToken !== sent.authToken
+    const mayGetInNow = hasNewProof && !latest.ack.ok
+    if (isOtherAccount || mayGetInNow) {
       this.send()
       return true
     }

@@ -61,7 +61,7 @@ function Footer({
     .join(', ')
   const isSigning = phase.at === 'signing'
   const firstLabel = group.length > 1 ? t('Sign all {count} copies', { count: group.length }) : t('Sign')
-  const label = failure?.kind === 'unconfirmed' || signing.isPlanned ? t('Try again') : firstLabel
+  const label = failure?.kind === 'unconfirmed' || signing.hasSignedFirst ? t('Try again') : firstLabel
   return (
     <>
       {failure && (
@@ -73,7 +73,7 @@ function Footer({
         </output>
       )}
       <Button type="button" variant="outline" size="lg" disabled={isSigning} onClick={onClose}>
-        {failure?.endsFlow || signing.isPlanned ? t('Close') : t('Cancel')}
+        {failure?.endsFlow || signing.hasSignedFirst ? t('Close') : t('Cancel')}
       </Button>
       {failure && !loaded && !failure.endsFlow && (
         <Button type="button" size="lg" onClick={() => void signing.load()}>
@@ -132,7 +132,7 @@ function Review({
             <p className="wrap-anywhere whitespace-pre-wrap">{view.amendments}</p>
           </section>
         )}
-        <HostSignInputs signing={signing} view={view} disabled={!signing.canSign || signing.isPlanned} />
+        <HostSignInputs signing={signing} view={view} disabled={!signing.canSign || signing.hasSignedFirst} />
       </div>
     </div>
   )

@@ -57,7 +57,7 @@ export class HostSigning {
   }
 
   /** The first copy is signed, so the form no longer decides anything. */
-  get isPlanned(): boolean {
+  get hasSignedFirst(): boolean {
     return this.#attempt.plan !== undefined
   }
 
@@ -106,7 +106,7 @@ export class HostSigning {
       return !signal.aborted
     } catch (error) {
       // Before a retry, the host is shown what others have written on the copies meanwhile.
-      const unsigned = this.isPlanned ? await this.#readUnsigned(signal) : others
+      const unsigned = this.hasSignedFirst ? await this.#readUnsigned(signal) : others
       const phase = { at: 'failed', code: contractErrorCode(error) || 'sign_failed' } as const
       if (!signal.aborted) this.state.patch({ others: unsigned, phase })
       return false

@@ -102,14 +102,14 @@ export function checklistOf(
     'registration_page_url',
     'registrationPageUrl',
   )
-  return [
+  const checks: { label: string; ok: boolean }[] = [
     { label: text('Room link'), ok: hasStartLink },
     { label: text('Brand kit'), ok: hasDefaultKit || hasKit(session) || (room !== null && hasKit(room)) },
-    ...(read.scheduledSessionType(session) === 'webinar' && !isAccountView
-      ? [{ label: text('Landing page'), ok: page !== '' }]
-      : []),
-    ...(reminder === null ? [] : [{ label: text('Reminder'), ok: Boolean(reminder) }]),
   ]
+  if (read.scheduledSessionType(session) === 'webinar' && !isAccountView)
+    checks.push({ label: text('Landing page'), ok: page !== '' })
+  if (reminder !== null) checks.push({ label: text('Reminder'), ok: Boolean(reminder) })
+  return checks
 }
 
 /** The heading of the leads, to be translated. */

@@ -18,7 +18,8 @@ export function queryAfterSwitch(current: URLSearchParams, from: string, to: str
   query.delete('platformFrom')
   if (userId !== undefined) query.set('platformUser', userId)
   if (isOpenedFromPartners) query.set('platformFrom', 'partners')
-  if (to !== 'partners' && !isOpenedFromPartners) {
+  const keepsPartnerList = to === 'partners' || isOpenedFromPartners
+  if (!keepsPartnerList) {
     query.delete('platformPartnerSearch')
     query.delete('platformPartnerOffset')
   }

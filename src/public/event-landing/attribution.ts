@@ -86,9 +86,10 @@ export async function captureReferral(
   // The form may be sent before the event's rules have loaded.
   if (token && !kept) keepInTab(key, token, src)
   const { attribution_model: model, attribution_window: window } = await readRules(eventId)
+  const isDirectOnly = model === 'direct_only'
   const replaces = token && (!kept || model === 'last_touch')
-  if (model !== 'direct_only' && !replaces) return
+  if (!isDirectOnly && !replaces) return
   keepInTab(key, token, token && src)
   if (token) reportClick(eventId, token, src)
-  keepInCookie(key, token ?? '', model === 'direct_only' ? 0 : ATTRIBUTION_WINDOW_HOURS[window])
+  keepInCookie(key, token ?? '', isDirectOnly ? 0 : ATTRIBUTION_WINDOW_HOURS[window])
 }

@@ -282,7 +282,8 @@ export class RegistrationFlow {
 
   #applyLookup(outcome: RegistrationOutcome, { isQuiet, sendLink }: { isQuiet: boolean; sendLink: boolean }) {
     if (outcome.registered && !outcome.cancelled) {
-      const linkMail = sendLink ? (outcome.linkEmailed ? 'sent' : 'error') : null
+      const mailed = outcome.linkEmailed ? 'sent' : 'error'
+      const linkMail = sendLink ? mailed : null
       this.state.patch({ standing: { at: 'recognised' }, isVerifyOpen: false, problem: null, linkMail })
       this.#remember(this.#email, this.#page.eventState.is_ended)
     } else if (isWaiting(outcome)) {

@@ -66,8 +66,9 @@ export function chooseView({ event, eventState: state }: LandingProps, form: For
   if (isListed) return state.is_ended ? 'replay' : 'registered'
   if (hasNothingLeft(state)) return 'over'
   if (isReplaySignupClosed(state) || form.isVerifyOpen) return 'verify'
-  const wasMissed = state.registration_state === 'closed' && isPastScheduledEnd(event)
-  if (event.open_access && state.can_join && !state.is_live && !form.isOptionalOpen && !wasMissed)
-    return 'open-access'
-  return state.registration_state === 'closed' && !state.is_ended ? 'closed' : 'fields'
+  const isClosed = state.registration_state === 'closed'
+  const wasMissed = isClosed && isPastScheduledEnd(event)
+  const opensWithoutForm = event.open_access && state.can_join && !state.is_live
+  if (opensWithoutForm && !wasMissed && !form.isOptionalOpen) return 'open-access'
+  return isClosed && !state.is_ended ? 'closed' : 'fields'
 }

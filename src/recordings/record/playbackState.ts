@@ -130,18 +130,26 @@ export function getRecordingPlaybackState(
     (compression === 'pending' && !hasVideoUrl && !hasEnded)
   const isAwaited = !isTracked(recording, hints) && !hasMedia && isWithinProcessingWindow
 
-  const isDelayed = notice === UPLOAD_DELAYED_NOTICE
-  const isFailed =
-    isTinyAndOld ||
-    (!isSettled && (status === 'failed' || compression === 'failed' || notice === NO_UPLOAD_NOTICE))
-  const isProcessing =
-    !isFailed &&
-    !isDelayed &&
-    (isInFlight(recording) || isCompressing || (!isSettled && (facts.hasUndersizedMedia || isAwaited)))
+  const hasFailedStep = status === 'failed' || compression === 'failed' || notice === NO_UPLOAD_NOTICE
+  const isFailed = isTinyAndOld || (hasFailedStep && !isSettled)
+  const isIncomplete = !isSettled && (facts.hasUndersizedMedia || isAwaited)
+  const isInProgress = isInFlight(recording) || isCompressing || isIncomplete
   const isPlayable = hasVideoUrl && (isVerified(recording) || isSettled || (status === '' && hasMedia))
-  const canPlay = isPlayable && !isFailed && !isProcessing && !isDelayed
-  const state = isDelayed ? 'delayed' : isProcessing ? 'processing' : canPlay ? 'ready' : 'failed'
-  return { ...facts, state, canPlay, isFailed, isProcessing, videoUrl: getPlayableVideoUrl(recording) }
+  function stateNow() {
+    if (notice === UPLOAD_DELAYED_NOTICE) return 'delayed'
+    if (isFailed) return 'failed'
+    if (isInProgress) return 'processing'
+    return isPlayable ? 'ready' : 'failed'
+  }
+  const state = stateNow()
+  return {
+    ...facts,
+    state,
+    canPlay: state === 'ready',
+    isFailed,
+    isProcessing: state === 'processing',
+    videoUrl: getPlayableVideoUrl(recording),
+  }
 }
 
 /** How far the meeting's overlays have been drawn onto a video that gets them afterwards. */

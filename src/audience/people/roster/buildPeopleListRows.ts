@@ -110,7 +110,8 @@ export function buildPeopleListRows(
     const breakout = facts.breakoutAssignments[uid] ?? facts.breakoutAssignments[id]
     const isInReach = (breakout?.roomId ?? null) === facts.ownBreakoutRoomId && !isBackstage(entry)
     // Without this page's own media connection, missing media says nothing about the others.
-    const isAwaited = entry.fromSnapshot && facts.joined && !isAudience && !isLocal && isInReach
+    const sendsMediaHere = isInReach && !isAudience && !isLocal
+    const isAwaited = sendsMediaHere && entry.fromSnapshot && facts.joined
     const awaitedState = isAwaited && waitedMs(uid) >= MEDIA_CONNECT_TIMEOUT_MS ? 'failed' : 'connecting'
     const hand = hands.get(id) ?? hands.get(uid)
     return {

@@ -47,7 +47,8 @@ interface Claims {
 
 function resolveRole(facts: RosterFacts, { key, uid, isHost, role, isLocal }: Claims): PermissionRole {
   const { currentHostId, cohostIds, roleAssignments, localRole, snapshot } = facts
-  if (currentHostId ? currentHostId === key : isHost || uid === snapshot?.hostAgoraUid) return 'owner'
+  const isOwner = currentHostId ? currentHostId === key : isHost || uid === snapshot?.hostAgoraUid
+  if (isOwner) return 'owner'
   if (cohostIds.includes(key)) return 'admin'
   const assigned = roleAssignments[key] ?? roleAssignments[uid]
   if (assigned) return normalizePermissionRole(assigned)
@@ -84,11 +85,12 @@ function identify(tile: ParticipantTile, uid: string, people: ParticipantMap) {
   const candidate =
     people[uid] ?? findParticipantByIds(people, participantId, ownerParticipantId, accountUserId)
   const listedUid = idText(candidate?.agoraUid ?? candidate?.uid ?? candidate?.id)
-  const isElsewhere = listedUid !== '' && listedUid !== uid
   const hasSameId = !!participantId && participantId === candidate?.participantId
+  const isThisTile = listedUid === uid || (listedUid === '' && hasSameId)
+  const isOtherTile = hasSameId && !isThisTile
   return {
-    record: listedUid === uid || (hasSameId && !isElsewhere) ? candidate : null,
-    ownId: !tile.isLocal && isElsewhere && hasSameId ? undefined : participantId,
+    record: isThisTile ? candidate : null,
+    ownId: isOtherTile && !tile.isLocal ? undefined : participantId,
   }
 }
 

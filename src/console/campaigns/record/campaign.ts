@@ -130,7 +130,8 @@ function keepTemplate<Payload extends ReturnType<typeof buildCampaignPayload>>(
   payload: Payload,
   chosen: string,
 ) {
-  if (findLayout(chosen) || resolveLandingTemplate({ layout_type: chosen }) !== chosen) return payload
+  const isTemplate = resolveLandingTemplate({ layout_type: chosen }) === chosen
+  if (findLayout(chosen) || !isTemplate) return payload
   return { ...payload, layout_type: chosen, settings: { ...payload.settings, preferred_layout_type: chosen } }
 }
 
@@ -140,7 +141,8 @@ function keepTemplate<Payload extends ReturnType<typeof buildCampaignPayload>>(
  */
 export function buildCampaignEdit(form: CampaignForm, userId: string, stored: Campaign): AnyRecord {
   const { landingPageSlug, ...changes } = keepTemplate(buildCampaignPayload(form, userId), form.layout_type)
-  return stored.own_session_id && !form.landingPageSlug ? changes : { ...changes, landingPageSlug }
+  const isOfEventForm = stored.own_session_id && !form.landingPageSlug
+  return isOfEventForm ? changes : { ...changes, landingPageSlug }
 }
 
 /** What belongs to the stored record alone, and the second names of fields that a copy sets anew. */

@@ -82,10 +82,10 @@ function SessionField({ values, set, sessions }: WithSessions) {
   const unlisted: Choice[] = linked && !choices.some(([id]) => id === linked) ? [[linked, linked]] : []
   const link = (linked_meeting_id: string) => {
     const session = sessions.find(({ id }) => id === linked_meeting_id)
+    const start = (session && toLocalTimeText(startOf(session))) || values.date_time_start
     // A session that is over is watched on demand, at any time.
-    const start =
-      session && (isSessionOver(session) ? '' : toLocalTimeText(startOf(session)) || values.date_time_start)
-    set({ linked_meeting_id, date_time_start: start ?? values.date_time_start })
+    const isOnDemand = session && isSessionOver(session)
+    set({ linked_meeting_id, date_time_start: isOnDemand ? '' : start })
   }
   return (
     <ChoiceField

@@ -79,7 +79,7 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
   const parts =
     listed.length > 0 ? listed : [{ id: recordingId, name: sessionTitleOf(session, t), fileUrl: directUrl }]
   // A clinic's recordings of several patients can only be shared and downloaded one by one.
-  const isOne = recordingId !== '' || directUrl !== ''
+  const hasOneFile = recordingId !== '' || directUrl !== ''
   const canShare = isOwn && recordingId !== ''
   return (
     <div className="flex flex-col gap-2">
@@ -90,7 +90,7 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
             {parts.length > 1 ? t('Watch part {number}', { number: place + 1 }) : t('Watch recording')}
           </Button>
         ))}
-        {isOne && (
+        {hasOneFile && (
           <Button variant="outline" disabled={download.isBusy} onClick={() => void download.run()}>
             <Download aria-hidden />
             {t('Download')}
@@ -103,7 +103,7 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
           </Button>
         )}
       </div>
-      {!isOne && (
+      {!hasOneFile && (
         <p className="text-xs text-muted-foreground">
           {t('Share and download each of these recordings by itself, under Recordings.')}
         </p>

@@ -25,27 +25,23 @@ export function PageEntries({ fields = [], signatures = [] }: PageEntriesProps) 
       const own = fields.filter((field) => field.roleId === roleId && field.type !== 'date')
       const named = own.find(({ type }) => type === 'signature')
       return [
-        ...(named ? [{ id: roleId, label: t('Legal name'), entry: legalName, legalName }] : []),
+        ...(named
+          ? [{ id: roleId, label: t('Legal name'), entry: legalName, isLeftEmpty: false, legalName }]
+          : []),
         ...own.map((field) => ({
           id: field.id,
           label: field.label || field.type,
-          entry: values[field.id] || (isAskedFor(field) ? null : undefined),
+          entry: values[field.id],
+          isLeftEmpty: !values[field.id] && isAskedFor(field),
           legalName,
         })),
       ]
     })
-    .flatMap(({ entry, legalName, ...one }) => {
+    .map(({ entry, legalName, ...one }) => {
       // The signed PDF doesn't use the host's labels for signatures.
       if (isRecord(entry))
-        return [
-          {
-            ...one,
-            label: t('Signature'),
-            written: wordsBeyondName(entry.text, legalName),
-            isLeftEmpty: false,
-          },
-        ]
-      return [{ ...one, written: entry === true ? '☑' : textOf(entry), isLeftEmpty: entry === null }]
+        return { ...one, label: t('Signature'), written: wordsBeyondName(entry.text, legalName) }
+      return { ...one, written: entry === true ? '☑' : textOf(entry) }
     })
     .filter(({ written, isLeftEmpty }) => written || isLeftEmpty)
   if (entries.length === 0) return null

@@ -265,8 +265,10 @@ export class ContractEditor {
     const serialize = () => serializeContractTemplate({ ...this.draft, isTemplate: !isUnfinished })
     const work = async (signal: AbortSignal) => {
       const earlier = await this.#saves.repeatLost(serialize(), send, signal)
+      const isUnconfirmed = earlier === null
+      if (isUnconfirmed) return this.#refuse(SAVE_NOT_CONFIRMED)
       if (earlier) this.#takeIdentity(earlier)
-      const saved = earlier === null ? null : await this.#saves.deliver(serialize(), send, signal)
+      const saved = await this.#saves.deliver(serialize(), send, signal)
       return saved ? this.#finishSave(saved) : this.#refuse(SAVE_NOT_CONFIRMED)
     }
     const label = this.isCopy ? text('Saving updated contract') : text('Saving template')

@@ -76,7 +76,8 @@ export function LiveContractsArea(props: LiveContractsAreaProps) {
   if (shown && sharedId) {
     const fresh = launch?.receipt.groupId === sharedId ? launch.receipt : null
     const isOwn = accountId !== null && (fresh !== null || listing?.groupIds.includes(sharedId) === true)
-    if (!checked || (accountId && !isOwn && !listing)) return null
+    const isOwnerUnknown = Boolean(accountId) && !isOwn && !listing
+    if (!checked || isOwnerUnknown) return null
     const initialCopyId = fresh?.items.find(({ ok }) => ok)?.copyId
     return (
       <PartBoundary key={`${sharedId} ${isOwn}`} id="live-contract">

@@ -110,8 +110,11 @@ export class ChangeWatch {
 
   async #askByLink(copy: LoadedCopy, session: ContractSigningSession): Promise<unknown> {
     if (this.#isDialogOpen) return undefined
-    // Loading closes the dialog, which the signer may have opened before the answer came.
-    if (!showsFinal(copy)) return (await session.hasChanged()) && !this.#isDialogOpen && this.session.load()
+    if (!showsFinal(copy)) {
+      const hasChanged = await session.hasChanged()
+      // Loading closes the dialog, which the signer may have opened before the answer came.
+      return hasChanged && !this.#isDialogOpen ? this.session.load() : undefined
+    }
     const news = await this.session.sync()
     if (!news) return undefined
     const isSamePdf =

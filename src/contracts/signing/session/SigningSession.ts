@@ -114,12 +114,14 @@ export class SigningSession {
       this.#lastView = copy.view
       if (!isSameCopy) this.#proposalRequest = null
       const { proposal, focus, hasSignedHere } = this.#state.get()
+      const keepsProposal = isSameCopy && !proposal.isRecorded
+      // The page is built anew when the signed PDF arrives, and a keyboard would lose its place.
+      const usualFocus = hasSignedHere && this.link ? 'result' : null
       this.#patch({
         content: { at: 'loaded', copy },
         isSigned: Boolean(signatureOf(copy.view)),
-        proposal: isSameCopy && !proposal.isRecorded ? proposal : FIRST_STATE.proposal,
-        // The page is built anew when the signed PDF arrives, and a keyboard would lose its place.
-        focus: focus ?? (hasSignedHere && this.link ? 'result' : null),
+        proposal: keepsProposal ? proposal : FIRST_STATE.proposal,
+        focus: focus ?? usualFocus,
       })
       return true
     } catch (error) {

@@ -75,7 +75,8 @@ function SignatureSlot({
   const seen = signatureOfOther(contract, party)?.signed_at ?? ''
   const [read, setRead] = useState({ terms, seen })
   // Both may sign at the same time. But a signature that was replaced has to be read again.
-  const hasChanged = read.terms !== terms || (read.seen !== '' && read.seen !== seen)
+  const wasReplaced = read.seen !== '' && read.seen !== seen
+  const hasChanged = wasReplaced || read.terms !== terms
   const signature = signatureOfParty(contract, party)
   const notSeen = signatureNotSeen(contract, party)
   const isOwn = viewerRights(view).signsAs === party

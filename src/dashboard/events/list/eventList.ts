@@ -67,10 +67,10 @@ function liveStatusOf(record: Fields, session: SessionRecord | null, now: number
   const { lifecycle } = computeEventPageState(record, now)
   // People can watch an on-demand event at any time, also after the session recorded for it.
   const isOnDemand = record.format === 'evergreen'
-  if (isOnDemand && lifecycle === 'ended') return 'upcoming'
-  const goesOn = session?.recurringEvent === true || isOnDemand
-  if (lifecycle === 'published') return !goesOn && isPastScheduledEnd(record, now) ? 'missed' : 'upcoming'
-  return lifecycle === 'ended' ? 'past' : lifecycle
+  if (lifecycle === 'ended') return isOnDemand ? 'upcoming' : 'past'
+  if (lifecycle !== 'published') return lifecycle
+  const goesOn = isOnDemand || session?.recurringEvent === true
+  return !goesOn && isPastScheduledEnd(record, now) ? 'missed' : 'upcoming'
 }
 
 function eventEntry(page: Fields, sessions: readonly SessionRecord[], now: number): EventListEntry {

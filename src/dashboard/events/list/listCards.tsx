@@ -76,7 +76,8 @@ function EventActions({ entry, actions, type }: CardProps & { type: string }) {
   const isPublic = event.visibility !== 'private'
   // The pages of other events take no registrations: they tell visitors to ask the host for a link.
   const takesRegistrations = type === 'webinar' || event.require_registration === true
-  const visitorLink = joinLink || (takesRegistrations ? '' : entry.registrationUrl)
+  const infoPage = takesRegistrations ? '' : entry.registrationUrl
+  const visitorLink = joinLink || infoPage
   const isLive = liveStatus === 'live'
   return (
     <>

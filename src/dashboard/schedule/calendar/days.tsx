@@ -49,7 +49,7 @@ function EntryButton({
   const seriesNote = session.recurringEvent ? t('Edit the whole series') : ''
   const status = wasHeld(entry) ? 'completed' : scheduledSessionStatus(session)
   // Others see it by the entry's look.
-  const statusNote = status === 'cancelled' ? t('Cancelled') : status === 'draft' ? t('Draft') : ''
+  const statusNotes: Record<string, string | undefined> = { cancelled: t('Cancelled'), draft: t('Draft') }
   function beginDrag({ dataTransfer }: DragEvent) {
     dataTransfer.effectAllowed = 'move'
     dataTransfer.setData('text/plain', title)
@@ -58,7 +58,7 @@ function EntryButton({
   return (
     <button
       type="button"
-      aria-label={[`${time} ${title}`, statusNote, seriesNote].filter(Boolean).join(' · ')}
+      aria-label={[`${time} ${title}`, statusNotes[status], seriesNote].filter(Boolean).join(' · ')}
       title={seriesNote || title}
       data-status={status}
       draggable={Boolean(onDrag) && !session.recurringEvent && !session.presenterOnly}

@@ -46,8 +46,10 @@ function liveRunOf(room: Room, now: Date): Run | null {
 /** Which series of a room its running session belongs to, and which occurrence. */
 function occurrenceOfRun({ atMs, isRecorded }: Run, inRoom: readonly SessionRecord[], holds: Holds) {
   const occurrenceOf = (session: SessionRecord, instantMs: number, leadMs: number) => {
+    const heldUntil = holds.get(session)
     const start = seriesOccurrenceAt(session, instantMs, leadMs)
-    return start !== null && start >= (holds.get(session) ?? Infinity) ? { session, start } : null
+    if (heldUntil === undefined || start === null) return null
+    return start >= heldUntil ? { session, start } : null
   }
   const startedAt = (session: SessionRecord) => timeOf(session.started_at || session.startedAt)
 
@@ -59,7 +61,8 @@ function occurrenceOfRun({ atMs, isRecorded }: Run, inRoom: readonly SessionReco
     const isLive = isLiveSessionStatus(
       firstText(claimer, 'current_status', 'currentStatus', 'status').toLowerCase(),
     )
-    const hasRun = started >= atMs && (isLive || timeOf(claimer.ended_at || claimer.endedAt) >= started)
+    const hasEnded = timeOf(claimer.ended_at || claimer.endedAt) >= started
+    const hasRun = started >= atMs && (isLive || hasEnded)
     return hasRun ? occurrenceOf(claimer, started, CLAIMED_LEAD_MS) : null
   }
   const [nearest = null] = inRoom

@@ -94,11 +94,8 @@ function shareUrlOf(entry: SessionRecord, startUrl: string): string {
   const registration = firstText(entry, 'registration_link', 'registrationLink') || registrationPathOf(entry)
   if (scheduledSessionType(entry) === 'webinar') return registration
   const needsRegistration = (entry.require_registration ?? entry.requireRegistration) === true
-  return (
-    (needsRegistration && (firstText(entry, 'start_link') || registration)) ||
-    firstText(entry, 'meeting_link', 'meetingLink') ||
-    startUrl
-  )
+  const registrationLink = needsRegistration ? firstText(entry, 'start_link') || registration : ''
+  return registrationLink || firstText(entry, 'meeting_link', 'meetingLink') || startUrl
 }
 
 export interface StartLinks extends StartAccess {

@@ -114,14 +114,17 @@ export function useSharingForm(
       const copiedBefore = andCopy && link && (await copyTextWithFallback(link)) ? link : null
       // Another tab or a colleague may have changed the access meanwhile. A copied link must open
       // for the people that the form names.
-      const { access_type } = form
-      const answer = await onSave({ ...edits, ...(edits.name && { name }), ...(andCopy && { access_type }) })
+      const changes = { ...edits }
+      if (edits.name) changes.name = name
+      if (andCopy) changes.access_type = form.access_type
+      const answer = await onSave(changes)
       if (signal.aborted) return
       const { expiresAt = form.expires_at } = shareSettingsFromResponse(answer)
       const share_token = shareTokenFromResponse(answer, saved.share_token)
       const next = { share_token, access_type: form.access_type, expires_at: textOf(expiresAt) || null }
       setSaved(next)
-      if ((!andCopy || (await copySaved(next, copiedBefore, signal))) && !signal.aborted) onClose()
+      const isDone = !andCopy || (await copySaved(next, copiedBefore, signal))
+      if (isDone && !signal.aborted) onClose()
     } catch (error) {
       if (!signal.aborted) toast.error(describeFailure(t, error, t('Failed to save sharing settings.')))
     } finally {
