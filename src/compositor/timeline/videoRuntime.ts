@@ -35,7 +35,11 @@ function entryOf(
   const background = isBackgroundVideo(video)
   const embed = parseEmbeddedVideoUrl(source) !== null
   const before = earlier?.source === source ? earlier : undefined
-  const opening = { currentTime: playback.start_at, isPlaying: (background && embed) || playback.autoplay }
+  const isEmbeddedBackground = background && embed
+  const opening = {
+    currentTime: playback.start_at,
+    isPlaying: isEmbeddedBackground || playback.autoplay,
+  }
   const runtime = readVideoRuntime(data._videoRuntime) ?? before?.runtime ?? opening
   const sig = JSON.stringify(runtime)
   return { runtime, sig, at: before?.sig === sig ? before.at : at, playback, background, embed, source }
@@ -65,7 +69,8 @@ export function videoRuntimeAt(
   t: number,
   duration = 0,
 ) {
-  const trimEnd = background && embed ? null : playback.end_at
+  const isEmbeddedBackground = background && embed
+  const trimEnd = isEmbeddedBackground ? null : playback.end_at
   const end = Math.min(trimEnd ?? Infinity, duration > 0 ? duration : Infinity)
   const loopStart = trimEnd ? Math.min(playback.start_at, end) : 0
   const loops = playback.loop || (background && !trimEnd)

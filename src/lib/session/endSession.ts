@@ -58,7 +58,7 @@ const isStillSignedOut = (): boolean => getAuthToken() === ''
  * Forgets a session that the server no longer accepts, and tells the page. With `signOut`, the
  * server also has to end it. Resolves to true when the page may leave for the sign-in page.
  */
-export async function endLocalSession(end: SessionEnd = {}, signOut = false): Promise<boolean> {
+export async function endLocalSession(end: SessionEnd = {}, { signOut = false } = {}): Promise<boolean> {
   const token = getAuthToken()
   if (end.deletionStatus?.completed) markAccountDeleted(getTokenUserId(token))
   clearAuthStore()

@@ -14,10 +14,8 @@ type Known = Pick<StudioEntry, 'room' | 'requestedRoom' | 'user' | 'isVisitRoom'
  */
 function rememberedName({ room, requestedRoom, user, isVisitRoom }: Known): string {
   if (!user && (isVisitRoom || room.record.isOfClinic === true)) return ''
-  return (
-    readRoomDisplayName(requestedRoom, getUserId(user) || null) ||
-    (user ? (user.name ?? user.full_name ?? '') : readGuestName(room.key))
-  )
+  const usualName = user ? (user.name ?? user.full_name ?? '') : readGuestName(room.key)
+  return readRoomDisplayName(requestedRoom, getUserId(user) || null) || usualName
 }
 
 /** The name that the prejoin screen offers; empty when none is known. */

@@ -81,6 +81,9 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   const isNew = !isManager && !progress.isExplicit
   const isMicOnByRule = initialMicOnForEntry({ isGuest: user === null, room: found?.room.record })
 
+  const lacksPassword = room.requiresPassword && isNew && !readRoomPasswordToken(room.key)
+  const waitsForSession = !isManager && memory.isWaitingForSession(scopeOf(address))
+  const isExpected = progress.isAdmitted || registration?.isSpeaker === true
   const step = gateStep({
     isRecorder: address.recorder !== null,
     isInside: place === 'inside',
@@ -98,15 +101,9 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       isManager,
       registration,
     }),
-    needsPassword:
-      place === 'password' ||
-      (room.requiresPassword && !isManager && !progress.isExplicit && !readRoomPasswordToken(room.key)),
+    needsPassword: place === 'password' || lacksPassword,
     isPrejoinComplete: choices !== null,
-    mustWait:
-      place === 'waiting-room' ||
-      (!progress.isAdmitted &&
-        !registration?.isSpeaker &&
-        (isHeldByRoom(room) || (!isManager && memory.isWaitingForSession(scopeOf(address))))),
+    mustWait: place === 'waiting-room' || (!isExpected && (isHeldByRoom(room) || waitsForSession)),
   })
   if (step.at === 'live' && place !== 'inside') advance({ place: 'inside' })
 

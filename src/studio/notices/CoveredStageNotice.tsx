@@ -32,7 +32,8 @@ export default function CoveredStageNotice() {
   useEffect(() => {
     const isNew = offered.some((id) => !known.current.includes(id))
     known.current = offered
-    if (controlsStage || !(isUnderPanel || isUnderShare) || offered.length === 0) toast.dismiss(TOAST_ID)
+    const isCovered = isUnderPanel || isUnderShare
+    if (controlsStage || !isCovered || offered.length === 0) toast.dismiss(TOAST_ID)
     else if (isNew)
       toast.info(t('There is something for you on stage.'), {
         id: TOAST_ID,

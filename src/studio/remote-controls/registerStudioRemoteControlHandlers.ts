@@ -93,7 +93,8 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
     },
     onForceMuteAll({ attendeesOnly, presentersToo }) {
       const { canManage, canPresent } = role.get()
-      if (attendeesOnly && (canManage || (canPresent && !presentersToo))) return
+      const isSpared = canManage || (canPresent && !presentersToo)
+      if (attendeesOnly && isSpared) return
       void mute()
     },
     onSelfUnmuteRestore() {

@@ -49,11 +49,8 @@ export function peopleLayout({
 }: Omit<LayoutFacts, 'shareChoice' | 'isShareActive'>): string {
   if (hasScene) return activeLayout
   const isOwnLater = choice !== null && (!shared.layoutId || choice.overVersion >= shared.version)
-  return (
-    (isOwnLater ? choice.layoutId : shared.layoutId) ??
-    normalizeStudioLayoutId(recorderLayout) ??
-    activeLayout
-  )
+  const chosen = isOwnLater ? choice.layoutId : shared.layoutId
+  return chosen ?? normalizeStudioLayoutId(recorderLayout) ?? activeLayout
 }
 
 /** The layout that the stage shows. During a share it keeps the shared screen in view. */

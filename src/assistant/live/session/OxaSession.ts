@@ -3,8 +3,9 @@ import type { OxaReply, OxaRoomRequests, OxaSyncResult } from '@protocol/oxa/liv
 import type { OxaDecision } from '@protocol/oxa/records'
 import type { OxaEditOp } from '@protocol/oxa/workspaceEdits'
 import type { RoomNotices } from '@protocol/room/events'
+import { createStillWanted } from '@/lib/async/stillWanted'
 import { translate } from '@/lib/language/translate'
-import { createLive, type Live } from '@/lib/live/Live'
+import { createLive, createLiveRecord, type Live } from '@/lib/live/Live'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { toast } from '@/lib/toasts/toast'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
@@ -90,26 +91,26 @@ export class OxaSession {
    */
   follow(signal: AbortSignal): void {
     const { room, audience } = this.sources
-    let facts: unknown[] = []
-    let stay = new AbortController()
-    const restart = () => {
+    const stays = createStillWanted(signal)
+    const read = () => {
       const { socket, meetingId = '', oxaOn, isConnected, isRoomJoinConfirmed } = room.get()
       const isJoined = audience ? isConnected : isRoomJoinConfirmed
       // What a person may ask of her follows their role.
-      const latest = [socket, meetingId, oxaOn, isJoined, this.role.get()]
-      if (latest.every((fact, place) => fact === facts[place])) return
-      facts = latest
-      stay.abort()
-      stay = new AbortController()
+      return { socket, meetingId, oxaOn, isJoined, role: this.role.get() }
+    }
+    const facts = createLiveRecord(read())
+    const restart = () => {
+      const { socket, meetingId, oxaOn, isJoined } = facts.get()
+      const stay = stays.begin()
       if (meetingId !== this.store.get().meetingId) this.#dispatch({ type: 'reset', meetingId })
       if (!oxaOn) this.#dispatch({ type: 'disabled', meetingId })
-      else if (socket && meetingId && isJoined) this.#listen(socket, meetingId, stay.signal)
+      else if (socket && meetingId && isJoined) this.#listen(socket, meetingId, stay)
     }
-    const unsubscribe = room.subscribe(restart)
-    signal.addEventListener('abort', () => {
-      unsubscribe()
-      stay.abort()
-    })
+    facts.subscribe(restart)
+    signal.addEventListener(
+      'abort',
+      room.subscribe(() => facts.patch(read())),
+    )
     restart()
   }
 

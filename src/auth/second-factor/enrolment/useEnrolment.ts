@@ -94,6 +94,7 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
     signOut()
   }
 
+  const mayPostpone = state === 'intro' || state === 'starting' || mayTryAgain(state)
   return {
     state,
     notice,
@@ -101,7 +102,7 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
     isSigningOut,
     start: (password: string) => void start(password),
     signOut,
-    postpone: onClose && (['intro', 'starting'].includes(state) || mayTryAgain(state)) ? postpone : undefined,
+    postpone: onClose && mayPostpone ? postpone : undefined,
     challenge,
     step: {
       authToken,

@@ -20,7 +20,8 @@ interface Link {
 
 function readLink(): Link | null {
   const { action, token, valid } = takeMfaRecoveryLink()
-  return valid && token && (action === 'confirm' || action === 'cancel') ? { action, token } : null
+  if (!valid || !token) return null
+  return action === 'confirm' || action === 'cancel' ? { action, token } : null
 }
 
 /** Carries out what an e-mailed recovery link stands for, once somebody presses the button. */

@@ -7,7 +7,8 @@ const CHECK_EVERY_MS = 120_000
 /** Follows an open request while somebody looks at it. After a failure it waits for a check by hand. */
 export function useAutomaticChecks(recovery: PhoneRecovery, state: PhoneRecoveryState): void {
   const { view, code, alert, status } = state
-  const isFollowing = view === 'code' && !!code && !alert && !(status && isFinalRecoveryState(status.state))
+  const isOver = status !== null && isFinalRecoveryState(status.state)
+  const isFollowing = view === 'code' && !!code && !alert && !isOver
   const { checkNowAndThen } = recovery
 
   useEffect(() => {

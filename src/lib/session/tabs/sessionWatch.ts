@@ -79,7 +79,7 @@ export class SessionWatch {
     const data = { reason: notice.reason, isLive }
     addDiagnosticBreadcrumb({ category: 'auth', message: 'siblingTab', data })
     if (isLive) await followSignOut(this.#session.getCheckedToken())
-    else if (canStaySignedOut()) await endLocalSession({}, notice.reason === SIGNED_OUT_NOTICE)
+    else if (canStaySignedOut()) await endLocalSession({}, { signOut: notice.reason === SIGNED_OUT_NOTICE })
     else await this.#followToSignIn(notice.reason === SESSION_REJECTED_NOTICE)
   }
 

@@ -17,8 +17,9 @@ const isBroken = ({ nativeEnded, nativeMuted }: CaptureFacts) => nativeEnded || 
 
 /** Which devices must be opened again when the page is back in front. */
 export function decideForegroundRecovery({ mic, camera }: ForegroundFacts) {
+  const needsMic = mic.hasTrack ? isBroken(mic) || !!mic.force : !!mic.recoveryRequired
   return {
-    recoverMic: isFree(mic) && (mic.hasTrack ? isBroken(mic) || !!mic.force : !!mic.recoveryRequired),
+    recoverMic: isFree(mic) && needsMic,
     recoverCamera: isFree(camera) && !camera.forceDisabled && camera.hasTrack && isBroken(camera),
   }
 }

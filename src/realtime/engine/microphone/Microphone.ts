@@ -159,7 +159,8 @@ export class Microphone implements MicrophoneModule {
       if (this.#wish === 'on-but-failed') this.#wish = 'on'
       this.silence.restart()
     } else if (this.#engine.state.get().micPermissionDenied && !this.slot.track) return
-    if ((isSilent || (this.silence.isOpen && !this.slot.track)) && !this.silence.takeAttempt()) {
+    const isForSilence = isSilent || (this.silence.isOpen && !this.slot.track)
+    if (isForSilence && !this.silence.takeAttempt()) {
       if (this.silence.isExhausted && !this.slot.track) this.giveUp()
       return
     }

@@ -27,7 +27,8 @@ function createPhoneCall(engine: Engine, microphone: Microphone) {
   ) => {
     const { pausePlayback = true, teardown = false, restoreMic = true, wasMicOn } = options
     const isHeldByAndroid = isAndroidApp() && microphone.systemMutedSince.get() !== null
-    setExternalAudioInterruption(!teardown && ((interrupted && pausePlayback) || isHeldByAndroid))
+    const mustPause = (interrupted && pausePlayback) || isHeldByAndroid
+    setExternalAudioInterruption(mustPause && !teardown)
     if (interrupted === microphone.heldBy.has('phone-call')) return false
     if (interrupted) {
       restoresMicrophone = engine.life.isJoined ? microphone.isWanted() : (wasMicOn ?? microphone.isWanted())

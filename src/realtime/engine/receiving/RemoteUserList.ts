@@ -17,8 +17,10 @@ export const mediaOf = ({
   hasAudio,
   hasVideo,
   ...(cameraAnnounced !== undefined && { cameraAnnounced }),
-  ...((audioTrack || !hasAudio) && { audioTrack: (hasAudio && audioTrack) || null }),
-  ...((videoTrack || !hasVideo) && { videoTrack: (hasVideo && videoTrack) || null }),
+  ...(!hasAudio && { audioTrack: null }),
+  ...(!hasVideo && { videoTrack: null }),
+  ...(hasAudio && audioTrack && { audioTrack }),
+  ...(hasVideo && videoTrack && { videoTrack }),
 })
 
 /** The session's `remoteUsers`. Records are replaced, never changed, and the list stays the same while nothing differs. */

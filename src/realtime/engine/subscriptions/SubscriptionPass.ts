@@ -213,9 +213,8 @@ export class SubscriptionPass {
 
   #startOnLow({ uid }: Remote, user: RemoteUser) {
     const { client, streams, startsOnLowStream, isSpecial } = this.#context
-    return (startsOnLowStream || isSpecial(uid)) && !user.videoTrack && !client.isNativeEngineClient
-      ? streams.startOnLow(client, user.uid)
-      : null
+    if (user.videoTrack || client.isNativeEngineClient) return null
+    return startsOnLowStream || isSpecial(uid) ? streams.startOnLow(client, user.uid) : null
   }
 
   #noteVideoSubscribed(remote: Remote, endLowStart: (() => void) | null) {

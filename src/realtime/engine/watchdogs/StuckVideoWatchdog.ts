@@ -81,7 +81,8 @@ export class StuckVideoWatchdog {
     const { state, restart } = stepStuckVideoState(watched.state, isStuck, Date.now())
     // One restart at a time. A picture that has to wait is restarted at the next tick.
     watched.state = restart && this.#isRestarting ? { ...watched.state, streak: STUCK_VIDEO_STREAK } : state
-    if (watched.pendingSince !== null && !isStuck && hasTrack && (!stat || isFlowing(stat))) {
+    const isBack = !isStuck && hasTrack && (!stat || isFlowing(stat))
+    if (isBack && watched.pendingSince !== null) {
       const facts = { uid, restarts: state.restarts, recoveredMs: Date.now() - watched.pendingSince }
       logger.info('[Agora] Stuck-video watchdog: picture is back after re-subscribe', facts)
       watched.pendingSince = null

@@ -82,7 +82,8 @@ function leaveEarpiece(inputs: Devices, { preferredId, knownInputIds }: Micropho
   if (!speakerphone || !inputs.some(isEarpieceDevice)) return ''
   const preferred = findDevice(inputs, preferredId)
   const isSpeakerphoneNew = !!knownInputIds?.length && !isAmong(speakerphone, knownInputIds)
-  return !preferred || (isEarpieceDevice(preferred) && isSpeakerphoneNew) ? speakerphone.deviceId : ''
+  if (!preferred) return speakerphone.deviceId
+  return isEarpieceDevice(preferred) && isSpeakerphoneNew ? speakerphone.deviceId : ''
 }
 
 /** The microphone to move to unasked, such as a headset that was just connected; empty to stay. */

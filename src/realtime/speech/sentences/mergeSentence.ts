@@ -53,10 +53,10 @@ function mergeStart(
   const newStart = realTime(caption.spokenAt)
   const isDoubted = caption.timingSource === 'unverified'
   const isTrusted = isTaken && newStart !== null && !isDoubted
-  const isUnverified =
-    (prior?.timingSource === 'unverified' && !isTrusted) ||
-    (isDoubted && (change !== 'same' || priorStart === null)) ||
-    (change === 'rewritten' && newStart === null)
+  const staysUnverified = prior?.timingSource === 'unverified' && !isTrusted
+  const becomesUnverified = isDoubted && (change !== 'same' || priorStart === null)
+  const hasLostStart = change === 'rewritten' && newStart === null
+  const isUnverified = staysUnverified || becomesUnverified || hasLostStart
   return { isUnverified, spokenAt: isUnverified ? null : earliest(priorStart, newStart) }
 }
 
@@ -75,10 +75,9 @@ function mergeEnd(prior: End | null, fresh: End | null, change: Change, receiptA
 
 function hasBetterTiming(before: CaptionMessage, caption: CaptionMessage, merged: CaptionMessage): boolean {
   const [priorEnd, newEnd] = [endOf(before), endOf(caption)]
-  const isEndBetter =
-    newEnd !== null &&
-    merged.spokenUntil === newEnd.ms &&
-    (!priorEnd || newEnd.ms > priorEnd.ms || (!!merged.endTimingSource && !priorEnd.source))
+  const isEndTaken = newEnd !== null && merged.spokenUntil === newEnd.ms
+  const isNowVerified = !!merged.endTimingSource && !priorEnd?.source
+  const isEndBetter = isEndTaken && (!priorEnd || newEnd.ms > priorEnd.ms || isNowVerified)
   const isStartNew = !realTime(before.spokenAt) && !!realTime(caption.spokenAt) && !!merged.spokenAt
   return isEndBetter || isStartNew
 }

@@ -40,11 +40,11 @@ function applyManualProfile(studio: Studio, signal: AbortSignal) {
   const health = streamHealthOf(studio)
   let capped: LocalVideoTrack | null = null
   const apply = (track: LocalVideoTrack | null, profile: StreamProfile | null) => {
-    const work =
-      track && (profile ? capCamera(track, profile) : track === capped && applyCameraResolution(track))
+    let work: Promise<unknown> | null = null
+    if (track && profile) work = capCamera(track, profile)
+    else if (track && track === capped) work = applyCameraResolution(track)
     capped = profile && track
-    if (work)
-      work.catch((error: unknown) => logger.warn('[Studio] Failed to apply the stream profile:', error))
+    work?.catch((error: unknown) => logger.warn('[Studio] Failed to apply the stream profile:', error))
   }
   const read = () => {
     const { isAdaptive, currentProfile } = health.get()

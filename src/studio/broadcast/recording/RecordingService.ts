@@ -25,7 +25,8 @@ export function watchRecordingAudio(studio: Studio, signal: AbortSignal): void {
       const { localMuted } = audio
       // While the host's microphone is on, only the host's own sound counts: a host who isn't heard
       // must know, even if others are.
-      if (hasAudibleRecordingAudio(localMuted ? audio : { ...audio, remoteUsers: [] })) heardAt = Date.now()
+      const counted = localMuted ? audio : { ...audio, remoteUsers: [] }
+      if (hasAudibleRecordingAudio(counted)) heardAt = Date.now()
       if (Date.now() - heardAt < RECORDING_AUDIO_WARNING_GRACE_MS) recording.patch({ audioWarning: null })
       else if (recording.get().audioWarning?.localMuted !== localMuted)
         recording.patch({ audioWarning: { localMuted } })

@@ -72,5 +72,7 @@ export function readTranslation(translation: SpeechTranslationState | null, own:
  * Whether to send this choice. Somebody who has no translation language yet begins to use
  * translation only with captions or a voice.
  */
-export const isWorthSending = ({ isOn, ownLanguage }: TranslationView, choice: TranslationChoice): boolean =>
-  isOn && (ownLanguage !== null || (choice.language !== null && Boolean(choice.captions || choice.audio)))
+export function isWorthSending({ isOn, ownLanguage }: TranslationView, choice: TranslationChoice): boolean {
+  const begins = choice.language !== null && !!(choice.captions || choice.audio)
+  return isOn && (ownLanguage !== null || begins)
+}

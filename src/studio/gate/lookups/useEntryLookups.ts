@@ -21,10 +21,8 @@ async function lookUpVisit(roomKey: string, signal: AbortSignal) {
   const valid = status.valid === true
   putVisitInviteInHash(roomKey, invite, { applies, valid })
   const planned: EventLike = isRecord(status.planned) ? status.planned : null
-  const closedBecause: EntryGateState | null =
-    (status.isCancelled === true && 'visit-cancelled') ||
-    (status.isElsewhere === true && 'visit-moved') ||
-    null
+  let closedBecause: EntryGateState | null = status.isElsewhere === true ? 'visit-moved' : null
+  if (status.isCancelled === true) closedBecause = 'visit-cancelled'
   return { applies, valid, closedBecause, planned }
 }
 

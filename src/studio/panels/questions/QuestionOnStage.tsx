@@ -38,9 +38,10 @@ export default function QuestionOnStage() {
   // The card stands above the captions and the featured comment.
   const below = isStageCovered ? [] : [captionsHeight, commentHeight].filter((height) => height > 0)
   const lift = below.reduce((sum, height) => sum + height + CARD_GAP, 0)
+  const question = preview ?? (isHidden ? null : live)
   return (
     <StageQuestionCard
-      question={isSettingCaptions ? null : (preview ?? (isHidden ? null : live))}
+      question={isSettingCaptions ? null : question}
       phase={preview ? 'staged' : 'live'}
       bottomOffsetPx={STAGE_FOOT[layout] + lift}
       canClose={canManage}

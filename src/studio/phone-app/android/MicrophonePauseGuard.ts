@@ -126,7 +126,8 @@ export class MicrophonePauseGuard {
     if (this.#signal.aborted) return
     const pausePlayback = this.#focus.interrupted === true
     // The app's calls go on in the background. A browser tab loses its microphone there.
-    const isPaused = pausePlayback || (!isNativeApp() && (document.hidden || isAppInBackground()))
+    const isHidden = document.hidden || isAppInBackground()
+    const isPaused = pausePlayback || (isHidden && !isNativeApp())
     const before = this.#pause
     if (isPaused !== (before !== null)) {
       const state = {

@@ -51,7 +51,9 @@ export function FlipCameraControl() {
   // Browsers list at most one camera to a page that hasn't opened one itself. The phone's engine
   // always has both.
   const isNative = useLive(media, ({ rtcClient }) => rtcClient?.isNativeEngineClient)
-  if (!(useHasSeveralCameras() || isNative) || !(isCameraOn || isFlipping)) return null
+  const hasAnother = useHasSeveralCameras() || isNative
+  const isInUse = isCameraOn || isFlipping
+  if (!hasAnother || !isInUse) return null
   return (
     <StudioControl
       icon={SwitchCamera}

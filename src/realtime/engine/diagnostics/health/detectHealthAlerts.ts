@@ -49,9 +49,8 @@ function isEncoderStarved(sample: Sample) {
     : MOBILE_DIAG_THRESHOLDS.videoEncodeFrameRateFloor
   if (!sample.publishingVideo || !(known(sample.videoEncodeFps) <= floor)) return false
   const reasons = sample.videoQualityLimitationReason?.split(',')
-  return reasons
-    ? reasons.some((reason) => reason !== 'bandwidth')
-    : !(losesAudio(sample) || losesVideo(sample) || isSlow(sample))
+  if (reasons) return reasons.some((reason) => reason !== 'bandwidth')
+  return !losesAudio(sample) && !losesVideo(sample) && !isSlow(sample)
 }
 
 const isTurnedDown = (sample: Sample) =>

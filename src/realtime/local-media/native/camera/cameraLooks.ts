@@ -174,7 +174,8 @@ export async function setNativeCameraEffects(change: Partial<CameraEffects>): Pr
 export function setNativeCameraThermalLevel(level: number): void {
   const wasCool = wanted.isCool
   wanted.isCool = level === THERMAL_LEVEL.NORMAL
-  if (wasCool === wanted.isCool || !(effects.lowLight || effects.denoise || wanted.beauty > 0)) return
+  const hasLook = effects.lowLight || effects.denoise || wanted.beauty > 0
+  if (wasCool === wanted.isCool || !hasLook) return
   applyNativeLooks().catch((error: unknown) =>
     logger.warn('[NativeCamera] thermal look failed', errorMessageOf(error)),
   )

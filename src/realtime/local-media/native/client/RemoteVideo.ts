@@ -187,7 +187,8 @@ export class RemoteVideo {
     const isCurrent = () => this.#host.liveSessionOf(this.#user) === session
     const isWanted = this.#wantsPicture(subscribed)
     const probe = isWanted && !this.isSubscribed && !this.#isShare ? { sawPicture: false } : null
-    if (refresh && (session === null || !(await this.#pause(refresh, isWanted)))) return
+    if (refresh && session === null) return
+    if (refresh && !(await this.#pause(refresh, isWanted))) return
     if (session !== null) {
       await this.#receive(isWanted, streamType ?? this.#streamType, probe, isCurrent)
       if (refresh && isCurrent()) this.#noteResumed(refresh)

@@ -5,7 +5,8 @@ const PICTURE_STATS_WINDOW_MS = 1_500
 /** What one sample says; null when it does not tell. Only the decoder's own count can prove frames. */
 export function areFramesFlowing({ decoderFps = -1, fps, kbps = 0 }: NativeVideoStats, isPlaying: boolean) {
   if (decoderFps >= 0) return decoderFps > 0
-  return (isPlaying && fps === 0) || !(kbps > 0) ? false : null
+  if (isPlaying && fps === 0) return false
+  return kbps > 0 ? null : false
 }
 
 /** Believes a verdict once it has held for a whole window. */

@@ -88,10 +88,10 @@ export function chatHistoryFor(
   messages: unknown,
   participantId: string | null | undefined,
 ): RoomChatMessage[] {
-  const isReadable = ({ recipientId, channel, userId }: RoomChatMessage) =>
-    (!recipientId && (!channel || channel === 'Everyone')) ||
-    isSameIdText(userId, participantId) ||
-    isSameIdText(recipientId, participantId)
+  const isReadable = ({ recipientId, channel, userId }: RoomChatMessage) => {
+    const isForAll = !recipientId && (!channel || channel === 'Everyone')
+    return isForAll || isSameIdText(userId, participantId) || isSameIdText(recipientId, participantId)
+  }
   return toList<RoomChatMessage | null>(messages)
     .filter((message) => message !== null && typeof message === 'object')
     .filter(isReadable)

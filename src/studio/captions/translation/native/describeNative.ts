@@ -90,10 +90,9 @@ function captionStatusOf(facts: NativeFacts) {
 /** What screens read of the native client. */
 export function describeNative(facts: NativeFacts, voices: Voices, playback: Playback, now: number) {
   const { availability, policy, settings, captions, speakerStatus, error, roomEcho } = facts
-  const isDegraded =
-    (policy.enabled && availability.available && !facts.isLoaded) ||
-    voices.failed ||
-    Object.keys(speakerStatus).some((id) => isStruggling(facts, id))
+  const isLoading = policy.enabled && availability.available && !facts.isLoaded
+  const isSomebodyStruggling = Object.keys(speakerStatus).some((id) => isStruggling(facts, id))
+  const isDegraded = isLoading || voices.failed || isSomebodyStruggling
   const captioned = tracksInTarget(facts).filter((track) =>
     captions.some(({ speakerId }) => speakerId === track.participantId),
   )

@@ -88,7 +88,8 @@ export function SceneTransitionDialog({
   const afterSeconds = seconds === 1 ? t('After 1 second') : t('After {count} seconds', { count: seconds })
 
   async function save() {
-    if (rule.enabled && (!next || (awaits && !element))) return setAt('incomplete')
+    const isComplete = next && (element || !awaits)
+    if (rule.enabled && !isComplete) return setAt('incomplete')
     setAt('saving')
     await onSave({ scheduled_transition: rule })
     setAt('editing')
