@@ -9,6 +9,7 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { Input } from '@/components/ui/Input'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Spinner } from '@/components/ui/Spinner'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { requestJson, type JsonRequest } from '@/lib/api/requestJson'
 import { text, useTranslation } from '@/lib/language/translate'
 import { getAnalyticsSessionId } from '@/lib/platform/analyticsSession'
@@ -19,14 +20,6 @@ interface SharedPresentationReply {
   share?: { name?: string }
   presentation?: object
   requires_password?: boolean
-}
-
-/** An access can count as a view, so nothing is asked twice. */
-const ASKED_ONCE = {
-  retry: false,
-  staleTime: Infinity,
-  refetchOnWindowFocus: false,
-  refetchOnReconnect: false,
 }
 
 const ask = (code: string, path = '', request: JsonRequest = {}) =>
@@ -100,6 +93,7 @@ function SharedDeck({ code }: { code: string }) {
   const t = useTranslation()
   const share = useQuery({ ...ASKED_ONCE, queryKey: ['sharedPresentation', code], queryFn: () => ask(code) })
   const needsPassword = !!share.data?.requires_password
+  // An access can count as a view, so it is asked for once.
   const access = useQuery({
     ...ASKED_ONCE,
     queryKey: ['sharedPresentation', code, 'access'],
