@@ -97,10 +97,10 @@ export class SteppedVideo {
     const isAtTarget = () => Math.abs(video.currentTime - target) < TOLERANCE_S
     if (!isAtTarget()) {
       const playsOn = Math.abs(video.currentTime - target) < LONGEST_STEP_S
+      if (!(await jumpTo(video, target))) return false
       // After a longer jump the browser may load the new picture and still show the old one. A
       // second jump makes it show the new one.
-      const isThere = (await jumpTo(video, target)) && (playsOn || (await jumpTo(video, target)))
-      if (!isThere) return false
+      if (!playsOn && !(await jumpTo(video, target))) return false
     }
     if (video.readyState < HAVE_CURRENT_DATA) await this.#awaitOnce('loadeddata')
     if (video.readyState >= HAVE_CURRENT_DATA) this.#awaited.delete('loadeddata')

@@ -35,8 +35,8 @@ export function parseEmbeddedVideoUrl(link: unknown): EmbeddedVideoRef | null {
   const host = url.hostname.toLowerCase().replace(/^www\./, '')
   const path = url.pathname.split('/').filter(Boolean)
   if (host === 'youtu.be') return youtube(path[0])
-  if (YOUTUBE_HOSTS.has(host))
-    return youtube(url.searchParams.get('v') || (YOUTUBE_PATHS.has(path[0] ?? '') ? path[1] : null))
+  const idInPath = YOUTUBE_PATHS.has(path[0] ?? '') ? path[1] : null
+  if (YOUTUBE_HOSTS.has(host)) return youtube(url.searchParams.get('v') || idInPath)
   return VIMEO_HOSTS.has(host) ? readVimeo(path, url.searchParams) : null
 }
 

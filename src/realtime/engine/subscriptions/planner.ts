@@ -238,10 +238,8 @@ class Planning {
     const speakers = this.#speakers.filter((uid) => !isSpecial(uid) && this.#hasVideo(uid))
     const highSpeaker = speakers.find((uid) => uid === memory.highSpeaker) ?? speakers[0] ?? null
     const areAllHigh = !lowStreamAllowed || videos.length <= this.#budget.LARGE_TILE_MAX
-    const isHigh = (uid: string) =>
-      isSpecial(uid) ||
-      stage.pinned.has(uid) ||
-      (device.isPhone ? uid === highSpeaker : speakers.includes(uid))
+    const isLoud = (uid: string) => (device.isPhone ? uid === highSpeaker : speakers.includes(uid))
+    const isHigh = (uid: string) => isSpecial(uid) || stage.pinned.has(uid) || isLoud(uid)
     return {
       hiSet: new Set(areAllHigh ? videos : videos.filter(isHigh)),
       highSpeaker: device.isPhone ? highSpeaker : null,

@@ -57,9 +57,12 @@ export function pickNonEarpieceMicrophone(
 export function pickAutomaticMicrophone(devices: Devices): DeviceEntry | null {
   const inputs = audioInputsOf(devices)
   const real = inputs.filter(({ deviceId }) => !isPseudoDeviceId(deviceId))
+  const ofAndroid = isAndroidApp()
+    ? pickNonEarpieceMicrophone(real, { preferSpeakerphoneOverEarpiece: true })
+    : null
   return (
     real.find(isHeadsetDevice) ??
-    (isAndroidApp() ? pickNonEarpieceMicrophone(real, { preferSpeakerphoneOverEarpiece: true }) : null) ??
+    ofAndroid ??
     systemDefaultMicrophone(inputs) ??
     real.find((entry) => !isLent(entry)) ??
     real[0] ??

@@ -278,7 +278,8 @@ class LiveStreams implements Live<StreamsState> {
     const replaces = this.#outside.some((one) => isSame(one) && !sendsNothing(one))
     const answered = await this.#start(replaces ? [...others, entry] : [entry], replaces)
     const isEntryLive = answered.some((one) => one.id === entry.id && isStreamActive(one))
-    if (replaces || isEntryLive) this.#showOutside(replaces ? answered : [...others, ...answered])
+    if (replaces) this.#showOutside(answered)
+    else if (isEntryLive) this.#showOutside([...others, ...answered])
     if (isEntryLive) return void this.#noteUnconfirmed(answered, 'start')
     throw failure(
       text(

@@ -47,9 +47,9 @@ export function streamLayoutRefresh(studio: Studio, signal: AbortSignal): void {
   const refresh = async ({ hasOwn, hasOutside }: ReturnType<typeof read>) => {
     const wanted = refreshes.begin()
     const composition = compositionOf(studio)
-    const paths = [hasOutside && '/agora/streaming/layout', hasOwn && ownStreamPath(studio, 'layout')].filter(
-      (path) => path !== false,
-    )
+    const paths: string[] = []
+    if (hasOutside) paths.push('/agora/streaming/layout')
+    if (hasOwn) paths.push(ownStreamPath(studio, 'layout'))
     if (paths.length === 0 || composition.streamUids.length === 0) return
     // The server's time keeps the revisions of several hosts, and of a reloaded page, in order.
     layoutRevision = Math.max(layoutRevision + 1, Math.round(getServerNow()))

@@ -21,10 +21,10 @@ function findReplaced(
   { seq, captionKey, isFinal }: CaptionSegment,
 ): number {
   if (seq === undefined) return lines.at(-1)?.isFinal === false ? lines.length - 1 : -1
-  return lines.findLastIndex(
-    (line) =>
-      line.seq === seq && (!captionKey || line.captionKey === captionKey) && (isFinal || !line.isFinal),
-  )
+  return lines.findLastIndex((line) => {
+    const isSameSentence = line.seq === seq && (!captionKey || line.captionKey === captionKey)
+    return isSameSentence && (isFinal || !line.isFinal)
+  })
 }
 
 /**

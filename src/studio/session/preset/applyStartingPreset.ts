@@ -33,23 +33,21 @@ function hostControlsOf(
   isToBeRecorded: boolean,
 ): HostControlChanges {
   const isLimited = (level: string) => permissionLevelOf(level) !== 'everyone'
-  return {
-    ...(has.waiting_room && { waitingRoomEnabled: true }),
-    ...(!has.chat && { chatDisabledForAll: true }),
-    ...(!has.reactions && { allowGuestReactions: false }),
-    ...(isLimited(permissions.chat_permissions) && { allowGuestChat: false }),
-    ...((!has.screen_share || isLimited(permissions.who_can_share)) && { allowGuestScreenShare: false }),
-    ...(isLimited(permissions.who_can_unmute) && { muteAttendees: true }),
-    ...(advanced_settings.mute_on_entry && { muteAll: true }),
-    ...(isLimited(permissions.who_can_see_participants) && { peopleListHidden: true }),
-    ...(!has.recording && !isToBeRecorded && { recordingOff: true }),
-    ...(permissionLevelOf(permissions.recording_permissions) === 'host_only' && {
-      recordingByHostOnly: true,
-    }),
-    // Captions live on the transcription: it ends only where neither is wanted.
-    ...(!has.transcription && !has.live_captions && { transcriptionOff: true }),
-    maxParticipants: advanced_settings.max_participants,
-  }
+  const controls: HostControlChanges = { maxParticipants: advanced_settings.max_participants }
+  if (has.waiting_room) controls.waitingRoomEnabled = true
+  if (!has.chat) controls.chatDisabledForAll = true
+  if (!has.reactions) controls.allowGuestReactions = false
+  if (isLimited(permissions.chat_permissions)) controls.allowGuestChat = false
+  if (!has.screen_share || isLimited(permissions.who_can_share)) controls.allowGuestScreenShare = false
+  if (isLimited(permissions.who_can_unmute)) controls.muteAttendees = true
+  if (advanced_settings.mute_on_entry) controls.muteAll = true
+  if (isLimited(permissions.who_can_see_participants)) controls.peopleListHidden = true
+  if (!has.recording && !isToBeRecorded) controls.recordingOff = true
+  if (permissionLevelOf(permissions.recording_permissions) === 'host_only')
+    controls.recordingByHostOnly = true
+  // Captions live on the transcription: it ends only where neither is wanted.
+  if (!has.transcription && !has.live_captions) controls.transcriptionOff = true
+  return controls
 }
 
 /**

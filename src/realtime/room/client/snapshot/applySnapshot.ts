@@ -60,6 +60,7 @@ function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unkn
   const { brandKit, reactionTotals, featuredComment = null, featuredCommentUpdatedAt = 0 } = snapshot
   // Versions start again in each session, so values from another session are never newer.
   const isSameSession = snapshot.sessionId === held.snapshot.sessionId
+  const isCommentNewer = !isSameSession || featuredCommentUpdatedAt >= held.featuredCommentUpdatedAt
   return {
     ...readActiveScene(snapshot, sessionType),
     stageLayout: mergeSharedStageLayout(isSameSession ? held.stageLayout : null, snapshot.stageLayout),
@@ -71,9 +72,7 @@ function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unkn
     breakoutAssignments: snapshot.breakoutAssignments ?? {},
     ...(brandKit ? { liveBrandKit: brandKit } : {}),
     ...(reactionTotals ? { serverReactionCount: reactionTotals.total } : {}),
-    ...(!isSameSession || featuredCommentUpdatedAt >= held.featuredCommentUpdatedAt
-      ? { featuredComment, featuredCommentUpdatedAt }
-      : {}),
+    ...(isCommentNewer ? { featuredComment, featuredCommentUpdatedAt } : {}),
   } satisfies Partial<RoomState>
 }
 

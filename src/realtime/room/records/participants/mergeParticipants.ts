@@ -38,6 +38,7 @@ export function applyParticipantRename<
 function mergeKnown<Person extends MeetingParticipant>(current: Person, incoming: Person): Person {
   const isFirstRealName =
     isPlaceholderParticipantName(nameOf(current)) && !isPlaceholderParticipantName(nameOf(incoming))
+  // What is known stays, unless the newer record is the first with a proper name.
   const merged = isFirstRealName ? { ...current, ...incoming } : { ...incoming, ...current }
   if (!merged.avatar && incoming.avatar) merged.avatar = incoming.avatar
   if (namedAt(current) === namedAt(incoming)) return merged

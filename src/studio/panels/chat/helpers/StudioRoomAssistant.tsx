@@ -14,9 +14,8 @@ function readRoom(studio: Studio): RoomFacts {
   const { shownType, isWebinarLike } = studio.role.get()
   const roleOf = (id: string) => {
     if (id === currentHostId) return 'host'
-    return cohostIds.includes(id)
-      ? 'cohost'
-      : (roleAssignments[id] ?? (isWebinarLike ? 'viewer' : 'attendee'))
+    if (cohostIds.includes(id)) return 'cohost'
+    return roleAssignments[id] ?? (isWebinarLike ? 'viewer' : 'attendee')
   }
   return {
     details: { Title: snapshot?.sessionName || room.name, Room: room.name, 'Session type': shownType },

@@ -17,9 +17,10 @@ function awaitPollEnd(studio: Studio, pollId: string, onEnd: () => void, signal:
     studio.room,
     ({ activeElements }) => activeElements.find(({ id }) => id === pollId),
     (poll) => {
-      const hasEnded = poll ? poll.data.status === 'closed' : wasShown
+      const isClosed = poll?.data.status === 'closed'
+      const isTakenOff = !poll && wasShown
       wasShown = !!poll
-      if (hasEnded) onEnd()
+      if (isClosed || isTakenOff) onEnd()
     },
     signal,
   )
