@@ -31,27 +31,31 @@ export default function MeetingNotesPage() {
   useEffect(() => {
     window.scrollTo(0, 0)
   }, [recapId, picked])
+  const note = picked && (
+    <LoadBoundary pending={<LoaderScene variant="panel" />}>
+      <MeetingNoteDetail
+        transcript={picked}
+        onBack={() => pick(null)}
+        onTranscriptDeleted={() => void notes.refetch()}
+      />
+    </LoadBoundary>
+  )
+  const list = (
+    <NotesList
+      notes={notes}
+      filter={filter}
+      onFilter={setFilter}
+      onOpenNote={pick}
+      onOpenRecap={(oxa) => setQuery({ oxa })}
+    />
+  )
   return (
     <div className="native-safe-page min-h-dvh overflow-x-clip bg-background pt-[env(safe-area-inset-top)]">
       <main className="mx-auto max-w-page px-4 pt-4 pb-12 md:px-8 md:pt-6">
         {recapId ? (
           <OxaRecapView key={recapId} oxaSessionId={recapId} onBack={() => setQuery({})} />
-        ) : picked ? (
-          <LoadBoundary pending={<LoaderScene variant="panel" />}>
-            <MeetingNoteDetail
-              transcript={picked}
-              onBack={() => pick(null)}
-              onTranscriptDeleted={() => void notes.refetch()}
-            />
-          </LoadBoundary>
         ) : (
-          <NotesList
-            notes={notes}
-            filter={filter}
-            onFilter={setFilter}
-            onOpenNote={pick}
-            onOpenRecap={(oxa) => setQuery({ oxa })}
-          />
+          (note ?? list)
         )}
       </main>
       <AskOxaDrawer />

@@ -30,9 +30,10 @@ function readAlong(captionLanguage: string) {
     (text: string, more: Partial<CaptionSegmentInput> = {}) =>
       translator.pushSegment({ text, isFinal, seq: 1, speakerUid: '7', detectedLanguage: 'en-US', ...more })
   const shown = () =>
-    lines.map(
-      ({ text, isFinal, translationFailed }) => text + (translationFailed ? '!' : isFinal ? '.' : '…'),
-    )
+    lines.map(({ text, isFinal, translationFailed }) => {
+      const mark = isFinal ? '.' : '…'
+      return text + (translationFailed ? '!' : mark)
+    })
   return { service, translator, draft: push(false), final: push(true), shown }
 }
 
