@@ -51,13 +51,12 @@ export const payoutStatusLabel = ({
   status,
   approvedAt,
   reviewHold,
-}: Pick<PayoutRequest, 'status' | 'approvedAt' | 'reviewHold'>): string =>
-  PAYOUT_STATUSES.get(status) ??
-  (reviewHold
-    ? text('Changed by a refund')
-    : approvedAt
-      ? text('Approved for payout run')
-      : text('In review'))
+}: Pick<PayoutRequest, 'status' | 'approvedAt' | 'reviewHold'>): string => {
+  const usual = PAYOUT_STATUSES.get(status)
+  if (usual !== undefined) return usual
+  if (reviewHold) return text('Changed by a refund')
+  return approvedAt ? text('Approved for payout run') : text('In review')
+}
 
 /** Enough of a wallet address to know it again. */
 export const shortenWalletAddress = (address: string): string => `${address.slice(0, 8)}…${address.slice(-5)}`

@@ -21,12 +21,11 @@ export default function HomeSection() {
       onNavigate={useConsoleAddress().setConsoleTab}
       onLaunch={access.canLaunch ? () => openOverlay('launch') : undefined}
       canAccessSessionRoom={useCanAccessSessionRoom()}
-      canAccessTab={(tab) =>
-        tab === 'team-users'
-          ? access.isOwner
-          : access.canAccessTab(locationOfTab(tab).section) &&
-            !(tab === 'schedule' && access.clinicTeamMember)
-      }
+      canAccessTab={(tab) => {
+        if (tab === 'team-users') return access.isOwner
+        if (tab === 'schedule' && access.clinicTeamMember) return false
+        return access.canAccessTab(locationOfTab(tab).section)
+      }}
       showPersonalRoomLink={!access.tabAccessUnresolved && !access.clinicTeamMember}
     />
   )

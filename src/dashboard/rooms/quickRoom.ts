@@ -47,13 +47,14 @@ export async function findOrCreateQuickRoom({
   createIfMissing = true,
 }: QuickRoomOptions & { createIfMissing?: boolean } = {}): Promise<Room | null> {
   let folders = await listFolders()
+  const hasType = (folder: Room) =>
+    (getSessionTypeKey(folder) || 'meeting') === getSessionTypeKey({ sessionType })
+  const isOwn = (folder: Room) =>
+    !ownerUserId || firstText(folder, 'userId', 'user_id', 'createdBy', 'created_by') === ownerUserId
+  const isNamed = (folder: Room, name: string) => comparable(getRoomName(folder)) === comparable(name)
   const find = (name: string) =>
     folders.find(
-      (folder) =>
-        getUnifiedRoomId(folder) &&
-        comparable(getRoomName(folder)) === comparable(name) &&
-        (getSessionTypeKey(folder) || 'meeting') === getSessionTypeKey({ sessionType }) &&
-        (!ownerUserId || firstText(folder, 'userId', 'user_id', 'createdBy', 'created_by') === ownerUserId),
+      (folder) => getUnifiedRoomId(folder) && isNamed(folder, name) && hasType(folder) && isOwn(folder),
     )
   const names = Array.from({ length: NAMES_TO_TRY }, (_, place) =>
     place === 0 ? roomName : `${roomName} (${place + 1})`,

@@ -102,10 +102,8 @@ interface ContentProps {
 function listOf(session: SessionRecord): ListName {
   const status = scheduledSessionStatus(session)
   if (status === 'draft') return 'drafts'
-  const isOver =
-    status === 'scheduled'
-      ? !session.recurringEvent && isPastScheduledEnd(session)
-      : status === 'completed' || status === 'cancelled'
+  const wasMissed = status === 'scheduled' && !session.recurringEvent && isPastScheduledEnd(session)
+  const isOver = wasMissed || status === 'completed' || status === 'cancelled'
   return isOver ? 'past' : 'upcoming'
 }
 

@@ -12,9 +12,10 @@ function mergeHostedWebinars(scheduled: readonly SessionRecord[], hosted: readon
   const hostedById = new Map(hosted.map((webinar) => [getScheduledSessionId(webinar), webinar]))
   const withRole = (session: SessionRecord): SessionRecord => {
     const { viewerRole, viewerManagementRole } = hostedById.get(getScheduledSessionId(session)) ?? {}
-    return viewerRole
-      ? { ...session, viewerRole, ...(viewerManagementRole ? { viewerManagementRole } : {}) }
-      : session
+    if (!viewerRole) return session
+    return viewerManagementRole
+      ? { ...session, viewerRole, viewerManagementRole }
+      : { ...session, viewerRole }
   }
   const hostedOnly = (webinar: SessionRecord): SessionRecord => ({
     ...webinar,

@@ -103,7 +103,9 @@ function NewLinkForm({
   const [earliest] = useState(() => format(Date.now(), "yyyy-MM-dd'T'HH:mm"))
   const { hasPassword, password, expiry, moment } = form
   const create = useAction(onCreate, { showsErrorInPlace: true, failed: t(FAILURES.create.bare) })
-  const isComplete = (!hasPassword || !!password) && (expiry === 'never' || !!shareExpiryDate(expiry, moment))
+  const lacksPassword = hasPassword && !password
+  const lacksDate = expiry !== 'never' && !shareExpiryDate(expiry, moment)
+  const isComplete = !lacksPassword && !lacksDate
   const submit = (event: FormEvent) => {
     event.preventDefault()
     void create.run({

@@ -89,10 +89,11 @@ function LoadedPage({
     void refresh()
     return answer
   }
-  const unavailableMessage =
-    (!eventState.is_ended && eventState.registration_message) ||
-    (hasNothingLeft(eventState) && NO_REPLAY) ||
-    (meetingId ? '' : NOT_CONNECTED)
+  function whyUnavailable() {
+    if (!eventState.is_ended && eventState.registration_message) return eventState.registration_message
+    if (hasNothingLeft(eventState)) return NO_REPLAY
+    return meetingId ? '' : NOT_CONNECTED
+  }
   const joinAddress = eventState.is_live ? firstText(event, 'live_join_url') : ''
   if (event.open_access && joinAddress.startsWith('/')) return <Navigate to={joinAddress} replace />
   return (
@@ -116,7 +117,7 @@ function LoadedPage({
         event={event}
         eventState={eventState}
         onRegister={onRegister}
-        registrationUnavailableMessage={unavailableMessage}
+        registrationUnavailableMessage={whyUnavailable()}
       />
     </>
   )

@@ -117,6 +117,7 @@ export function TranscriptPanel({
     )
   }
   const count = found.length
+  const results = count === 1 ? t('1 result') : t('{count} results', { count })
   return (
     <div className="flex h-full min-h-0 flex-col">
       <div className="flex gap-2 p-3">
@@ -136,8 +137,7 @@ export function TranscriptPanel({
         )}
       </div>
       <p aria-live="polite" className="px-4 text-xs text-muted-foreground not-empty:pb-2">
-        {query &&
-          (count === 0 ? t('No results') : count === 1 ? t('1 result') : t('{count} results', { count }))}
+        {query && (count === 0 ? t('No results') : results)}
       </p>
       <IncompleteNotice {...standing} onRetry={loading ? undefined : standing.onRetry} />
       <TranscriptList

@@ -134,5 +134,6 @@ export function isolateRecordingData<Item>(
   recording: AnyRecording,
 ): readonly Item[] {
   const loadedId = recordingIdOf(recording)
-  return !id || !loadedId || loadedId === id ? (list ?? NOTHING) : NOTHING
+  const isOfOther = id && loadedId && loadedId !== id
+  return isOfOther ? NOTHING : (list ?? NOTHING)
 }

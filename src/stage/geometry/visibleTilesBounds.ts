@@ -42,12 +42,11 @@ function measureTiles(container: Element, tiles: Element[]): TilesBounds | null 
     container.matches(`[${SINGLE_TILE_MARK}], :has([${SINGLE_TILE_MARK}])`) &&
     w >= stage.width * SINGLE_TILE.leastWidthShare &&
     h >= w * SINGLE_TILE.leastHeightToWidth
-  const isWorthFollowing =
-    isSingleTile ||
-    tiles.every((tile) => tile instanceof HTMLVideoElement) ||
-    (stage.width <= NARROW_STAGE_PX &&
-      tiles.every((tile) => tile.matches('[data-tile-density="gallery"]'))) ||
-    w * h >= stage.width * stage.height * LEAST_AREA_SHARE
+  const hasOnlyVideos = tiles.every((tile) => tile instanceof HTMLVideoElement)
+  const isGallery = tiles.every((tile) => tile.matches('[data-tile-density="gallery"]'))
+  const isNarrowGallery = isGallery && stage.width <= NARROW_STAGE_PX
+  const isLarge = w * h >= stage.width * stage.height * LEAST_AREA_SHARE
+  const isWorthFollowing = isSingleTile || hasOnlyVideos || isNarrowGallery || isLarge
   if (w <= 0 || h <= 0 || !isWorthFollowing) return null
   const x = Math.round(left - stage.left - container.clientLeft)
   const y = Math.round(top - stage.top - container.clientTop)

@@ -81,7 +81,8 @@ export function TileDecorations(props: TileDecorationsProps) {
   const statuses = tileStatusesOf(tile)
   const logo = showsHostLogo(tile, branding, host) && <HostLogo isThumbnail={isThumbnail} />
   const isLogoLeft = branding.logoPosition === 'top-left' || statuses.length > 0
-  const canPin = onPin && !isRecorderMode && (isPinned || !(isPhoneStage && isThumbnail))
+  const hasRoomForPin = !isPhoneStage || !isThumbnail
+  const canPin = onPin && !isRecorderMode && (isPinned || hasRoomForPin)
   return (
     <div className="hv-tile-decorations">
       <div className="hv-tile-corner left-(--hv-left) flex-col">

@@ -64,9 +64,10 @@ async function askOnce(path: string, ids: SessionIds, stop: AbortSignal): Promis
   if (failed) return failed.status === 'absent' ? NO_WAY_BACK : null
 
   const documentId = normalizeRecordId(invited.documentId)
+  const namesOtherRecord = isRecordId(target) && !webinarSelector && documentId !== normalizeRecordId(target)
   const isSameRoom = own
     ? documentId === normalizeRecordId(own.documentId) && invited.documentKind === own.documentKind
-    : !isRecordId(target) || !!webinarSelector || documentId === normalizeRecordId(target)
+    : !namesOtherRecord
   return { identity: documentId && isSameRoom ? 'proven' : 'unproven', lifecycle: lifecycleOf(invited) }
 }
 

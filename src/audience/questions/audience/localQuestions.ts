@@ -88,10 +88,10 @@ export function combineQuestions(
   shared: readonly QaQuestion[],
   { sessionStart, userName }: { sessionStart: number; userName: string },
 ): ListedQuestion[] {
-  const isOfSession = (copy: LocalQaQuestion) =>
-    sessionStart
-      ? timeValueOf(copy.createdAt) >= sessionStart || copy.sessionStartedAt === sessionStart
-      : isWaiting(copy) || askedOnThisPage.has(copy.id)
+  function isOfSession(copy: LocalQaQuestion) {
+    if (!sessionStart) return isWaiting(copy) || askedOnThisPage.has(copy.id)
+    return copy.sessionStartedAt === sessionStart || timeValueOf(copy.createdAt) >= sessionStart
+  }
   const own = copies.filter((copy) => copy.askedAs === userName && isOfSession(copy))
   const unshared = own.filter((copy) => !shared.some(({ id }) => id === copy.id)).toReversed()
   return [

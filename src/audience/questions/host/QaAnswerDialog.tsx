@@ -35,15 +35,15 @@ export function QaAnswerDialog({ question, publication, changes, onAnswered, onC
   const isShared = isSharedIn(publication, question)
   const offersBox = !isShared && canShareIn(publication) && question.status !== 'dismissed'
   const shares = offersBox && tickedAt === publication.publicationStartMs
-  const note = isShared
-    ? t('This question is shared with attendees. They’ll see your answer when you save.')
-    : canShareIn(publication) &&
-      !shares &&
-      (offersBox
-        ? t('Only hosts see your answer, unless you share it or add answers to a follow-up email.')
-        : t(
-            'Only hosts see your answer, unless you share it from the Answered tab or add answers to a follow-up email.',
-          ))
+  function noteOnReaders() {
+    if (isShared) return t('This question is shared with attendees. They’ll see your answer when you save.')
+    if (shares || !canShareIn(publication)) return undefined
+    return offersBox
+      ? t('Only hosts see your answer, unless you share it or add answers to a follow-up email.')
+      : t(
+          'Only hosts see your answer, unless you share it from the Answered tab or add answers to a follow-up email.',
+        )
+  }
   const save = async () => {
     if (!(await changes.saveQuestionAnswer(question, text, shares))) return
     onAnswered(question)
@@ -51,7 +51,7 @@ export function QaAnswerDialog({ question, publication, changes, onAnswered, onC
   }
   return (
     <QuestionDialogFrame title={t('Mark as Answered')} question={question} onClose={cancel}>
-      <Field label={t('Answer (optional)')} help={note}>
+      <Field label={t('Answer (optional)')} help={noteOnReaders()}>
         {(field) => (
           <Textarea
             {...field}

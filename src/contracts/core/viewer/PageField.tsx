@@ -172,6 +172,7 @@ export function PageField(props: PageFieldProps) {
   const role = props.recipients?.find(({ roleId }) => roleId === field.roleId)
   const { values, isDraft } = props.signatures?.find(({ roleId }) => roleId === field.roleId) ?? {}
   const value = values && Object.hasOwn(values, field.id) ? values[field.id] : null
+  const isEmpty = value === null || value === undefined
   const isSelected = props.selectedId === field.id
   const name = [nameOf(t, props), role?.name ?? t('Unassigned'), `${t('page')} ${field.page + 1}`].join(', ')
   const content = <FieldContent {...props} value={value} />
@@ -188,8 +189,8 @@ export function PageField(props: PageFieldProps) {
       className="hv-contract-field"
       style={style}
       data-type={field.type}
-      data-signed={(!editable && value !== null && value !== undefined) || undefined}
-      data-left-empty={(!editable && !isDraft && values && (value ?? null) === null) || undefined}
+      data-signed={(!editable && !isEmpty) || undefined}
+      data-left-empty={(!editable && !isDraft && values && isEmpty) || undefined}
       data-others={(props.ownRoleId && props.ownRoleId !== field.roleId) || undefined}
       data-selected={isSelected || undefined}
       data-editable={editable || undefined}

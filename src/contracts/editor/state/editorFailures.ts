@@ -16,11 +16,11 @@ const isAtLeast = (value: unknown, least: number) => Number.isInteger(value) && 
 /** Whether an answer says that the save took place. */
 export function confirmsSave(receipt: unknown, isCopy: boolean): boolean {
   const { copyId, revision, templateId, templateRevision, status } = recordOf(receipt)
-  return isCopy
-    ? trimmedTextOf(copyId) !== '' &&
-        isAtLeast(revision, 2) &&
-        (status === 'sent' || status === 'changes_requested')
-    : trimmedTextOf(templateId) !== '' && isAtLeast(templateRevision, 1) && status === 'draft'
+  if (isCopy) {
+    const isOut = status === 'sent' || status === 'changes_requested'
+    return isOut && trimmedTextOf(copyId) !== '' && isAtLeast(revision, 2)
+  }
+  return status === 'draft' && trimmedTextOf(templateId) !== '' && isAtLeast(templateRevision, 1)
 }
 
 interface SaveFailure {

@@ -33,12 +33,11 @@ const searchTextOf = ({ name, email, company, phone, status, answers }: Attendee
 /** The attendees that pass the search and both filters. */
 export function filterAttendees(attendees: readonly Attendee[], { search, status, type }: AttendeeFilters) {
   const wanted = search.trim().toLowerCase()
-  return attendees.filter(
-    (one) =>
-      (status === 'manual_override' ? one.isOverridden : status === 'all' || one.status === status) &&
-      (type === 'all' || one.type === type) &&
-      (wanted === '' || searchTextOf(one).includes(wanted)),
-  )
+  const hasStatus = (one: Attendee) =>
+    status === 'manual_override' ? one.isOverridden : status === 'all' || one.status === status
+  const hasType = (one: Attendee) => type === 'all' || one.type === type
+  const isFound = (one: Attendee) => wanted === '' || searchTextOf(one).includes(wanted)
+  return attendees.filter((one) => hasStatus(one) && hasType(one) && isFound(one))
 }
 
 /** The update by which a host sets a registration's status by hand. */

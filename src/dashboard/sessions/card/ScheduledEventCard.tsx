@@ -102,6 +102,8 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
   const onManage = isWebinar ? props.onManage : props.onOpen
   const stats = { icon: BarChart3, disabled: supportView, onClick: props.onViewStats }
   const kind = { isLive: status === 'live', isWebinar, isLiveStream: read.isLiveStreamType(type) }
+  const hasRegistrants = Boolean(session.require_registration) || props.registered > 0
+  const isOver = status === 'completed' || (!session.series_next_start && isPastScheduledEnd(session))
   return (
     <div className="flex flex-wrap items-center gap-2 *:z-1">
       {startLink && onStart && (
@@ -118,13 +120,11 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
           label={isShared && !isWebinar ? t('Copy registration link') : t('Copy attendee link')}
         />
       )}
-      {hasFigures &&
-        canViewRegistrants &&
-        (Boolean(session.require_registration) || props.registered > 0) && (
-          <Action icon={Users} onClick={props.onViewRegistrants}>
-            {t('Registrants')}
-          </Action>
-        )}
+      {hasFigures && hasRegistrants && canViewRegistrants && (
+        <Action icon={Users} onClick={props.onViewRegistrants}>
+          {t('Registrants')}
+        </Action>
+      )}
       {hasAudience && !readOnly && onManage && (
         <Action
           icon={Settings2}
@@ -134,11 +134,7 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
           {t('Manage')}
         </Action>
       )}
-      {hasFigures &&
-        (props.onViewStats || supportView) &&
-        (status === 'completed' || (!session.series_next_start && isPastScheduledEnd(session))) && (
-          <Action {...stats}>{t('Stats')}</Action>
-        )}
+      {hasFigures && isOver && (props.onViewStats || supportView) && <Action {...stats}>{t('Stats')}</Action>}
       {isWebinar && readOnly && <Action {...stats}>{t('Recap')}</Action>}
       {props.children}
     </div>
@@ -154,6 +150,7 @@ export function ScheduledEventCard(props: ScheduledEventCardProps) {
   const { registered, needApproval } = useSessionCounts(session)
   const [title, start] = [read.scheduledSessionTitle(session), read.scheduledSessionStart(session)]
   const { can_start, is_draft } = computeEventPageState(session)
+  const isDraftWithoutRoom = is_draft && accessReason === 'no-room'
   const isAhead = start !== null && start > now && read.scheduledSessionStatus(session) === 'scheduled'
   return (
     <Card
@@ -192,7 +189,7 @@ export function ScheduledEventCard(props: ScheduledEventCardProps) {
                 {sessionStartTimeLabel(start, now, { t })}
               </p>
             )}
-            {startNote && (can_start || (is_draft && accessReason === 'no-room')) && (
+            {startNote && (can_start || isDraftWithoutRoom) && (
               <StartNote className="mt-3 w-fit" notice={startNote} reason={accessReason} />
             )}
           </div>

@@ -51,14 +51,15 @@ export function WebinarSnapshot({
   const waitlisted = stats.registration?.waitlisted ?? 0
   const seats = limitedSeats(stats.seats)
   const percent = seats ? Math.min(100, percentOf(seats.taken, seats.limit)) : 0
-  const { revenue, leadCount = 0 } = stats
+  const { leadCount = 0 } = stats
+  const revenue = stats.revenue?.available ? stats.revenue : undefined
   const figures = [
     [t('Registered{#people}'), <CountText key="count" count={registered} />],
     [t('Attended{#people}'), grouped(stats.totalAttendees)],
     [t('Show Rate'), stats.showRate === null ? '—' : `${stats.showRate ?? 0}%`],
-    !revenue?.available && leadCount > 0
+    leadCount > 0 && !revenue
       ? ([t('Leads'), grouped(leadCount)] as const)
-      : ([t('Revenue'), revenueText(revenue?.available ? revenue : undefined)] as const),
+      : ([t('Revenue'), revenueText(revenue)] as const),
   ] as const
   return (
     <ReportCard title={[t('Webinar Snapshot'), statusLabel && t(statusLabel)].filter(Boolean).join(' · ')}>

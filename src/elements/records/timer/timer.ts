@@ -137,11 +137,11 @@ export function buildTimerSaveConfig({ timer_type: type, config: draft }: TimerD
   // The fields hold no seconds and no time zone. So an unchanged target keeps its stored value.
   const before = splitTarget(config.targetTimestamp)
   const isUntouched = before.targetDate === targetDate && before.targetTime === targetTime
+  const targetTimestamp = isUntouched ? config.targetTimestamp : target || null
   return {
     ...config,
     durationSeconds: type === 'countdown_duration' ? durationMinutes * 60 + durationSecondsInput : 0,
-    targetTimestamp:
-      type === 'countdown_datetime' ? (isUntouched ? config.targetTimestamp : target || null) : null,
+    targetTimestamp: type === 'countdown_datetime' ? targetTimestamp : null,
     showHours: config.format === 'HH_MM_SS' || config.showHours,
   }
 }

@@ -15,7 +15,8 @@ function isPlainNavigationKey(event: KeyboardEvent<Element>, bar: Element | null
   const target = event.target as Node
   const isModified = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey
   const isTaken = event.defaultPrevented || event.nativeEvent.isComposing || isTypingTarget(target, event.key)
-  return (event.currentTarget.contains(target) || !!bar?.contains(target)) && !isModified && !isTaken
+  const isInDeck = event.currentTarget.contains(target) || !!bar?.contains(target)
+  return isInDeck && !isModified && !isTaken
 }
 
 /** A click on the slide gives it the focus, so that the shortcuts work. */

@@ -27,7 +27,8 @@ function useEmbeddedPage({ element, stage, url, config }: PageFrameProps): Embed
   const shared = textOf(element.data._webProxyToken) || null
   const renew = stage.actions.renewWebOverlayToken
   const [page] = useState(() => {
-    const mayAskServer = () => !!getAuthToken() || (!!shared && !!renew) || !isProxyTokenStale(shared)
+    const canRenew = !!shared && !!renew
+    const mayAskServer = () => canRenew || !!getAuthToken() || !isProxyTokenStale(shared)
     return new EmbeddedPage({ url, mode: config.mode, isPreview, mayAskServer })
   })
   const askRoom = useEffectEvent(() => renew?.(element.id, url))

@@ -110,7 +110,8 @@ export function readVariation(
   const isOutside =
     to > from && (start < from - RANGE_TOLERANCE_SECONDS || end > to + RANGE_TOLERANCE_SECONDS)
   const isWantedLength = Number.isNaN(targetSeconds) || durations.includes(targetSeconds)
-  if (!platform || !(start >= 0 && end > start) || isOutside || !isWantedLength) return null
+  const isRange = start >= 0 && end > start
+  if (!platform || !isRange || isOutside || !isWantedLength) return null
   return {
     targetSeconds,
     hookStrategy: textOf(variation.hook_strategy),

@@ -126,8 +126,8 @@ export function OverflowToolbar(props: OverflowToolbarProps) {
     ),
     back: <BarButton icon={ArrowLeft} title={t('Back')} aria-expanded onClick={() => setMenuWanted(false)} />,
   }
-  const shownKey = (key: string) =>
-    key === 'end' && hasCompactEnd && (compactEnd || isMenuOpen) ? 'endCompact' : key
+  const isEndCompact = hasCompactEnd && (compactEnd || isMenuOpen)
+  const shownKey = (key: string) => (key === 'end' && isEndCompact ? 'endCompact' : key)
 
   // The focused button may have moved into the menu. Then another button takes the focus.
   const arrangement = `${beside} ${slots.map(shownKey).join()}`
