@@ -186,7 +186,8 @@ export class RegistrationFlow {
     const outcome = readOutcome(answer)
     // The host may have taken their seat since the page was opened.
     const hasLostSeat = outcome.cancelled || outcome.rejected || isWaiting(outcome)
-    this.state.patch({ linkMail: hasLostSeat ? null : outcome.linkEmailed ? 'sent' : 'error' })
+    const mailed = outcome.linkEmailed ? 'sent' : 'error'
+    this.state.patch({ linkMail: hasLostSeat ? null : mailed })
     if (hasLostSeat) this.#applyLookup(outcome, { isQuiet: false, sendLink: false })
   }
 

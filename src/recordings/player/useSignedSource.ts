@@ -31,7 +31,9 @@ export function useSignedSource(
   { onSourceExpired, onDuration, onPlaybackError }: SourceEvents,
 ) {
   const [src, setSrc] = useState(firstSrc)
+  /** Where the next load continues; null once it has. */
   const resume = useRef<{ position: number; isPlaying: boolean } | null>(null)
+  /** The position at which a fresh address was asked for; null once the video has played on. */
   const refreshedAt = useRef<number | null>(null)
 
   /** Keeps the position, at which the next load continues. */
@@ -73,14 +75,8 @@ export function useSignedSource(
 
   function handleProgress({ currentTarget: { currentTime, paused, seeking } }: VideoEvent) {
     const from = refreshedAt.current
-    if (
-      from !== null &&
-      !paused &&
-      !seeking &&
-      !resume.current &&
-      Math.abs(currentTime - from) > PROGRESS_SECONDS
-    )
-      refreshedAt.current = null
+    if (from === null || paused || seeking || resume.current) return
+    if (Math.abs(currentTime - from) > PROGRESS_SECONDS) refreshedAt.current = null
   }
 
   /** Called when the user wants to try again. */

@@ -114,7 +114,8 @@ export function readSummary(
   recording: AnyRecord | null | undefined,
 ): Summary | null {
   const own = notes ?? {}
-  const older = !own.availability || own.availability === 'ready' ? (recording ?? {}) : {}
+  const isReady = !own.availability || own.availability === 'ready'
+  const older = (isReady && recording) || {}
   const summary = parseSummaryRecord(own.summary || older.meetingSummary || older.aisummary)
   const topicsOf = (list: unknown) => sentencesOf(list, 'name', 'topic', 'text')
   const [ownTopics, notedTopics] = [topicsOf(summary?.topics), topicsOf(own.topics)]

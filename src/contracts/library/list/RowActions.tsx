@@ -99,7 +99,8 @@ function RowMenu({ row, actions, run }: RowActionsProps) {
 export function RowActions({ row, actions: [primary, ...others], run }: RowActionsProps) {
   const t = useTranslation()
   if (!primary) return null
-  const hasEditButton = others.includes('onEdit') && !(row.kind === 'copy' && row.isInGroup)
+  const isInGroup = row.kind === 'copy' && row.isInGroup
+  const hasEditButton = others.includes('onEdit') && !isInGroup
   const unsigned = row.kind === 'group' && row.totalSigners - row.signedCount
   return (
     <div className="flex items-center justify-end gap-1">

@@ -60,7 +60,8 @@ interface DeskSetup extends SessionIds {
 /** Whether the chosen copy is completed while an earlier document stands in for its signed PDF. */
 export function isFinalPending({ rows, selectedId, loaded }: HostSigningState): boolean {
   const row = rows?.find(({ id }) => id === selectedId)
-  return row !== undefined && awaitsFinal(row) && !(loaded?.copyId === selectedId && loaded.isFinal)
+  const hasFinal = loaded?.copyId === selectedId && loaded?.isFinal
+  return row !== undefined && awaitsFinal(row) && !hasFinal
 }
 
 /** A shared launch for the host's side: its copies, the document of the chosen one, signing and the download. */

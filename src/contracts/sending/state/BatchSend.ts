@@ -49,9 +49,9 @@ export class BatchSend {
     const { facts } = this
     const state = this.state.get()
     if (!facts || state.editing) return false
-    return (
-      (!state.block && rules.isReadyToSend(facts)) || (Boolean(state.draft?.attempt) && !isChanged(state))
-    )
+    const isReady = !state.block && rules.isReadyToSend(facts)
+    const isRepeat = Boolean(state.draft?.attempt) && !isChanged(state)
+    return isReady || isRepeat
   }
 
   async open(templateId: string | null, draftId: string | null): Promise<void> {

@@ -21,7 +21,8 @@ export function parseSignerRedirect(redirect: ContractRecipientView['redirect'])
 /** The redirect of a signed copy. Somebody who has just signed is taken there; for all others it stays a link. */
 export function useSignerRedirect(state: SigningState): SignerRedirect | null {
   const redirect = state.isSigned ? parseSignerRedirect(copyOf(state)?.view.redirect) : null
-  const { href, target } = (state.hasSignedHere && !state.dialogKey && redirect) || {}
+  const opensByItself = state.hasSignedHere && !state.dialogKey
+  const { href, target } = (opensByItself && redirect) || {}
   const wasOpened = useRef(false)
   useEffect(() => {
     if (!href || wasOpened.current) return undefined

@@ -50,8 +50,9 @@ async function fetchLink(
   } catch (error) {
     const { isNetworkError, status } = readLinkFailure(error)
     const delayMs = RETRY_DELAYS_MS[attempt]
-    if (!(isNetworkError || status >= 500) || delayMs === undefined || !(await wait(delayMs, signal)))
-      throw error
+    const mayPass = isNetworkError || status >= 500
+    const isStillWanted = mayPass && delayMs !== undefined && (await wait(delayMs, signal))
+    if (!isStillWanted) throw error
     return fetchLink(webinarId, email, signal, attempt + 1)
   }
 }

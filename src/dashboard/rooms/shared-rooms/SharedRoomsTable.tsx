@@ -51,7 +51,8 @@ function ActionsCell({ room, viewer, onUpdateRoom, onEditRoom }: CellProps) {
   const navigate = useNavigate()
   const isReadOnly = useIsReadOnly()
   const isOff = !read.isRoomActive(room)
-  const isStuck = isOff && !(onUpdateRoom && canToggleRoom(room, viewer))
+  const canToggle = onUpdateRoom && canToggleRoom(room, viewer)
+  const isStuck = isOff && !canToggle
   const joinLabel = room.kind === 'visit' ? t('Join visit') : t('Join')
   const start = () =>
     isOff

@@ -221,6 +221,7 @@ export function BehaviorStep({ editor }: StepProps) {
   const { timer_type: type, config } = editor.draft
   const set = setterOf(editor)
   const canLoop = type === 'countdown_duration'
+  const loops = canLoop && config.loopOnZero
   return (
     <EditorSection title={t('Behavior')}>
       <SettingToggleRow
@@ -237,7 +238,7 @@ export function BehaviorStep({ editor }: StepProps) {
           onCheckedChange={set('loopOnZero')}
         />
       )}
-      {type !== 'countup' && !(canLoop && config.loopOnZero) && (
+      {type !== 'countup' && !loops && (
         <OptionCardGroup
           label={t('At zero')}
           value={config.actionOnZero}

@@ -94,12 +94,13 @@ function overrideTokens(brand: Brand, overrides: Overrides, preset: LivePreset):
   const base = background ?? usual.background
   const ink = own('text') ?? fit(inkFor(base))
   const softInk = ink && mixHex(ink, base, 0.25)
+  const readableSoftInk = own('text') ? softInk : softInk && fit(softInk)
   const button = own('button') ?? fit(usual.button)
   const wash = (percent: number) => background && `color-mix(in srgb, ${ink} ${percent}%, transparent)`
   return {
     '--o-bg': background,
     '--o-ink': ink,
-    '--o-muted': own('muted') ?? (own('text') ? softInk : softInk && fit(softInk)),
+    '--o-muted': own('muted') ?? readableSoftInk,
     '--o-btn': button,
     '--o-btn-ink': own('buttonText') ?? (button && readableOn(button, inkFor(button))),
     '--o-line': wash(26),

@@ -135,7 +135,8 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
   const [purchaseFault, setPurchaseFault] = useState('')
   const { bid } = stage.actions
   // Only the host gets the list of bidders. People who help to run the room bid like all others.
-  const isHost = stage.view === 'host' && (!standing || standing.bidders !== undefined)
+  const isHelper = standing !== null && standing.bidders === undefined
+  const isHost = stage.view === 'host' && !isHelper
   const own = describeStanding(t, facts, standing)
   const footer = (
     <>

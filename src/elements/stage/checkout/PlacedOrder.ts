@@ -138,7 +138,8 @@ export class PlacedOrder {
   follow(): void {
     const watcher = this.#watcher
     const isPaid = () => this.state.get().progress.at === 'paid'
-    if (!watcher || !this.sessionId || !(this.isOpen || isPaid())) return
+    const mayStillChange = this.isOpen || isPaid()
+    if (!watcher || !this.sessionId || !mayStillChange) return
     const signal = this.#following.begin()
     const startedMs = Date.now()
     let wasClosed = false

@@ -56,7 +56,8 @@ function FileButton({ draft, disabled }: { draft: WendroDraft; disabled: boolean
   const t = useTranslation()
   const [isOpen, setOpen] = useState(false)
   const { entry, intent, setFile } = draft
-  if (!(entry?.acceptsAsset ?? (!intent || intent === 'show'))) return null
+  const takesFile = entry?.acceptsAsset ?? (!intent || intent === 'show')
+  if (!takesFile) return null
   return (
     <>
       <Button

@@ -136,7 +136,8 @@ export function findMoment(request: string, now = new Date()): { at: Date; rest:
   const afterDay = day ? words.slice(dayEnd) : ''
   const [, bareHour] = /^,? (?:at|a las?|às) (\d{1,2})(?![\d:.%])/i.exec(afterDay) ?? []
   const clock = clockMatch ? readClock(clockMatch) : readBareHour(bareHour)
-  if (!clock && !(day && isLed(day.index))) return null
+  const isDayMeant = day !== null && isLed(day.index)
+  if (!clock && !isDayMeant) return null
 
   const { move, again } = day ? readDay(day) : { move: () => {}, again: inDays(1) }
   const at = new Date(now)

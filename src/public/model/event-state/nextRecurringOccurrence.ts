@@ -57,8 +57,8 @@ function readSeries(fields: EventFields): Series | null {
   const start = readZonedInstant(firstFilled(fields, 'scheduled_start', 'scheduledStartTime'), timeZone)
   const durationMs = readDurationMs(fields, start, timeZone)
   const lastDay = readLastDay(fields, timeZone)
-  if (Number.isNaN(start) || !(durationMs > 0) || durationMs === Infinity || lastDay === undefined)
-    return null
+  const hasLength = durationMs > 0 && durationMs < Infinity
+  if (Number.isNaN(start) || !hasLength || lastDay === undefined) return null
   const excludedDays = Array.isArray(fields.excludedDates) ? fields.excludedDates.map(idText) : []
   return {
     recurrence: createRecurrence({ start, timeZone, frequency, lastDay, excludedDays }),
@@ -99,7 +99,8 @@ export function nextRecurringOccurrence(event: EventLike = {}, now = serverNow()
   const held = occurrenceOfRun(startedAt, now, durationMs, [previous, next])
   const running = hasStatus('live', 'in_progress') && endedAt === null ? held : null
 
-  let current = running ?? (previous !== null && previous + durationMs > now ? previous : next)
+  const isPreviousDue = previous !== null && previous + durationMs > now
+  let current = running ?? (isPreviousDue ? previous : next)
   const isFinished = endedAt !== null || hasStatus('completed', 'ended', 'replay')
   if (current !== null && isFinished) {
     const isOver = current <= (endedAt ?? start + durationMs) || current === held
