@@ -67,6 +67,9 @@ const inboundWebhook = () => (
     onChanged={nothing}
   />
 )
+const withdrawals = {
+  'GET /admin/rewards/withdrawals': () => ({ requests: [{ _id: ID, status: 'pending' }] }),
+}
 const cohosts = {
   shows: () => <CohostManagementCard meetingId="desk" />,
   api: {
@@ -287,13 +290,20 @@ walkQuestions({
     yes: 'Delete product',
     sends: [`DELETE /commerce/products/${ID}`],
   },
+  'approve a withdrawal': {
+    shows: () => <WithdrawalRequestsTab readOnly={false} />,
+    steps: ['Review'],
+    yes: 'Approve & Process',
+    sends: [`POST /admin/rewards/withdrawals/${ID}/approve {"processorNotes":""}`],
+    api: withdrawals,
+  },
   'reject a withdrawal': {
     shows: () => <WithdrawalRequestsTab readOnly={false} />,
     steps: ['Review', 'Reject & Refund', ['Enter rejection reason:', 'Wrong wallet']],
     no: 'Cancel',
     yes: 'Reject & Refund',
     sends: [`POST /admin/rewards/withdrawals/${ID}/reject {"rejectionReason":"Wrong wallet"}`],
-    api: { 'GET /admin/rewards/withdrawals': () => ({ requests: [{ _id: ID, status: 'pending' }] }) },
+    api: withdrawals,
   },
   'delete a campaign': {
     shows: () => {

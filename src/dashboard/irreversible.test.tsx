@@ -25,6 +25,12 @@ const registrants = {
     registrants: [{ email: 'ann@x.org', status: 'registered' }],
   }),
 }
+const waiting = {
+  [`GET /rooms/webinars/${ID}/registrants`]: () => ({
+    registrationApprovalMode: 'manual',
+    registrants: [{ email: 'bo@x.org', status: 'pending_approval' }],
+  }),
+}
 
 walkQuestions({
   'delete a room preset': {
@@ -106,6 +112,21 @@ walkQuestions({
     no: 'Cancel',
     yes: 'Send to 1 recipient',
     sends: ['send'],
+  },
+  'decline somebody who waits for a seat': {
+    shows: () => <RegistrantsPanel webinarId={ID} />,
+    steps: ['Deny'],
+    no: 'Cancel',
+    yes: 'Deny',
+    sends: [`PATCH /rooms/webinars/${ID}/registrants/bo%40x.org/turn-away {}`],
+    api: waiting,
+  },
+  'give somebody a seat': {
+    shows: () => <RegistrantsPanel webinarId={ID} />,
+    steps: [],
+    yes: 'Approve',
+    sends: [`PATCH /rooms/webinars/${ID}/registrants/bo%40x.org/approve {}`],
+    api: waiting,
   },
   'turn a registrant away': {
     shows: () => <RegistrantsPanel webinarId={ID} />,

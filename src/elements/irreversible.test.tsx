@@ -5,6 +5,7 @@ import { createConsoleLibrary } from './console/state/consoleLibrary'
 import { LibraryTab } from './console/state/LibraryTab'
 import { useAssetLibrary } from './editors/media-library/useAssetLibrary'
 import { createElementLibrary } from './library/ElementLibrary'
+import AuctionStage from './stage/auction/AuctionStage'
 import { AuctionPaymentStatusPanel } from './stage/auction/payment/AuctionPaymentStatusPanel'
 
 const [ELEMENT, FOLDER, OTHER] = ['a', 'b', 'c'].map((letter) => letter.repeat(24)) as [
@@ -12,6 +13,15 @@ const [ELEMENT, FOLDER, OTHER] = ['a', 'b', 'c'].map((letter) => letter.repeat(2
   string,
   string,
 ]
+
+const SOLD = {
+  id: 'lot',
+  type: 'auction',
+  data: {
+    item: { name: 'Print' },
+    _auctionSession: { id: 'run', status: 'ended', current_price: 100, highest_bid: 100, total_bids: 1 },
+  },
+}
 
 type Library = ReturnType<typeof createElementLibrary>
 
@@ -80,6 +90,29 @@ walkQuestions({
     no: 'Keep asset',
     yes: 'Delete asset',
     sends: [`DELETE /element/assets/${ELEMENT}`],
+  },
+  'start a sold auction again': {
+    shows: (note) => {
+      const ask = async (name: string) => {
+        if (name === 'auction:start') note(name)
+        return { ok: true }
+      }
+      return (
+        <AuctionStage
+          element={SOLD as never}
+          isStaged={false}
+          stage={{
+            view: 'host',
+            isPlaybackAuthority: true,
+            actions: { auction: { ask, onStandingChanged: () => () => {} } },
+          }}
+        />
+      )
+    },
+    steps: ['Start again'],
+    no: 'Cancel',
+    yes: 'Start again',
+    sends: ['auction:start'],
   },
   'refund the winner of an auction': {
     shows: (note) => (

@@ -60,6 +60,22 @@ walkQuestions({
       `POST /admin/affiliates/payout-requests/referral/${ID}/approve {"confirmedUnsent":false,"reason":""}`,
     ],
   },
+  'reject a payout': {
+    shows: payout(due),
+    steps: [['Reason', 'Fraud']],
+    yes: 'Reject payout',
+    sends: [
+      `POST /admin/affiliates/payout-requests/referral/${ID}/reject {"confirmedUnsent":false,"reason":"Fraud"}`,
+    ],
+  },
+  'return an unsent payout to the balance': {
+    shows: payout({ isUnconfirmed: true }),
+    steps: ['I confirmed this was never sent'],
+    yes: 'Return to balance',
+    sends: [
+      `POST /admin/affiliates/payout-requests/referral/${ID}/release {"confirmedUnsent":true,"reason":""}`,
+    ],
+  },
   'take the approval of a payout back': {
     shows: payout({ ...due, approvedAt: '2027-01-02' }),
     steps: [],
