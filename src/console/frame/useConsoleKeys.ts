@@ -36,7 +36,8 @@ export function useConsoleKeys(): void {
         frameState.patch({ typedAhead: typedAhead + event.key })
         return
       }
-      if (!isPaletteKey && !(canLaunch && plainKeyOf(event) === 'g')) return
+      const isLaunchKey = canLaunch && plainKeyOf(event) === 'g'
+      if (!isPaletteKey && !isLaunchKey) return
       event.preventDefault()
       openOverlay(isPaletteKey ? 'palette' : 'launch')
     }

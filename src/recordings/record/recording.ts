@@ -76,6 +76,7 @@ function libraryStatusOf(record: AnyRecord, withEligibility: boolean): Recording
 export function normalizeRecording(record: AnyRecord, withEligibility = false): Recording {
   const share = recordOf(record.shareSettings)
   const meetingId = textOf(record.meetingId)
+  const openTo = share.requiresAuth ? 'registered' : 'public'
   return {
     ...record,
     id: recordingIdOf(record),
@@ -87,7 +88,7 @@ export function normalizeRecording(record: AnyRecord, withEligibility = false): 
     recorded_at: firstFilledText(record, 'createdAt', 'updatedAt') || null,
     folder_id: idText(record.folderId) || null,
     share_token: textOf(record.shareToken) || null,
-    access_type: !share.isPublic ? 'private' : share.requiresAuth ? 'registered' : 'public',
+    access_type: share.isPublic ? openTo : 'private',
     expires_at: textOf(share.expiresAt) || null,
     expired: isPastExpiry(share.expiresAt),
     download_enabled: share.allowDownload !== false,

@@ -95,6 +95,7 @@ function LivePreview({ wizard, context, brandKits }: StepProps) {
 function WizardButtons({ wizard: { step, goTo, save, form }, isLive }: { wizard: Wizard; isLive: boolean }) {
   const t = useTranslation()
   const isLast = step === STEP.review
+  const finish = isLive ? t('Save Changes') : t('Schedule webinar')
   return (
     <>
       {step > STEP.details && (
@@ -115,7 +116,7 @@ function WizardButtons({ wizard: { step, goTo, save, form }, isLive }: { wizard:
       )}
       <Button disabled={form.isBusy}>
         {form.isBusy && <Spinner />}
-        {!isLast ? t('Next') : isLive ? t('Save Changes') : t('Schedule webinar')}
+        {isLast ? finish : t('Next')}
         {!isLast && <ArrowRight aria-hidden />}
       </Button>
     </>

@@ -45,8 +45,12 @@ export function describeSenderDomain({ saved, draft, isChecking, hasFailed, answ
       text('Waiting for provider verification.')
     )
   }
-  const savedStatus = !saved ? text('Not configured') : isVerified ? text('Verified') : text('Pending')
-  return { status: isUnsaved ? text('Unsaved') : savedStatus, explanation: explain(), isVerified, check }
+  function statusNow() {
+    if (isUnsaved) return text('Unsaved')
+    if (!saved) return text('Not configured')
+    return isVerified ? text('Verified') : text('Pending')
+  }
+  return { status: statusNow(), explanation: explain(), isVerified, check }
 }
 
 interface StatusProps {
