@@ -40,12 +40,14 @@ export function payoutOffer(program: PayoutProgram, facts: PayoutFacts): PayoutO
   const method = isStudio ? 'rally' : affiliate.method
   const byPaypal = method === 'paypal'
   const valueCents = isStudio ? rewardsValueCents(rewards.available, rewards.rate) : commissions.available
-  const destination = (byPaypal ? paypalEmail : isStudio ? wallet : referralWallet) ?? ''
+  const rallyWallet = isStudio ? wallet : referralWallet
+  const destination = (byPaypal ? paypalEmail : rallyWallet) ?? ''
   const feeCents = byPaypal && tax ? paypalFeeCents(valueCents, tax.type) : null
 
   const missing: PayoutGap[] = []
-  const isSetUp = byPaypal ? destination && tax?.uploadedAt : method === 'rally' && isRallyWallet(destination)
-  if (!isSetUp) missing.push('setup')
+  const isPaypalReady = byPaypal && !!destination && !!tax?.uploadedAt
+  const isWalletReady = method === 'rally' && isRallyWallet(destination)
+  if (!isPaypalReady && !isWalletReady) missing.push('setup')
   if (valueCents < MINIMUM_PAYOUT_CENTS) {
     if (isStudio || earnsCommission(affiliate)) missing.push('minimum')
     else if (commissions.maturing > 0) missing.push('maturing')

@@ -75,7 +75,7 @@ function listWonLots(caller: RoomCaller): WonLot[] {
 
 /** The run on the caller's stage. People who run the room may name a run on any stage. */
 function findRun({ live, state, participant }: RoomCaller, sessionId?: unknown): Stored<Run> | null {
-  const own = state.stages[(state.breakouts && breakoutOf(state, participant)?.roomId) ?? '']
+  const own = state.stages[breakoutOf(state, participant)?.roomId ?? '']
   const stages =
     sessionId && runsRoom(state, participant) ? Object.values(state.stages) : [own, state.stages['']]
   const shown = stages
@@ -115,9 +115,9 @@ function standingOf(caller: RoomCaller, run: Stored<Run>): BidderView {
   const { isHost, registrationId: _, ...own } = bidderAt(caller, run)
   const isWinner = hasWon(caller, run)
   const seesSale = isWinner || (isHost && winnerOf(run) !== null)
-  const sale = seesSale && findWinOrder(platform, run.id)
-  const payment = sale && showSale(platform, sale)
-  const bidders = isHost && bidderRows(caller, run)
+  const sale = seesSale ? findWinOrder(platform, run.id) : null
+  const payment = sale ? showSale(platform, sale) : null
+  const bidders = isHost ? bidderRows(caller, run) : null
   const isShown = seesAddresses(caller.state, caller.participant)
   return {
     isEnded: isAuctionOver(run),

@@ -141,19 +141,22 @@ export function ensureAuctionSession(
   isEdit: boolean,
 ): Stored<Run> {
   const { platform } = caller.live
+  const { sessionId } = caller.state
   const runs = platform.records.of(RUNS)
   const terms = termsOf(element)
   const last = runs.find({ roomId: caller.room.id, elementId: element.id }, { descending: true })
   // All stages share one run. While people bid on a lot, only people who run the auction may show
   // it on another stage.
-  const isBidOn = last?.startedAt && !isAuctionOver(last) && last.roomSessionId === caller.state.sessionId
+  const isOpen = last !== null && !isAuctionOver(last)
+  const isOfSession = last?.roomSessionId === sessionId
+  const isBidOn = isOpen && isOfSession && last.startedAt !== null
   if (isBidOn && !isAuctioneer(caller)) throw notAllowed()
-  const isTaken = last && isForAnotherLot(last, terms)
-  if (isTaken && isBidOn) throw new Denied('lot_has_bids', LOT_HAS_BIDS)
+  const hasOtherBids = last !== null && isForAnotherLot(last, terms)
+  if (isBidOn && hasOtherBids) throw new Denied('lot_has_bids', LOT_HAS_BIDS)
   // An open run moves to the current session, even if it was first shown in an earlier one.
-  if (last && !isAuctionOver(last) && !isTaken && !isLeft(last, terms, caller.state.sessionId))
-    return runs.update(last.id, { terms, roomSessionId: caller.state.sessionId })
-  const isSameLot = last?.roomSessionId === caller.state.sessionId && last.terms.item.name === terms.item.name
+  const goesOn = isOpen && !hasOtherBids && !isLeft(last, terms, sessionId)
+  if (goesOn) return runs.update(last.id, { terms, roomSessionId: sessionId })
+  const isSameLot = isOfSession && last.terms.item.name === terms.item.name
   const stays = isSameLot && (isEdit || awaitsPayment(platform, last))
   if (!stays) return openRun(caller, { elementId: element.id, terms })
   // An edit can still change whether the winner is asked for a shipping address.

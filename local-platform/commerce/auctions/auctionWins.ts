@@ -76,11 +76,13 @@ export function findEarlierOrder(platform: Platform, run: Stored<Run>): 'open' |
     .map(({ id, elementId }) => ({ elementId, order: findWinOrder(platform, id)?.order }))
   // If the host has created the auction again, they sell another copy. So a paid order only counts
   // for the same element.
-  if (sales.some(({ elementId, order }) => elementId === run.elementId && order && isOrderPaid(order)))
-    return 'paid'
-  const orders = sales.map(({ order }) => order)
+  const isPaid = sales.some(
+    ({ elementId, order }) => elementId === run.elementId && order && isOrderPaid(order),
+  )
+  if (isPaid) return 'paid'
   // During the meeting, a winner who hasn't asked to pay yet has no order.
-  return orders.some((order) => !order || order.paymentStatus === 'pending') ? 'open' : undefined
+  const mayBePaid = sales.some(({ order }) => !order || order.paymentStatus === 'pending')
+  return mayBePaid ? 'open' : undefined
 }
 
 /** The winner's order. The state of a pending refund is updated first. */
@@ -304,6 +306,7 @@ export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored
 export function showSale(platform: Platform, { win, order }: WinOrder): AuctionPayment {
   const { paymentId, paidAt, refunds, refundAttempt } = order
   const isRefunded = order.status === 'refunded'
+  const paymentStatus = isOrderPaid(order) ? 'completed' : 'pending'
   const refund = refunds.findLast(({ status }) => status === 'succeeded')
   return {
     auction_session_id: win.sessionId,
@@ -316,7 +319,7 @@ export function showSale(platform: Platform, { win, order }: WinOrder): AuctionP
     shipping_amount: 0,
     currency: order.currency,
     item_name: order.lines[0]?.name ?? '',
-    status: isRefunded ? 'refunded' : isOrderPaid(order) ? 'completed' : 'pending',
+    status: isRefunded ? 'refunded' : paymentStatus,
     payment_method_type: paymentId ? 'card' : 'manual',
     shipping_address: win.shippingAddress,
     payment_requested_at: win.createdAt,

@@ -82,7 +82,7 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
   const { user_name: userName, registrationId } = who
   const bids = records.of(BIDS)
   const leads = bid.bidType === 'buy_now' || bid.amountMinor > run.highestMinor
-  const overtaken = leads && bids.find({ sessionId, status: 'winning' })
+  const overtaken = leads ? bids.find({ sessionId, status: 'winning' }) : null
   if (overtaken) bids.update(overtaken.id, { status: 'outbid' })
   const bidNumber = run.totalBids + 1
   const status = leads ? 'winning' : 'outbid'

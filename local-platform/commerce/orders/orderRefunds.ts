@@ -7,6 +7,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { readPaymentRefunds, refundedMinorOf, refundPayment } from '../payments/paymentRefunds'
+import type { PaymentRefund } from '../payments/payments'
 import { sendRefundLetter } from './orderLetters'
 import { type Order, ORDERS, type RefundAttempt, showOrder } from './orders'
 import { moveStock } from './payOrder'
@@ -27,8 +28,9 @@ export function withRefunds(order: Order, refunds: readonly OrderRefund[]): Part
 }
 
 function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<Order>): StoredOrder {
+  const isSame = JSON.stringify({ ...order, ...changes }) === JSON.stringify(order)
   // Without a change nothing is stored, so that orders can be read while the disk is full.
-  if (JSON.stringify({ ...order, ...changes }) === JSON.stringify(order)) return order
+  if (isSame) return order
   const stored = platform.records.of(ORDERS).update(order.id, changes)
   // Products of a completed order were handed over, so they don't return to the stock.
   if (stored.status === 'refunded' && order.status !== 'refunded' && order.status !== 'completed')
@@ -53,6 +55,16 @@ function tellBuyer(platform: Platform, order: StoredOrder, amountMinor: number):
   }
 }
 
+/** Whether the seller has refunded at the payment service, and not here. */
+const isFromOutside = ({ key }: PaymentRefund) => key === null
+
+/** Whether the buyer knows of a refund. Mails them once it has gone through. */
+function tellOnce(platform: Platform, order: StoredOrder, refund: PaymentRefund, known?: OrderRefund) {
+  if (isFromOutside(refund)) return 'not_owed'
+  const isNews = refund.status === 'succeeded' && !known?.buyerEmail
+  return isNews ? tellBuyer(platform, order, refund.amountMinor) : known?.buyerEmail
+}
+
 const isTooOld = ({ clock }: Platform, { paymentMethod }: Order, { startedAt }: RefundAttempt) =>
   clock.now() - Date.parse(startedAt) >
   REFUND_RETRY_LIMIT_MS[paymentMethod === 'paypal' ? 'paypal' : 'stripe']
@@ -64,25 +76,17 @@ export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrde
   const booked = readPaymentRefunds(platform, paymentId)
   // For a partial refund that was made at PayPal itself, PayPal doesn't tell the amount.
   const isBalanceUnconfirmed =
-    provider === 'paypal' &&
-    booked.some(({ key }) => key === null) &&
-    refundedMinorOf(booked) < order.totalMinor
+    provider === 'paypal' && booked.some(isFromOutside) && refundedMinorOf(booked) < order.totalMinor
   const refunds = booked
-    .filter(({ key }) => key !== null || !isBalanceUnconfirmed)
-    .map(({ id: refundId, key, amountMinor, status }): OrderRefund => {
-      const known = order.refunds.find((refund) => refund.refundId === refundId)
-      const isOwed = key !== null && status === 'succeeded' && !known?.buyerEmail
-      const buyerEmail = isOwed
-        ? tellBuyer(platform, order, amountMinor)
-        : key
-          ? known?.buyerEmail
-          : 'not_owed'
+    .filter((refund) => !isBalanceUnconfirmed || !isFromOutside(refund))
+    .map((refund): OrderRefund => {
+      const known = order.refunds.find(({ refundId }) => refundId === refund.id)
       return {
-        refundId,
-        amountMinor,
-        status,
+        refundId: refund.id,
+        amountMinor: refund.amountMinor,
+        status: refund.status,
         provider,
-        buyerEmail,
+        buyerEmail: tellOnce(platform, order, refund, known),
         createdAt: known?.createdAt ?? platform.clock.isoNow(),
       }
     })

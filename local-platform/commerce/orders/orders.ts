@@ -120,6 +120,12 @@ export function needOwnOrder(platform: Platform, orderId: string, session: strin
 /** A line's name, which says of a subscription that it is one. */
 export const nameOf = ({ name, interval }: OrderLine): string => (interval ? `${name} (${interval})` : name)
 
+function shippingRowOf(name: string | undefined, amountMinor: number) {
+  // Shown although it is free, because the seller must know that the buyer will collect it.
+  if (name) return [{ label: `Shipping (${name})`, amountMinor }]
+  return amountMinor > 0 ? [{ label: 'Shipping', amountMinor }] : []
+}
+
 /** The rows of an order's bill, without the total. */
 export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises }: Order) => [
   ...lines.map((line) => ({
@@ -130,12 +136,7 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises
     { label: 'Discount', amountMinor: -discountMinor },
     { label: promises.taxLabel || 'Tax', amountMinor: taxMinor },
   ].filter(({ amountMinor }) => amountMinor !== 0),
-  // Shown although it is free, because the seller must know that the buyer will collect it.
-  ...(promises.shippingName
-    ? [{ label: `Shipping (${promises.shippingName})`, amountMinor: shippingMinor }]
-    : shippingMinor > 0
-      ? [{ label: 'Shipping', amountMinor: shippingMinor }]
-      : []),
+  ...shippingRowOf(promises.shippingName, shippingMinor),
 ]
 
 /** What was ordered, in one phrase for whoever packs it. */

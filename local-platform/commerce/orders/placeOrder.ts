@@ -82,9 +82,12 @@ function readBuyer({ formFields }: CheckoutPayload, sent: AnyRecord) {
  * it.
  */
 function needMethod(platform: Platform, { checkout, lines }: PricedRequest, road: Road, tag: unknown) {
-  const provider: PaymentProvider = road !== 'direct' ? road : tag === 'paypal' ? 'paypal' : 'manual'
+  const isDirect = road === 'direct'
+  const directProvider = tag === 'paypal' ? 'paypal' : 'manual'
+  const provider: PaymentProvider = isDirect ? directProvider : road
   const method = checkout.paymentMethods.find(({ type, enabled }) => enabled && type === provider)
-  const isOnRoad = method && (provider !== 'paypal' || hasPayPalCheckoutLink(method) === (road === 'direct'))
+  // With a link of the host's own, PayPal is paid directly.
+  const isOnRoad = method && (provider !== 'paypal' || hasPayPalCheckoutLink(method) === isDirect)
   if (!isOnRoad) throw badRequest(METHOD_IS_UNAVAILABLE)
   if (road === 'paypal') {
     const facts = { paypalAvailable: isPayPalAvailable(platform), items: lines }
@@ -187,9 +190,11 @@ function storeOrder(
   const cart = readCart(platform, sent)
   const { ownerId, checkout, lines } = cart
   const { price } = cart.priced
-  const expected = numberOrNull(sent.expectedTotal)
-  const isOtherCurrency = (textOf(sent.expectedCurrency) || price.currency) !== price.currency
-  if (isOtherCurrency || (expected !== null && toMinorUnits(expected, price.currency) !== price.totalMinor)) {
+  const seenTotal = numberOrNull(sent.expectedTotal)
+  const seenCurrency = textOf(sent.expectedCurrency)
+  const isOtherTotal = seenTotal !== null && toMinorUnits(seenTotal, price.currency) !== price.totalMinor
+  const isOtherCurrency = seenCurrency !== '' && seenCurrency !== price.currency
+  if (isOtherTotal || isOtherCurrency) {
     const code = 'CHECKOUT_PRICE_CHANGED'
     throw new Refusal(409, text('The price has changed. Please check your cart before you pay.'), { code })
   }

@@ -6,7 +6,15 @@ import { notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { refundedMinorOf } from './paymentRefunds'
-import { capturePayment, isTooLate, needPayment, type Payment, PAYMENTS, settlePayment } from './payments'
+import {
+  capturePayment,
+  isTooLate,
+  needPayment,
+  type Payment,
+  type PaymentOutcome,
+  PAYMENTS,
+  settlePayment,
+} from './payments'
 
 type PageRequest = FastifyRequest<{ Params: { session: string; choice?: string } }>
 
@@ -66,13 +74,19 @@ function sendReceipt(reply: FastifyReply, payment: Stored<Payment>) {
   })
 }
 
+function outcomeOf(choice: string): PaymentOutcome {
+  if (choice === 'pay') return 'paid'
+  return choice === 'fail' ? 'failed' : 'cancelled'
+}
+
 /** Carries out a buyer's choice and returns the address of the next page. */
 function choose(platform: Platform, payment: Stored<Payment>, session: string, choice: string): string {
   const { id, provider, purpose, subjectId, status } = payment
   const isOpen = status === 'open' || status === 'approved'
   // For PayPal orders, the return page completes or cancels the payment. Other payments have no
   // such page.
-  if (provider === 'paypal' && purpose === 'order' && isOpen && choice !== 'fail') {
+  const hasReturnPage = provider === 'paypal' && purpose === 'order'
+  if (isOpen && hasReturnPage && choice !== 'fail') {
     // Cancelling also withdraws an earlier approval. Otherwise the event's page could take the
     // money before the return page has loaded.
     platform.records.of(PAYMENTS).update(id, { status: choice === 'pay' ? 'approved' : 'open' })
@@ -80,8 +94,7 @@ function choose(platform: Platform, payment: Stored<Payment>, session: string, c
   }
   if (isOpen && choice === 'pay' && provider === 'paypal')
     capturePayment(platform, { ...payment, status: 'approved' })
-  else if (isOpen)
-    settlePayment(platform, id, choice === 'pay' ? 'paid' : choice === 'fail' ? 'failed' : 'cancelled')
+  else if (isOpen) settlePayment(platform, id, outcomeOf(choice))
   const { status: now } = platform.records.of(PAYMENTS).need(id)
   if (now === 'paid') return '/checkout/success'
   return now === 'cancelled' ? '/checkout/cancel' : `/api/outside/pay/${session}`
