@@ -38,8 +38,9 @@ export function listSessionCopies(
     .of(COPIES)
     .list({ sessionId, roomId, isDeleted: false }, { descending: true })
   const onStage = groupsOnStage(copies.length > 0 ? liveOf(platform).rooms.byId(roomId) : null)
-  const rankOf = (copy: StoredCopy) => (onStage.includes(copy.groupId) ? 0 : 2) + (isDone(copy) ? 1 : 0)
-  return copies.toSorted((one, other) => rankOf(one) - rankOf(other))
+  const openFirst = [...copies.filter((copy) => !isDone(copy)), ...copies.filter(isDone)]
+  const isShown = ({ groupId }: StoredCopy) => onStage.includes(groupId)
+  return [...openFirst.filter(isShown), ...openFirst.filter((copy) => !isShown(copy))]
 }
 
 /** Whether somebody has been in the running session of one of the account's rooms. */

@@ -103,10 +103,11 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
     logActivity(platform, after, ...describe(event, after))
     // After a signature, the next signer gets a mail even if they have many contracts. Other
     // changes may come often, so the mails about them are limited.
-    const mayMail = ({ email, userId }: Party) =>
-      event.type === 'sign'
-        ? userId !== undefined || mayMailSigner(platform, after.ownerId, email ?? '')
-        : delayMail(platform, after.ownerId, email ?? '', { isNew: false }) === 0
+    const mayMail = ({ email, userId }: Party) => {
+      const to = email ?? ''
+      if (event.type !== 'sign') return delayMail(platform, after.ownerId, to, { isNew: false }) === 0
+      return userId !== undefined || mayMailSigner(platform, after.ownerId, to)
+    }
     const invited = partiesToInvite(before, after, event).filter(
       (party) => needsInvitation(platform, after, party) && mayMail(party),
     )

@@ -237,9 +237,9 @@ export function partiesToInvite(before: Copy, after: Copy, event: CopyEvent): Pa
   if (event.type === 'addEmail' && event.isOwn) return []
   const reached = after.linkGeneration === before.linkGeneration ? partiesInTurn(before) : []
   // The host's side got no mail at the launch. It is told once all signers have signed.
-  const isHostAsked =
-    event.type === 'sign' && !!after.sessionId && haveSignersSigned(after) && !haveSignersSigned(before)
-  const isReached = ({ roleId, kind }: Party) =>
-    (kind === 'signer' || !isHostAsked) && reached.some((party) => party.roleId === roleId && party.email)
-  return partiesInTurn(after).filter((party) => party.email && !isReached(party))
+  const isLastSigner = event.type === 'sign' && haveSignersSigned(after) && !haveSignersSigned(before)
+  const isHostAsked = isLastSigner && !!after.sessionId
+  const wasReached = ({ roleId }: Party) => reached.some((party) => party.roleId === roleId && party.email)
+  const isNew = (party: Party) => !wasReached(party) || (isHostAsked && party.kind !== 'signer')
+  return partiesInTurn(after).filter((party) => party.email && isNew(party))
 }

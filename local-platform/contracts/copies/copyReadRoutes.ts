@@ -57,8 +57,8 @@ function listCopies(platform: Platform, request: FastifyRequest) {
   const now = platform.clock.now()
   const { limit, match, listing } = readListQuery(request)
   const { roomId, sessionId } = recordOf(request.query)
-  const ofSession =
-    (roomId ?? sessionId) === undefined ? {} : { roomId: textOf(roomId), sessionId: textOf(sessionId) }
+  const isOfAny = roomId === undefined && sessionId === undefined
+  const ofSession = isOfAny ? {} : { roomId: textOf(roomId), sessionId: textOf(sessionId) }
   const summaries = new Map<string, ContractGroupSummary>()
   return pageOf(
     copies.list({ ...match, ...ofSession, ...reach, isDeleted: false }, listing),

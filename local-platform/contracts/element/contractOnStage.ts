@@ -104,10 +104,8 @@ export function changeContract(caller: RoomCaller, shown: ShownContract, changes
  */
 export function signerOf({ id, participant, state }: RoomCaller, contract: ContractElement) {
   const { sent_to_device: device, sent_to_name: name = '', sent_for_signature_at: sentAt = '' } = contract
-  const isReceiver =
-    !device ||
-    (state.personKeys[id]?.some((key) => key === device) &&
-      isSameGuest(participant, name, Date.parse(sentAt)))
+  const isOnDevice = state.personKeys[id]?.some((key) => key === device)
+  const isReceiver = !device || (isOnDevice && isSameGuest(participant, name, Date.parse(sentAt)))
   return { participantId: isReceiver ? id : null, userId: participant.person.accountUserId }
 }
 
@@ -117,14 +115,15 @@ const signerIdOf = ({ id, participant }: RoomCaller) => participant.person.accou
  * Whether the caller gave this signature. Without an account, the participant id proves that only
  * in the same meeting, and until another guest uses the same computer.
  */
-const isOwnSignature = (
+function isOwnSignature(
   caller: RoomCaller,
   { user_id, user_name, session_id = '', signed_at }: ContractSignature,
-) =>
-  user_id === signerIdOf(caller) &&
-  (!!caller.participant.person.accountUserId ||
-    (session_id === caller.state.sessionId &&
-      isSameGuest(caller.participant, user_name, Date.parse(signed_at))))
+): boolean {
+  if (user_id !== signerIdOf(caller)) return false
+  if (caller.participant.person.accountUserId) return true
+  const isOfMeeting = session_id === caller.state.sessionId
+  return isOfMeeting && isSameGuest(caller.participant, user_name, Date.parse(signed_at))
+}
 
 /** Whether somebody else has signed as the participant. */
 export function isSignedByAnother(caller: RoomCaller, contract: ContractElement): boolean {
@@ -135,12 +134,8 @@ export function isSignedByAnother(caller: RoomCaller, contract: ContractElement)
 function needParty(caller: RoomCaller, contract: ContractElement, party: ContractParty): void {
   const isManager = runsRoom(caller.state, caller.participant)
   if (party === 'host') {
-    if (
-      !isManager ||
-      !isOfWorkspace(caller) ||
-      (isSharedContractElement(contract) && caller.participant.standing !== 'owner')
-    )
-      throw mayNotSign()
+    const isForThem = !isSharedContractElement(contract) || caller.participant.standing === 'owner'
+    if (!isManager || !isOfWorkspace(caller) || !isForThem) throw mayNotSign()
     return
   }
   if (isManager || !canSignStageContract({ ...contract, canSign: undefined }, signerOf(caller, contract)))

@@ -138,9 +138,10 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   const sentFile = platform.files.findByUrl(textOf(written.file_url))
   const shownFile = sentFile && findShownFile(platform, sentFile)
   const isNewFile = written.file_url !== before.file_url
+  const mayPrepare = isNewFile || !signed
   const after: AnyRecord = {
     ...written,
-    file_url: (isNewFile || !signed) && shownFile ? platform.files.urlOf(shownFile) : written.file_url,
+    file_url: mayPrepare && shownFile ? platform.files.urlOf(shownFile) : written.file_url,
     // Until somebody signs, this field holds the settings for signing.
     signatures: signed || Array.isArray(written.signatures) ? before.signatures : written.signatures,
     sharedSourceElementId: before.sharedSourceElementId,
@@ -212,11 +213,9 @@ export function renewContract(
     )
   const source = stored ?? (shown?.type === 'contract' ? shown : null)
   const contractRunId = sent.data.contractRunId ?? shown?.data.contractRunId
-  const data = stored?.sharedSourceElementId
-    ? { ...stored.data, contractRunId }
-    : source
-      ? withSettled(sent.data, source.data)
-      : unsignedContract(readContractData(sent.data))
+  const readSent = () =>
+    source ? withSettled(sent.data, source.data) : unsignedContract(readContractData(sent.data))
+  const data = stored?.sharedSourceElementId ? { ...stored.data, contractRunId } : readSent()
   const element = { ...sent, name: source ? textOf(source.name) : sent.name, data }
   return { ...element, data: { ...data, _documentDigest: documentDigestOf(caller.live.platform, element) } }
 }

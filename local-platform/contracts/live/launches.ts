@@ -14,7 +14,7 @@ import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { hasSigned } from '../copies/copyLife'
-import { COPIES, type StoredCopy } from '../copies/copyRecord'
+import { COPIES, type Party, type StoredCopy } from '../copies/copyRecord'
 import { needTemplate } from '../library/templates'
 import { refuseUnless } from '../refusals'
 import { castCopy, type Dispatch, findCopyOf, prepareDispatch, sendCopy } from '../sending/dispatch'
@@ -66,13 +66,12 @@ const receiverOf = ({ personKeys = [] }: StoredCopy, { name }: StoredCopy['parti
  * that the next guest at a shared computer doesn't get it.
  */
 export function findOwnParty(copy: StoredCopy, { participantId, personKeys, participant }: LaunchGuest) {
-  return copy.parties.find(
-    (party) =>
-      party.participantId &&
-      (isOneGuest(receiverOf(copy, party), personKeys, participant?.person.name ?? '') ||
-        (party.participantId === participantId &&
-          (!participant || isSameGuest(participant, party.name, Date.parse(copy.createdAt))))),
-  )
+  const isKnown = (party: Party) =>
+    isOneGuest(receiverOf(copy, party), personKeys, participant?.person.name ?? '')
+  const isOnSamePage = (party: Party) =>
+    party.participantId === participantId &&
+    (!participant || isSameGuest(participant, party.name, Date.parse(copy.createdAt)))
+  return copy.parties.find((party) => party.participantId && (isKnown(party) || isOnSamePage(party)))
 }
 
 /** Finds the copies that may be somebody's: `findOwnParty` decides. */

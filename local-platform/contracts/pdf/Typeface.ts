@@ -216,7 +216,9 @@ export class Typeface {
       if (!written) continue
       const known = this.#fontOf(written)
       const code = `[U+${written.codePointAt(0)?.toString(16).toUpperCase()}]`
-      const part = { letters: [known ? written : code], font: known ?? this.#own, level: known ? level : 0 }
+      const part = known
+        ? { letters: [written], font: known, level }
+        : { letters: [code], font: this.#own, level: 0 }
       const last = stretches.at(-1)
       if (last?.font === part.font && last.level === part.level) last.letters.push(...part.letters)
       else stretches.push(part)

@@ -158,18 +158,18 @@ const MAILS_IN_A_ROUND = 20
  * Who could sign when the copy was sent, and hasn't been invited. A later change of the copy sends
  * its own invitations.
  */
-const firstInvited = (platform: Platform, copy: StoredCopy | null): Party[] =>
-  !copy || copy.isDeleted || copy.linkGeneration !== UNTOUCHED.linkGeneration
-    ? []
-    : partiesInTurn({ ...copy, signatures: [] }).filter(
-        (party) => party.email && !hasSigned(copy, party.roleId) && needsInvitation(platform, copy, party),
-      )
+function firstInvited(platform: Platform, copy: StoredCopy): Party[] {
+  if (copy.linkGeneration !== UNTOUCHED.linkGeneration) return []
+  return partiesInTurn({ ...copy, signatures: [] }).filter(
+    (party) => party.email && !hasSigned(copy, party.roleId) && needsInvitation(platform, copy, party),
+  )
+}
 
 /** After a meeting: those on the host's side who have not signed yet. Nothing else tells them. */
-const leftBehind = ({ clock }: Platform, copy: StoredCopy | null): Party[] =>
-  !copy || copy.isDeleted || isContractExpired(copy.expiresAt, clock.now()) || !haveSignersSigned(copy)
-    ? []
-    : partiesInTurn(copy).filter(({ email }) => email)
+function leftBehind({ clock }: Platform, copy: StoredCopy): Party[] {
+  if (isContractExpired(copy.expiresAt, clock.now()) || !haveSignersSigned(copy)) return []
+  return partiesInTurn(copy).filter(({ email }) => email)
+}
 
 function inviteSome(platform: Platform, { copyIds, isAfterMeeting }: Invitations): Invitations | null {
   const listInvited = isAfterMeeting ? leftBehind : firstInvited
@@ -177,8 +177,9 @@ function inviteSome(platform: Platform, { copyIds, isAfterMeeting }: Invitations
   for (const [index, copyId] of copyIds.entries()) {
     if (mails >= MAILS_IN_A_ROUND) return { copyIds: copyIds.slice(index), isAfterMeeting }
     const copy = platform.records.of(COPIES).get(copyId)
+    if (!copy || copy.isDeleted) continue
     const invited = listInvited(platform, copy)
-    if (copy) inviteParties(platform, copy, invited)
+    inviteParties(platform, copy, invited)
     mails += invited.length
   }
   return null
