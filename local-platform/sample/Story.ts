@@ -65,7 +65,8 @@ export class Story {
    */
   get nextMeetingHour(): number {
     const hour = new Date(this.#nowMs).getHours() + 2
-    return hour < 8 ? 9 : hour > 19 ? 24 + 9 : hour
+    if (hour < 8) return 9
+    return hour > 19 ? 24 + 9 : hour
   }
 
   /** Puts a session on the schedule. */

@@ -120,7 +120,8 @@ function changedTodo(todo: OxaTodo, fields: AnyRecord, editor: OxaEditor): OxaTo
   if (fields.owner !== undefined && fields.owner !== todo.owner) {
     changed.owner = typed(fields.owner, 'owner')
     const isOwn = changed.owner.toLowerCase() === editor.name.toLowerCase()
-    changed.ownerId = editor.isAssistant ? idText(fields.ownerId) : isOwn ? editor.id : ''
+    const idOfTyped = isOwn ? editor.id : ''
+    changed.ownerId = editor.isAssistant ? idText(fields.ownerId) : idOfTyped
   }
   return changed
 }
@@ -191,7 +192,7 @@ export function applyWorkspaceEdit(
   const change = isEditOp(op) ? EDITS[op](workspace, recordOf(args), editor) : 'unknown_edit'
   if (typeof change === 'string') return { ok: false, error: change }
   const parts = Object.keys(change) as (keyof OxaWorkspace)[]
-  if (parts.every((part) => JSON.stringify(change[part]) === JSON.stringify(workspace[part])))
-    return { ok: false, error: 'nothing_changed' }
+  const isSame = parts.every((part) => JSON.stringify(change[part]) === JSON.stringify(workspace[part]))
+  if (isSame) return { ok: false, error: 'nothing_changed' }
   return { ok: true, workspace: { ...workspace, ...change, version: workspace.version + 1 } }
 }

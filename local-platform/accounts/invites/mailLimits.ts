@@ -77,9 +77,12 @@ export function delayMail(
   const owner = platform.records.of(USERS).get(ownerId ?? '')
   const person = `${ownerId} ${normalizeEmail(email)}`
   const counts: [TryLimit, string][] = [[limits.toOneAddress, person]]
-  if (owner && hasProvedAddress(owner)) {
-    if (isNew) counts.push([isListed ? limits.listedOfProved : limits.ofProved, owner.id])
-  } else if ((isNew || !isOwed) && limits.toPersonOfUnproved.waitSeconds(person) === 0)
+  const isProved = owner !== null && hasProvedAddress(owner)
+  if (isProved && isNew) counts.push([isListed ? limits.listedOfProved : limits.ofProved, owner.id])
+  const isOwedToKnown = isOwed && !isNew
+  // Each person counts once a day.
+  const isCounted = limits.toPersonOfUnproved.waitSeconds(person) > 0
+  if (!isProved && !isOwedToKnown && !isCounted)
     counts.push([limits.ofUnproved, ownerId ?? ''], [limits.toPersonOfUnproved, person])
   const seconds = Math.max(...counts.map(([limit, key]) => limit.waitSeconds(key)))
   if (seconds === 0) for (const [limit, key] of counts) limit.failed(key)

@@ -36,10 +36,8 @@ interface Context {
   isRoleInvite: boolean
   /** The account that a client offers with this mail. */
   offer?: Stored<ClientMember>
-  /** The platform's staff have just created the account. The mail explains this to its owner. */
-  isNewAccount?: boolean
-  /** The platform's staff send the mail. Its text doesn't say that one can ignore it. */
-  isByStaff?: boolean
+  /** `welcome` is for an account that the platform's staff have just created. */
+  letter?: keyof typeof LETTERS
 }
 
 const LIFE_MS = 3_600_000
@@ -60,15 +58,8 @@ export function openResets(platform: Platform) {
 
   return {
     send(email: string, context: Context) {
-      const user = users.find({ email })
-      const hasPlace = isInvited(platform, email)
-      const offered = context.offer ?? findOffer(platform, email)
-      // Anybody can also invite this person to a team. They only get that place if they come from
-      // the invite's page.
-      const wantsPlace =
-        hasPlace && (!offered?.invitedAt || context.isRoleInvite || context.returnTo.startsWith('/invite/'))
-      const offer = user ? findUnansweredOffer(platform, user) : context.offer || !wantsPlace ? offered : null
-      if (!user && !hasPlace && !offer) return
+      const offer = findOfferToSend(platform, email, context)
+      if (!offer && !users.find({ email }) && !isInvited(platform, email)) return
       const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
       // Only expired resets are removed. Otherwise anybody who knows an address could disable its
       // owner's link again and again.
@@ -84,8 +75,8 @@ export function openResets(platform: Platform) {
       })
       const { name, origin } = homeOf(platform, email)
       const address = linkFor(origin, email, token, context)
-      const mail = context.isNewAccount ? welcomeLetter : context.isByStaff ? staffResetLetter : resetLetter
-      outbox.send(offer ? offerLetter(platform, offer, code, address) : mail(email, name, code, address))
+      const write = LETTERS[context.letter ?? 'reset']
+      outbox.send(offer ? offerLetter(platform, offer, code, address) : write(email, name, code, address))
     },
 
     /** Only the newest mail's code counts: with many, one would soon be guessed. */
@@ -134,6 +125,19 @@ export function openResets(platform: Platform) {
       })
     },
   }
+}
+
+/** The account that a client offers this person, unless they rather want their place in a team. */
+function findOfferToSend(platform: Platform, email: string, { offer, isRoleInvite, returnTo }: Context) {
+  const user = platform.records.of(USERS).find({ email })
+  if (user) return findUnansweredOffer(platform, user)
+  if (offer) return offer
+  const found = findOffer(platform, email)
+  // Anybody can also invite this person to a team. They only get that place if they come from the
+  // invite's page.
+  const comesFromInvite = isRoleInvite || returnTo.startsWith('/invite/')
+  const wantsPlace = isInvited(platform, email) && (!found?.invitedAt || comesFromInvite)
+  return wantsPlace ? null : found
 }
 
 function linkFor(origin: string, email: string, token: string, { returnTo, isRoleInvite }: Context): string {
@@ -195,9 +199,10 @@ const resetLetterSaying = (why: string) => (to: string, fromName: string, code: 
     links: [{ label: 'Set a new password', address }],
   })
 
-const resetLetter = resetLetterSaying(
-  'If you did not ask for this, ignore this email: your password stays as it is.',
-)
-const staffResetLetter = resetLetterSaying(
-  'Our support team has sent you this email. A new password also confirms that this address is yours.',
-)
+const LETTERS = {
+  reset: resetLetterSaying('If you did not ask for this, ignore this email: your password stays as it is.'),
+  byStaff: resetLetterSaying(
+    'Our support team has sent you this email. A new password also confirms that this address is yours.',
+  ),
+  welcome: welcomeLetter,
+}

@@ -39,7 +39,8 @@ function readClock(words: string): string | null {
     /\b(\d{1,2})(?::([0-5]\d))? ?([ap])\.?m\b/i.exec(words) ??
     []
   if (!hour || Number(hour) > (half ? 12 : 23)) return null
-  const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour)
+  const hourOfHalf = half ? Number(hour) % 12 : Number(hour)
+  const hours = half?.toLowerCase() === 'p' ? hourOfHalf + 12 : hourOfHalf
   return `${String(hours).padStart(2, '0')}:${minute}`
 }
 
@@ -80,7 +81,8 @@ function proposeMeeting(asked: Question): Answer {
     /\bwith (.+?)(?= (?:(?:the )?day after|today|tomorrow|next|on|at|for)\b|$)/i.exec(words)?.[1],
   )
   const kind = /\bcall\b/i.test(words) ? 'Call' : 'Meeting'
-  const title = named || (guests ? `${kind} with ${guests}` : meeting ? `Follow-up: ${meeting.title}` : kind)
+  const titleAlone = meeting ? `Follow-up: ${meeting.title}` : kind
+  const title = named || (guests ? `${kind} with ${guests}` : titleAlone)
   const minutes = readMinutes(words)
   return {
     text: ASK_FOR_GO_AHEAD,

@@ -20,13 +20,14 @@ function answerChat(platform: Platform, request: FastifyRequest): OxaChatStreamE
   const message = cutText(body.text('message').trim(), LONGEST_MESSAGE)
   if (!message) throw badRequest(text('Type a question first.'), { code: 'empty' })
   const [oxaSessionId, recordingId] = [body.text('oxaSessionId'), body.text('recordingId')]
+  const recording = recordingId ? { recordingId } : null
   const { conversation, reply } = takeTurn(platform, caller, {
     message,
     questionId: cutText(body.text('questionId'), 64) || undefined,
     earlierQuestionId: cutText(body.text('earlierQuestionId'), 64),
     zone: normalizeZoneName(body.text('timezone')),
     conversationId: body.text('conversationId'),
-    subject: oxaSessionId ? { oxaSessionId } : recordingId ? { recordingId } : null,
+    subject: oxaSessionId ? { oxaSessionId } : recording,
   })
   const { id, about, pendingAction } = showConversation(conversation)
   return [

@@ -36,8 +36,10 @@ const waiting: { account: string; begin: () => void }[] = []
 function beginNext() {
   const countOf = (account: string) => running.filter((one) => one === account).length
   const [next] = waiting.toSorted((one, other) => countOf(one.account) - countOf(other.account))
-  const isFree = running.length < MOST_AT_ONCE
-  if (!next || !(isFree || (running.length === MOST_AT_ONCE && countOf(next.account) === 0))) return
+  if (!next) return
+  // One more may run for an account that has none.
+  const places = countOf(next.account) === 0 ? MOST_AT_ONCE + 1 : MOST_AT_ONCE
+  if (running.length >= places) return
   waiting.splice(waiting.indexOf(next), 1)
   running.push(next.account)
   next.begin()

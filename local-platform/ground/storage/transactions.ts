@@ -75,9 +75,12 @@ export class Transactions {
         return done
       }, WHOLE)
     } catch (error) {
-      if (own && own.changes.length > 0) keep(own)
+      // The work has not come to its end.
+      if (!own) throw error
+      const hasOnlyRead = own.changes.length === 0
       // Work that only reads needn't wait for space on the disk.
-      else if (own && late.length > 0 && !mustStore) return own.result
+      if (hasOnlyRead && late.length > 0 && !mustStore) return own.result
+      if (!hasOnlyRead) keep(own)
       throw error
     }
     this.#late = []

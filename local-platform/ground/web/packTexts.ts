@@ -27,7 +27,7 @@ export interface PackedText {
 /** The way that a browser understands; null for one that asks for none. */
 function chooseWay(acceptEncoding = ''): Way | null {
   const accepted = acceptEncoding.split(',').map((name) => name.trim())
-  return accepted.includes('br') ? 'br' : accepted.includes('gzip') ? 'gzip' : null
+  return (['br', 'gzip'] as const).find((way) => accepted.includes(way)) ?? null
 }
 
 const headersOf = (way: Way) => ({ 'Content-Encoding': way, Vary: 'Accept-Encoding' })

@@ -158,11 +158,13 @@ export function homeOf(platform: Platform, email: string): { name: string; origi
   const own = findAgencyAbove(platform, user?.id ?? '')
   const agency = own ?? findAgency(platform, workplaceId) ?? findAgencyAbove(platform, workplaceId)
   if (!agency) return { name: PRODUCT_NAME, origin: platform.origin }
+  const onPlatform = { name: agency.name, origin: platform.origin }
+  if (!user?.passwordHash) return onPlatform
   const wasElsewhere = () =>
-    records.of(TEAM_MEMBERS).find({ userId: user?.id, ownerId: noneOf([workplaceId]) }) !== null
-  const isOfAgency = user?.passwordHash && (own || !(user.ownsWorkspace || wasElsewhere()))
-  const site = isOfAgency ? liveSiteOf(platform, agency) : ''
-  return { name: agency.name, origin: site || platform.origin }
+    user.ownsWorkspace ||
+    records.of(TEAM_MEMBERS).find({ userId: user.id, ownerId: noneOf([workplaceId]) }) !== null
+  if (!own && wasElsewhere()) return onPlatform
+  return { name: agency.name, origin: liveSiteOf(platform, agency) || platform.origin }
 }
 
 /**

@@ -75,15 +75,16 @@ function judgeRow(
   const errors = isEmailAddress(email)
     ? []
     : [email ? text('This is no valid email address.') : text('Email is required.')]
-  const skippedReasons = seen.has(email)
-    ? [text('An earlier row has this address.')]
-    : records.of(USERS).find({ email })
-      ? [text('An account with this email exists already.')]
-      : records.of(CLIENT_MEMBERS).find({ ownerId, email })
-        ? [text('This person is a member already.')]
-        : []
+  const listReasonsToSkip = () => {
+    if (seen.has(email)) return [text('An earlier row has this address.')]
+    if (records.of(USERS).find({ email })) return [text('An account with this email exists already.')]
+    const isMember = records.of(CLIENT_MEMBERS).find({ ownerId, email }) !== null
+    return isMember ? [text('This person is a member already.')] : []
+  }
+  const skippedReasons = listReasonsToSkip()
   if (errors.length === 0) seen.add(email)
-  const status = errors.length > 0 ? 'invalid' : skippedReasons.length > 0 ? 'skipped' : 'valid'
+  const statusIfValid = skippedReasons.length > 0 ? 'skipped' : 'valid'
+  const status = errors.length > 0 ? 'invalid' : statusIfValid
   return {
     rowNumber: numberOf(row.rowNumber, position + 1),
     source: row.source === 'csv' ? 'csv' : 'manual',

@@ -42,12 +42,16 @@ function rankBySubjects(entries: readonly Entry[], chat: readonly Entry[]): Entr
     .map(({ entry }) => entry)
 }
 
+function moodOf(pleased: number, displeased: number): string {
+  if (pleased > displeased) return 'Positive'
+  if (pleased < displeased) return 'Concerned'
+  return pleased ? 'Mixed' : 'Neutral'
+}
+
 function describeMood(chat: readonly Entry[]): string {
   const count = (words: RegExp) => chat.filter(({ said }) => words.test(said)).length
   const [pleased, displeased] = [count(PLEASED), count(DISPLEASED)]
-  const mood =
-    pleased > displeased ? 'Positive' : pleased < displeased ? 'Concerned' : pleased ? 'Mixed' : 'Neutral'
-  return `${mood}: ${pleased} pleased and ${displeased} critical, of ${chat.length} in all.`
+  return `${moodOf(pleased, displeased)}: ${pleased} pleased and ${displeased} critical, of ${chat.length} in all.`
 }
 
 function summarizeChat(chat: readonly Entry[]): string {

@@ -54,8 +54,9 @@ function readDestination(
   const rtmpUrl = body.text('rtmpUrl').trim() || before?.rtmpUrl || ''
   const key = body.text('streamKey').trim()
   if (!isRtmpAddress(rtmpUrl)) throw badRequest('The RTMP URL must begin with rtmp:// or rtmps://.')
-  const lacksKey = !key && (!before || (before.hiddenKey !== '' && before.rtmpUrl !== rtmpUrl))
-  if (key.length > 1000 || lacksKey) throw badRequest('Enter the stream key of this destination.')
+  const mayKeepKey = before && (before.hiddenKey === '' || before.rtmpUrl === rtmpUrl)
+  if (key.length > 1000 || (!key && !mayKeepKey))
+    throw badRequest('Enter the stream key of this destination.')
   return {
     provider,
     rtmpUrl,

@@ -33,12 +33,16 @@ function findPhrase(sentence: string): readonly string[] | undefined {
 export const translateText = (sentence: string, target: string): string =>
   findPhrase(sentence)?.[LANGUAGES.indexOf(target.toLowerCase())] ?? sentence
 
+function spanishOpeningOf(end: string): string {
+  if (end.includes('?')) return '¿'
+  return end.includes('!') ? '¡' : ''
+}
+
 function translateSentence(sentence: string, target: string): string | null {
   const known = findPhrase(sentence)?.[LANGUAGES.indexOf(target)]
   if (!known) return null
   const end = SENTENCE_END.exec(sentence)?.[0] ?? ''
-  const opening = target !== 'es' ? '' : end.includes('?') ? '¿' : end.includes('!') ? '¡' : ''
-  return opening + bare(known) + end
+  return (target === 'es' ? spanishOpeningOf(end) : '') + bare(known) + end
 }
 
 /**

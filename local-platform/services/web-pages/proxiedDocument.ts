@@ -17,8 +17,10 @@ const SHOWN_TYPE =
  * style sheet would have the platform's origin. Everything except documents and media is sent as
  * plain text.
  */
-export const proxiedType = (type = 'text/html'): string =>
-  SHOWN_TYPE.test(type) ? type : /^text\/html/i.test(type) ? 'text/html' : 'text/plain; charset=utf-8'
+export function proxiedType(type = 'text/html'): string {
+  if (SHOWN_TYPE.test(type)) return type
+  return /^text\/html/i.test(type) ? 'text/html' : 'text/plain; charset=utf-8'
+}
 
 /** Keeps links within the site inside the proxy, since the site refuses frames. Other links open a window. */
 const FOLLOW_LINKS = `<script>addEventListener('click', (event) => {

@@ -26,7 +26,11 @@ export function needNote(body: Fields): string {
 
 /** Mails somebody the link and the code with which they set a password. */
 export const sendPasswordReset = (platform: Platform, email: string, { isNewAccount = false } = {}) =>
-  openResets(platform).send(email, { returnTo: '', isRoleInvite: false, isNewAccount, isByStaff: true })
+  openResets(platform).send(email, {
+    returnTo: '',
+    isRoleInvite: false,
+    letter: isNewAccount ? 'welcome' : 'byStaff',
+  })
 
 function readTags(body: Fields): string[] {
   if (!Array.isArray(body.all.tags)) throw badRequest('Tags must be a list.')

@@ -130,9 +130,11 @@ function tellOfPayees(platform: Platform, owner: Stored<User>, userId: string) {
   const place = platform.records.of(TEAM_MEMBERS).find({ ownerId: owner.id, userId }, { descending: true })
   const hasSold = place && managesSelling({ role: place.role, member: place })
   const cards = findPaymentAccount(platform, owner.id)
-  const cardsGoTo = cards?.status === 'connected' ? (cards.connectedBy ?? 'somebody') : null
-  const mayBeTheirs = cardsGoTo === 'somebody' || otherPayeesOf(platform, owner).length > 0
-  if (cardsGoTo !== userId && !(hasSold && mayBeTheirs)) return
+  const takesCards = cards?.status === 'connected'
+  const haveCardsConnected = takesCards && cards.connectedBy === userId
+  const isConnectorUnknown = takesCards && cards.connectedBy === undefined
+  const mayBeTheirs = isConnectorUnknown || otherPayeesOf(platform, owner).length > 0
+  if (!haveCardsConnected && !(hasSold && mayBeTheirs)) return
   notify(platform, owner.id, {
     type: 'payees_remain',
     title: text('Somebody who has left could change whom your checkouts pay'),

@@ -39,7 +39,8 @@ export const engagementFamily: Family = {
       const ownerId = ownerOf(platform, eventId) ?? accountId
       const session = sessionsIn(platform).get(eventId)
       const last = engagements.find({ eventId, userId: user.id }, { descending: true })
-      const known = last && (!session || isOfLatestMeeting(session, Date.parse(last.createdAt))) ? last : null
+      const isCurrent = last && (!session || isOfLatestMeeting(session, Date.parse(last.createdAt)))
+      const known = isCurrent ? last : null
       const counts = Object.fromEntries(
         COUNTS.map((name) => [name, (known?.[name] ?? 0) + Math.max(0, Math.round(body.number(name) ?? 0))]),
       ) as Pick<Engagement, (typeof COUNTS)[number]>

@@ -22,10 +22,11 @@ export const ownerFor = (rule: EntityRule, { user, accountId }: Caller) =>
   rule.seenBy === 'person' ? user.id : accountId
 
 /** Whether the caller's team role allows an action at all; `reachOf` says on which records. */
-export const mayByRole = ({ needs, changedBy, isFor }: EntityRule, caller: Caller, action: EntityAction) =>
-  (action === 'view' || changedBy === 'owner') &&
-  (!caller.member || !needs || hasTeamPermission(caller.member, needs[action])) &&
-  (!isFor || isFor(caller))
+export function mayByRole({ needs, changedBy, isFor }: EntityRule, caller: Caller, action: EntityAction) {
+  const isOpen = action === 'view' || changedBy === 'owner'
+  const hasRight = !caller.member || !needs || hasTeamPermission(caller.member, needs[action])
+  return isOpen && hasRight && (!isFor || isFor(caller))
+}
 
 /**
  * The records that the caller may use for an action. Colleagues who work in some rooms only get

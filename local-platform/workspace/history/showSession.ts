@@ -72,12 +72,13 @@ function showRecordings(platform: Platform, session: StoredSession, caller: Call
   const isApart = (part: StoredRecording) => areOfPatients || (first && !isOfSameCompany(part, first))
   if (!first || (playable.length > 1 && playable.some(isApart))) return { recordings }
   const { share } = first
+  const openTo = share.requiresAuth ? 'registered' : 'public'
   return {
     recordings,
     recordingId: first.id,
     recordingUrl: recordings[0]?.s3VideoUrl,
     isPublic: share.isPublic,
-    access_type: !share.isPublic ? 'private' : share.requiresAuth ? 'registered' : 'public',
+    access_type: share.isPublic ? openTo : 'private',
     shareSettings: share,
     ...(session.ownerId === caller.user.id && { shareToken: first.shareToken }),
   }

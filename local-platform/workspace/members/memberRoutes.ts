@@ -232,13 +232,16 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
     // Rooms for single sessions are left out. They have the session's name, which shows whom the
     // member meets.
     const rooms = userId ? records.of(ROOMS).list({ ownerId: userId, isStudioRoom: null }) : []
-    const isLive = (id: string) => Boolean(liveOf(platform).rooms.byId(id)?.state)
+    const statusOf = (id: string, isActive: boolean) => {
+      if (liveOf(platform).rooms.byId(id)?.state) return 'live'
+      return isActive ? 'active' : 'inactive'
+    }
     return answer({
       roomCount: rooms.length,
       rooms: rooms.map(({ id, name, isActive = true }) => ({
         id,
         roomName: name,
-        status: isLive(id) ? 'live' : isActive ? 'active' : 'inactive',
+        status: statusOf(id, isActive),
       })),
     })
   })

@@ -87,8 +87,9 @@ function updateReplay(platform: Platform, { eventId, ownerId }: StoredRecording)
   const [ready] = parts
     .filter(({ status }) => status === 'completed')
     .toSorted((one, other) => (other.file?.duration ?? 0) - (one.file?.duration ?? 0))
+  const statusAfterwards = ready ? 'ready' : 'unavailable'
   sessions.update(eventId, {
-    replayStatus: isComing ? 'processing' : ready ? 'ready' : 'unavailable',
+    replayStatus: isComing ? 'processing' : statusAfterwards,
     replayRecordingId: ready?.id,
     replayShareToken: ready?.share.isPublic ? ready.shareToken : undefined,
   })

@@ -63,13 +63,14 @@ export function showRecording(platform: Platform, recording: StoredRecording, ca
 export function showWithTracks(platform: Platform, recording: StoredRecording, caller: Caller) {
   const shown = showRecording(platform, recording, caller)
   const { key: _, ...facts } = recording.file ?? { key: '' }
+  const statusOfFile = shown.partial ? 'partial' : 'ready'
   const master = {
     ...facts,
     trackId: recording.id,
     participantName: recording.roomName,
     isMaster: true,
     trackKind: 'video',
-    status: recording.file ? (shown.partial ? 'partial' : 'ready') : recording.status,
+    status: recording.file ? statusOfFile : recording.status,
     url: shown.s3VideoUrl,
   }
   return { ...shown, tracks: recording.status === 'failed' ? [] : [master] }

@@ -97,8 +97,8 @@ export function openRecoveries(platform: Platform) {
       const isFinishing = challengesIn(platform)
         .list({ recoveryId: recovery.id })
         .some((challenge) => Date.parse(challenge.expiresAt) > clock.now())
-      const shown = isExpired(recovery, clock.now()) ? 'expired' : isFinishing ? 'completing' : state
-      return { state: shown, waitUntil, expiresAt }
+      if (isExpired(recovery, clock.now())) return { state: 'expired', waitUntil, expiresAt }
+      return { state: isFinishing ? 'completing' : state, waitUntil, expiresAt }
     },
 
     confirm(token: string) {

@@ -64,7 +64,8 @@ function address(question: string): string {
     /^(?:are|were|can|will|would|should)$/i.test(spelled) ||
     (spelled === 'have' && /^ (?:ever|\w+(?:ed|en))\b/.test(rest))
   const present = PAST_FORMS.get(spelled)
-  const opening = isHelper ? `${spelled} you` : present ? `did you ${present}` : `do you ${spelled}`
+  const withDo = present ? `did you ${present}` : `do you ${spelled}`
+  const opening = isHelper ? `${spelled} you` : withDo
   return tidy(`${asked} ${opening}${rest}`)
 }
 

@@ -200,13 +200,13 @@ export function stopRecording(
   )
   if (room.state) keepChat(platform, recording, room.state)
   // Hosts also press Record before their next guest comes, and Stop when another one is there.
+  const beganBeforeGuest = recording.companySince === undefined
   const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
-  const isOfNext =
-    recording.companySince === undefined && isNextGuests(platform, room, recording, companySince)
+  const isOfNext = beganBeforeGuest && isNextGuests(platform, room, recording, companySince)
+  const isOfOnlyTalk = room.state?.talks?.length === 1 && companySince === 0
   // The host's guest isn't the one who had the appointment.
-  const isOfOtherGuest =
-    room.state?.sessionName === recording.roomName &&
-    (recording.companySince === undefined || (room.state.talks?.length === 1 && companySince === 0))
+  const isOfOtherGuest = room.state?.sessionName === recording.roomName && (beganBeforeGuest || isOfOnlyTalk)
+  const isVisit = recording.leftBefore !== undefined
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
@@ -216,7 +216,7 @@ export function stopRecording(
     ...(isOfNext && { eventId: null, name: recording.roomName }),
     // Only now the patient's name is known for certain. The one for whom the host opened the room
     // may not have come.
-    ...(room.state && (recording.leftBefore || isOfOtherGuest) && { name: room.state.sessionName }),
+    ...(room.state && (isVisit || isOfOtherGuest) && { name: room.state.sessionName }),
     ...end,
     ...guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt),
     participants: Array.from(names, (name) => ({ name })),

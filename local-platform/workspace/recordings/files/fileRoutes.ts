@@ -11,6 +11,12 @@ import { openVideoAddress, SIGNATURE_PARAMETER } from './videoAddress'
 export function fileRoutes(api: FastifyInstance, platform: Platform) {
   const downloads = createDownloadTokens(platform)
 
+  const spendToken = (id: string, token: string) => {
+    const maker = downloads.spend(id, token)
+    const recording = platform.records.of(RECORDINGS).get(id)
+    return maker && recording && recordingRoleOf(platform, maker, recording) ? recording : null
+  }
+
   api.get('/recording/:id/video', (request: RecordingRequest, reply) => {
     const recording = openVideoAddress(
       platform,
@@ -29,13 +35,9 @@ export function fileRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/recording/:id/download', (request: RecordingRequest, reply) => {
     const { id } = request.params
     const token = queryOf(request).text('dt')
-    const maker = token ? downloads.spend(id, token) : null
-    const recording = token
-      ? platform.records.of(RECORDINGS).get(id)
-      : needRecording(platform, request).recording
+    const recording = token ? spendToken(id, token) : needRecording(platform, request).recording
     // An empty answer leaves the browser on its page. An error would be shown or saved as a file.
-    if (!recording || (token && !(maker && recordingRoleOf(platform, maker, recording))))
-      return reply.code(204).send()
+    if (!recording) return reply.code(204).send()
     return sendGuardedFile(platform, reply, recording.file?.key, recording.name)
   })
 }
