@@ -150,12 +150,13 @@ export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: V
   if (speaker && speaker.webinarId === event?.id) return isOnNow(platform, room, event) ? speaker.id : null
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id
-  // After the event people may still come to see its hosts, who decide whether to admit them.
-  const isOver = room.state?.eventId === event?.id && isEventOver(platform, room)
-  if (!event || !needsRegistration(platform, event) || ((wasInside || isOver) && !registrationToken))
-    return null
+  if (!event || !needsRegistration(platform, event)) return null
 
-  if (room.state?.eventId !== event.id && isCoHostOf(platform, event, accountUserId))
+  const isHeldHere = room.state?.eventId === event.id
+  // After the event people may still come to see its hosts, who decide whether to admit them.
+  const isOver = isHeldHere && isEventOver(platform, room)
+  if (!registrationToken && (wasInside || isOver)) return null
+  if (!isHeldHere && isCoHostOf(platform, event, accountUserId))
     throw doorRefusal('ROOM_NOT_STARTED', REFUSAL_TEXTS.ROOM_NOT_STARTED)
   const more = { registrationEmailsEnabled: readMailSettings(event).sendsConfirmation, webinarId: event.id }
   if (!registrationToken) {

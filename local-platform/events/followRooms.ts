@@ -153,6 +153,21 @@ function isAnybodyMissing(platform: Platform, session: EventRecord): boolean {
   return registrations.count(seated) > registrations.count({ ...seated, attendedLive: true })
 }
 
+/** Everybody who has come into a session: an account is one person, on however many pages. */
+const listPeople = ({ attendance = {}, identities }: RoomState) =>
+  new Set(Object.keys(attendance).map((id) => identities[id] ?? id))
+
+function hasHadGuests(state: RoomState): boolean {
+  const { attendance = {}, identities, seats } = state
+  const people = listPeople(state)
+  const hasOnlyWatched = (id: string) => isViewerId(id) && !people.has(identities[id] ?? id)
+  return (
+    Object.values(attendance).some(({ isHostOf }) => !isHostOf) ||
+    Object.keys(identities).some(hasOnlyWatched) ||
+    Object.keys(seats).length > 0
+  )
+}
+
 /**
  * Whether a session was really held. It wasn't if its hosts only waited there or tried out the
  * room.
@@ -163,12 +178,7 @@ function wasHeld(
   state: RoomState,
   { isForAll, endedAt }: { isForAll: boolean; endedAt: number },
 ): boolean {
-  const { attendance = {}, identities, seats, converters, hasOwnStream, sessionId } = state
-  const people = new Set(Object.keys(attendance).map((id) => identities[id] ?? id))
-  const hasGuests =
-    Object.values(attendance).some(({ isHostOf }) => !isHostOf) ||
-    Object.keys(identities).some((id) => isViewerId(id) && !people.has(identities[id] ?? id)) ||
-    Object.keys(seats).length > 0
+  const { converters, hasOwnStream, sessionId } = state
   const wasOnAir = state.sessionType !== 'meeting' || hasHadAudience(state) || converters || hasOwnStream
   if (wasOnAir) return true
   const startMs = nextStartOf(session, endedAt) ?? 0
@@ -177,14 +187,14 @@ function wasHeld(
   // patient, so it is never one.
   const isTrial = endedAt < startMs - EARLY_START_MS || (!isDue && isAnybodyMissing(platform, session))
   const isAhead = isTrial && !isVisit(platform, session)
-  if (hasGuests && !isAhead) return true
+  if (!isAhead && hasHadGuests(state)) return true
   // Hosts may have recorded it for those who could not come.
   const isRecorded = platform.records.of(RECORDINGS).find({ sessionId }) !== null
   if (isForAll) return isDue || isRecorded
   if (!isDue) return false
   // If the host has waited long enough, registrants who didn't come have missed the session.
   const hasWaited = endedAt >= startMs + SHORTEST_WAIT_MS
-  return isRecorded || people.size > 1 || (hasWaited && needsRegistration(platform, session))
+  return isRecorded || listPeople(state).size > 1 || (hasWaited && needsRegistration(platform, session))
 }
 
 /**

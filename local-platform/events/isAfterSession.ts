@@ -1,6 +1,6 @@
 import { isBetweenGuests, isHost } from '../live/people/talks'
 import type { LiveRoom } from '../live/rooms/liveRoom'
-import type { RoomState } from '../live/rooms/roomState'
+import { hasSaidGoodbye, type RoomState } from '../live/rooms/roomState'
 import { BACK_WITHIN_MS } from '../live/session/eventProgress'
 import { isOffAir, isRehearsal } from '../live/session/kinds'
 import type { EventRecord } from './eventRecords'
@@ -41,7 +41,7 @@ function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuest
     }),
   )
   const hasLeft = ([id, { otherIds = [], stays }]: (typeof guests)[number]) =>
-    [id, ...otherIds].some((one) => awayUntil[one] === 0) ||
+    [id, ...otherIds].some((one) => hasSaidGoodbye({ awayUntil }, one)) ||
     // Most people just close the page, so the end of their last stay counts, too.
     (stays.at(-1)?.to?.at ?? Infinity) <= nextGuestAt
   const haveAllLeft = guests.length > 0 && guests.every(hasLeft)

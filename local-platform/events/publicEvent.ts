@@ -120,7 +120,8 @@ function isClosedTo(platform: Platform, caller: Caller | null, id: string): bool
   const isOpen = session ? publicityOf(platform, session) !== 'closed' : !page || isOpenPage(platform, page)
   if (isOpen) return false
   const room = session && findRoomRecord(platform, firstText(session, 'room_id'))
-  return caller?.accountId !== (session ?? page)?.ownerId || (!!room && standingOf(caller, room) === null)
+  const isOfWorkspace = caller?.accountId === (session ?? page)?.ownerId
+  return !isOfWorkspace || (!!room && standingOf(caller, room) === null)
 }
 
 /** What others may know about a closed event: only whether its link can be used now. */
@@ -205,15 +206,15 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   const facts: AnyRecord = {
     ...readReplayEnd(session),
     ...pickState({ ...readReplayAccess(platform, session), ...session }),
-    ...(isRunning && { ended_at: null }),
   }
+  if (isRunning) facts.ended_at = null
   const stored = {
     status: readFirst(session, 'status'),
     current_status: readFirst(session, 'current_status'),
   }
   const status = isRunning ? 'live' : normalizeEventStatus({ ...facts, ...stored }, now)
-  const closesAt =
-    facts.registration_closes_at || (status === 'published' && findMissedEnd(platform, session))
+  const missedEnd = status === 'published' ? findMissedEnd(platform, session) : null
+  const closesAt = facts.registration_closes_at || missedEnd
   const window = registrationWindow({ ...facts, registration_closes_at: closesAt }, now)
   const replay = facts.replay_share_token ? replayOf(platform, session) : null
   // An event that is closed to strangers has no open replay. Otherwise colleagues could learn the
@@ -221,11 +222,11 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   const isClosed =
     replay !== null && (!isShared(platform, replay) || publicityOf(platform, session) === 'closed')
   const isReplayOver = (toInstant(facts.replay_available_until) ?? Infinity) <= now
+  if (isClosed || isReplayOver) facts.replay_share_token = ''
+  // Otherwise people would enter their address, and only then read that it is too late.
+  if (isReplayOver) facts.replay_status = 'unavailable'
   return {
     ...facts,
-    ...((isClosed || isReplayOver) && { replay_share_token: '' }),
-    // Otherwise people would enter their address, and only then read that it is too late.
-    ...(isReplayOver && { replay_status: 'unavailable' }),
     status,
     session_noun: facts.session_type === 'meeting' ? 'meeting' : 'webinar',
     registration_state: window.state,

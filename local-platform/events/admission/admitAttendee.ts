@@ -94,12 +94,11 @@ function countFreeSeats({ live, room, event, standing }: Asking, registrationId:
   const { eventId, sessionType, hostControls } = room.state ?? {}
   // The plain link of the room names no event.
   const shown = event ?? sessionsIn(live.platform).get(eventId ?? '')
-  const limit = shown && !registrationId ? readRegistrationSettings(shown).capacity : null
-  const isOfMeeting = !isWebinarLikeSessionType(sessionType)
-  const places = isOfMeeting
-    ? (hostControls?.maxParticipants ?? Infinity) - room.participants.size
-    : MOST_SEATS
-  return Math.min(limit || MOST_SEATS, places, MOST_SEATS) - room.audience.seats.size
+  const limits = [MOST_SEATS]
+  if (shown && !registrationId) limits.push(readRegistrationSettings(shown).capacity || MOST_SEATS)
+  if (hostControls?.maxParticipants !== undefined && !isWebinarLikeSessionType(sessionType))
+    limits.push(hostControls.maxParticipants - room.participants.size)
+  return Math.min(...limits) - room.audience.seats.size
 }
 
 /** Some refusals have other codes for attendees' pages. */
@@ -173,8 +172,9 @@ function findWait(asking: Asking, isLive: boolean, registrationId: string | null
   const code = isLive ? 'WEBINAR_CAPACITY_REACHED' : 'WEBINAR_BROADCAST_NOT_LIVE'
   const isOff = room.state === null && isSwitchedOff(live.platform, record)
   const isOffAir = room.state !== null && isPaused(room.state)
-  const reason = (isOff && { reason: 'room_switched_off' }) || (isOffAir && { reason: 'stream_paused' })
-  return { admitted: false as const, status: 'waiting', code, ...reason, waitingPass, roomId: room.key }
+  const answer = { admitted: false as const, status: 'waiting', code, waitingPass, roomId: room.key }
+  if (isOff) return { ...answer, reason: 'room_switched_off' }
+  return isOffAir ? { ...answer, reason: 'stream_paused' } : answer
 }
 
 function readAsking(live: LivePlatform, name: string, body: Fields, caller: Caller | null): Asking {

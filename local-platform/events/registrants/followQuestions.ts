@@ -46,8 +46,8 @@ export function followQuestions(platform: Platform) {
     const asker = isTheirs ? typed : findSeated(platform, session, question)
     // If somebody else's address was typed, it is dropped. Otherwise that person would get a
     // follow-up about this question.
-    const askerEmail =
-      question.askerEmail && (!typed || isTheirs) ? question.askerEmail : (asker?.email ?? '')
+    const typedEmail = typed && !isTheirs ? '' : question.askerEmail
+    const askerEmail = typedEmail || (asker?.email ?? '')
     questions.update(question.id, { folderId: session.id, askerEmail })
     if (asker) registrationsIn(platform).update(asker.id, { askedQuestion: true })
   })

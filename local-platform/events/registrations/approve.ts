@@ -67,7 +67,8 @@ export function approveRegistration(platform: Platform, registration: StoredRegi
   const isForReplay = isOver(platform, registration.webinarId)
   // A person who had no seat before the event can't have missed it.
   const wasExpected = !isForReplay || registration.attendedLive === true
-  const approved = (wasExpected ? seat() : null) ?? (isForReplay ? seat({ type: 'replay' }) : null)
+  let approved = wasExpected ? seat() : null
+  if (!approved && isForReplay) approved = seat({ type: 'replay' })
   if (!approved) return { outcome: 'no_seat', registration, mail: null }
   return { outcome: 'approved', registration: approved, mail: mailApproved(platform, approved) }
 }

@@ -159,7 +159,7 @@ export function sendInvitations(
     const isNew = !were.has(email) || missed.includes(email)
     const isTakenOff =
       news === 'cancelled' && role !== 'guest' && lifecycleOf(platform, after) === 'published'
-    const seat = isTakenOff && findSeat(platform, after, email)
+    const seat = isTakenOff ? findSeat(platform, after, email) : null
     if (seat) mailRegistrant(platform, seat, 'invitationEnded')
     else if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news, isNew))
   }

@@ -115,15 +115,14 @@ function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRec
   const now = platform.clock.now()
   const { startMs, zone, series } = readSchedule(after)
   if (!series.recurringEvent || startMs === readSchedule(before).startMs) return after
-  const dayOf = (instant: number | null) => instant !== null && zonedDayOf(instant, zone)
-  const today = dayOf(now)
-  const startedToday = dayOf(toInstant(readFirst(before, 'started_at'))) === today
+  const today = zonedDayOf(now, zone)
+  const isToday = (instant: number | null) => instant !== null && zonedDayOf(instant, zone) === today
+  const isLive = (session: EventRecord) => lifecycleOf(platform, session) === 'live'
+  const startedToday = isToday(toInstant(readFirst(before, 'started_at')))
+  const wasHeldToday = startedToday && (isLive(before) || !isToday(nextStartOf(before, now)))
   // If the meeting runs and the new hour is near, it still counts as today's meeting.
-  const [isRunning, isStillToday] = [before, after].map(
-    (session) => lifecycleOf(platform, session) === 'live',
-  )
-  const isTodaysHeld = startedToday && (isRunning || dayOf(nextStartOf(before, now)) !== today)
-  if (!today || !isTodaysHeld || isStillToday || dayOf(nextStartOf(after, now)) !== today) return after
+  const comesAgainToday = !isLive(after) && isToday(nextStartOf(after, now))
+  if (!wasHeldToday || !comesAgainToday) return after
   return sessionsIn(platform).update(after.id, { excludedDates: [...series.excludedDates, today].toSorted() })
 }
 
@@ -161,17 +160,18 @@ export function changeSessionAs(
  * room needs new links.
  */
 function newsForRegistrants(before: EventRecord, after: EventRecord) {
-  const wasSeries = readSchedule(before).series.recurringEvent
-  const startOf = (session: EventRecord) => {
-    const { startMs, zone, series } = readSchedule(session)
-    // Another zone alone moves the later dates of a series, but not a single session.
-    return wasSeries && series.recurringEvent ? [startMs, zone, series.frequency].join() : String(startMs)
-  }
+  const was = readSchedule(before)
+  const is = readSchedule(after)
+  const isSeries = is.series.recurringEvent
+  // Another zone alone moves the later dates of a series, but not a single session.
+  const hasSameRhythm = isSeries && was.zone === is.zone && was.series.frequency === is.series.frequency
+  const hasNewRhythm = was.series.recurringEvent && !hasSameRhythm
+  const hasNewStart = was.startMs !== is.startMs || hasNewRhythm
   const hasMoved = firstText(before, 'room_id') !== firstText(after, 'room_id')
-  if (startOf(before) !== startOf(after)) return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
+  if (hasNewStart) return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
   if (hasMoved) return 'eventMoved'
-  if (readSchedule(before).durationMs !== readSchedule(after).durationMs) return 'lengthChanged'
-  return readSchedule(after).series.recurringEvent && hasNewTimes(before, after) ? 'datesChanged' : null
+  if (was.durationMs !== is.durationMs) return 'lengthChanged'
+  return isSeries && hasNewTimes(before, after) ? 'datesChanged' : null
 }
 
 /** Whether people can still come: to the next meetings of a series also while one of them runs. */
@@ -189,7 +189,9 @@ function endsSeries(platform: Platform, before: EventRecord, after: EventRecord)
   }
   const isSeries = (session: EventRecord) => readSchedule(session).series.recurringEvent
   const isLastRun = !isSeries(after) && lifecycleOf(platform, after) === 'live'
-  return isSeries(before) && hasNewTimes(before, after) && !isPast(before) && (isPast(after) || isLastRun)
+  const hadDates = isSeries(before) && !isPast(before)
+  const hasNoneLeft = isPast(after) || isLastRun
+  return hadDates && hasNoneLeft && hasNewTimes(before, after)
 }
 
 /**

@@ -69,13 +69,14 @@ export function findShowOfRoom(
 ): { next: EventRecord; startMs: number } | null {
   if (findRoomRecord(platform, id)?.kind === 'visit') return null
   const now = platform.clock.now()
+  const isShow = ({ id: eventId }: EventRecord) =>
+    ['webinar', 'livestream'].includes(plannedKindOf(platform, eventId) ?? '')
+  const isMeant = (session: EventRecord) => (ofGuests ? session.id === ofGuests : isShow(session))
   const shows = startingWithin({ from: now - AROUND_MS, before: now + AROUND_MS })
     .flatMap((time) => sessionsIn(platform).list({ ownerId, ...STILL_TO_COME, ...time }))
     .filter(
       (session) =>
-        (ofGuests
-          ? session.id === ofGuests
-          : ['webinar', 'livestream'].includes(plannedKindOf(platform, session.id) ?? '')) &&
+        isMeant(session) &&
         !earlier.includes(session.id) &&
         isSessionOf(platform, session, id) &&
         (mayLackPeople || isExpected(platform, session)),

@@ -18,8 +18,10 @@ const LONGEST_ANSWER = 2000
 export function readMobileNumber(typed: string): string {
   const digits = typed.replace(/\D/g, '')
   const isInternational = typed.trim().startsWith('+')
-  const number = `+${!isInternational && digits.length === 10 ? '1' : ''}${digits}`
-  const pattern = isInternational && !number.startsWith('+1') ? /^\+\d{8,15}$/ : /^\+1[2-9]\d{2}[2-9]\d{6}$/
+  const lacksCountry = !isInternational && digits.length === 10
+  const number = lacksCountry ? `+1${digits}` : `+${digits}`
+  const isFromElsewhere = isInternational && !number.startsWith('+1')
+  const pattern = isFromElsewhere ? /^\+\d{8,15}$/ : /^\+1[2-9]\d{2}[2-9]\d{6}$/
   return pattern.test(number) ? number : ''
 }
 

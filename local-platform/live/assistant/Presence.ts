@@ -56,8 +56,9 @@ function readersOf(
   // People who were on a webinar's stage before still have an entry in `roleAssignments`.
   const isAudience = (id: string) => isViewerId(id) || !(canCommand(state, id) || id in roleAssignments)
   const wasThere = (userId: string) => whoWereThere.includes(userId) || present.includes(userId)
+  const isReader = (id: string, userId: string) => wasThere(userId) && !isAudience(id) && !isPutOut(userId)
   const readers = Object.entries(identities).flatMap(([id, userId]) =>
-    userId && wasThere(userId) && !isAudience(id) && !isPutOut(userId) ? userId : [],
+    userId && isReader(id, userId) ? userId : [],
   )
   return [...new Set(readers)]
 }

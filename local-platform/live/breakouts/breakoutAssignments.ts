@@ -134,8 +134,10 @@ export function leaveBreakouts(room: LiveRoom, participant: Participant, keepsSe
     [...room.participants.values()].some(({ person }) =>
       state.attendance?.[person.participantId]?.otherIds?.includes(participantId),
     )
-  const left = state && !isBack && !runsRoom(state, participant) ? breakoutOf(state, participant) : null
-  if (state && left) state.leftBreakouts = { ...state.leftBreakouts, [participantId]: left.roomId }
+  if (state && !isBack && !runsRoom(state, participant)) {
+    const left = breakoutOf(state, participant)
+    if (left) state.leftBreakouts = { ...state.leftBreakouts, [participantId]: left.roomId }
+  }
   const isThere = breakouts?.rooms.some(
     ({ participants, visitingHostUids }) =>
       visitingHostUids.includes(agoraUid) || participants.some(({ odId }) => odId === agoraUid),

@@ -3,8 +3,10 @@ import type { KeptMessage } from '../rooms/roomState'
 const KEPT_MESSAGES = 500
 
 /** A new message only replaces one that has the same kind of readers. */
-const readersOf = ({ isHidden, recipientId }: KeptMessage) =>
-  isHidden ? 'author' : recipientId ? 'two' : 'everybody'
+function readersOf({ isHidden, recipientId }: KeptMessage) {
+  if (isHidden) return 'author'
+  return recipientId ? 'two' : 'everybody'
+}
 
 function findMostTalkative(messages: readonly KeptMessage[]): string | undefined {
   const counts = new Map<string, number>()

@@ -53,8 +53,8 @@ function readQuote(
   recipientId: string | null,
 ): Pick<KeptMessage, 'replyTo' | 'quotedAt'> {
   const quoted = state.messages.find((one) => one.id === shortText(recordOf(sent).id, 128))
-  const isReadBy = (reader: string | null) => !!quoted && mayRead(room, quoted, reader)
-  if (!quoted || !isReadBy(id) || !isReadBy(quoted.recipientId ? recipientId : id)) return { replyTo: null }
+  if (!quoted || !mayRead(room, quoted, id)) return { replyTo: null }
+  if (quoted.recipientId && !mayRead(room, quoted, recipientId)) return { replyTo: null }
   const { user, message, isDeleted, isOxa, serverTs } = quoted
   const replyTo = { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }
   return { replyTo, quotedAt: wasOnAir(room, quoted) ? undefined : serverTs }

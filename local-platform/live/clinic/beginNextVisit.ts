@@ -40,12 +40,13 @@ export function endVisitOf(live: LivePlatform, room: LiveRoom, gone: Participant
   const { platform } = live
   const { state } = room
   const end = () => {
-    const next = state && room.state === state && findPatientAfter(platform, room, gone)
+    if (!state || room.state !== state) return
+    const next = findPatientAfter(platform, room, gone)
     if (!next) return
     goOnWithout(platform, room, state, gone, next)
     beginNextVisit(live, room, next)
   }
-  const next = isLost && findPatientAfter(platform, room, gone)
+  const next = isLost ? findPatientAfter(platform, room, gone) : null
   if (!next) return end()
   // Tells the recording at once: from now on it may show the next patient.
   live.nextPatientCame.emit(room, next)

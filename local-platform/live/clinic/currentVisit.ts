@@ -7,7 +7,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { dropRole } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
-import type { RoomState } from '../rooms/roomState'
+import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
 import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, listPatients } from './handoffs'
@@ -80,20 +80,17 @@ export function earlierSelves(
   const { currentVisit, attendance = {}, awayUntil = {}, removals = [] } = room.state ?? {}
   const knock = knockOf(room, participantId)
   const cameAt = knock?.guest.joinedAt ?? now
-  const isOfAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
+  const isSameAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
+  const cameToIt = (id: string) => isSameAppointment && currentVisit?.memberIds?.includes(id) === true
   const isKept = (id: string) => (id === participantId ? before !== null : room.placeOf(id) !== null)
-  const wasTheirs = (id: string) =>
-    id === participantId || attendance[participantId]?.otherIds?.includes(id) === true
+  const hasReloaded = (id: string) =>
+    !knock && (id === participantId || attendance[participantId]?.otherIds?.includes(id) === true)
   const isPutOut = (id: string) => removals.some((removal) => removal.participantId === id)
   const wasCutOff = (id: string) =>
-    awayUntil[id] !== 0 &&
+    !hasSaidGoodbye({ awayUntil }, id) &&
     !isPutOut(id) &&
     (attendance[id]?.stays.at(-1)?.to?.at ?? 0) > cameAt - BACK_WITHIN_MS
-  return (id) =>
-    (!knock && wasTheirs(id)) ||
-    wasCutOff(id) ||
-    (isOfAppointment && currentVisit?.memberIds?.includes(id) === true) ||
-    isKept(id)
+  return (id) => hasReloaded(id) || wasCutOff(id) || cameToIt(id) || isKept(id)
 }
 
 /** Whether an id is that of a doctor of the clinic, or of the specialist. They may be absent. */
@@ -158,16 +155,17 @@ export function noteVisitor(
   const isStaying = (id: string) =>
     staying.some((person) => isSamePerson(keysOf(id), keysOf(person.participantId)))
 
-  const isOfThem = (id: string) => isSamePerson(keysOf(id), keysOf(participantId))
+  const isTheirs = (id: string) => isSamePerson(keysOf(id), keysOf(participantId))
   const wasHere =
-    isOfVisit(before, keysOf(participantId), name) && known.some((id) => isOfThem(id) && mayBe(id))
-  const isTheirs = (id: string) => wasHere && isOfThem(id)
+    isOfVisit(before, keysOf(participantId), name) && known.some((id) => isTheirs(id) && mayBe(id))
   const isCalledIn = knockOf(room, participantId) !== undefined
   // Somebody who is let in again after the others have left may be the next patient, let in too
   // early at first.
-  const isBack = wasHere && (!isCalledIn || known.every((id) => isTheirs(id) || isStaying(id)))
-  const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
-  if (before && (isBack || (staying.length > 0 && known.every(isStaying) && !isNext))) {
+  const areOthersStaying = known.every((id) => isTheirs(id) || isStaying(id))
+  const isBack = wasHere && (!isCalledIn || areOthersStaying)
+  const isForAnother = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
+  const joinsOthers = staying.length > 0 && known.every(isStaying) && !isForAnother
+  if (before && (isBack || joinsOthers)) {
     state.currentVisit = {
       ...extend(before, keysOf(participantId), name),
       memberIds: [...new Set([...known, participantId])],

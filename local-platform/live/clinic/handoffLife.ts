@@ -33,8 +33,8 @@ const afterDrop = ({ isDoctorPresent }: VisitFacts): HandoffStep =>
 export function nextHandoffStep(status: HandoffStatus, facts: VisitFacts): HandoffStep | null {
   const { specialist, isDue } = facts
   // Nobody is called to a patient who has gone: the doctor sees the next one by now.
-  const isForNobody = !facts.isPatientPresent && (status === 'reconnecting' ? isDue : specialist !== 'inside')
-  if (isForNobody && ['pending', 'waiting', 'reconnecting'].includes(status))
+  const isGivenUp = status === 'reconnecting' ? isDue : specialist !== 'inside'
+  if (!facts.isPatientPresent && isGivenUp && ['pending', 'waiting', 'reconnecting'].includes(status))
     return ['ended', 'patient_unidentified']
   // A specialist whose line broke must not come back to another patient, for whom nobody has called
   // them.

@@ -58,7 +58,8 @@ function showPatients({ platform }: LivePlatform, room: LiveRoom): HandoffPatien
   const guests = listPatients(platform, room)
   return guests.map(({ person: { participantId, name }, socket }) => {
     const hasTwin = guests.filter(({ person }) => person.name.toLowerCase() === name.toLowerCase()).length > 1
-    const ambiguousReason = socket ? (hasTwin ? 'same_name' : undefined) : 'reconnecting'
+    const reasonIfThere = hasTwin ? 'same_name' : undefined
+    const ambiguousReason = socket ? reasonIfThere : 'reconnecting'
     return { participantId, name, ambiguous: ambiguousReason !== undefined, ambiguousReason }
   })
 }

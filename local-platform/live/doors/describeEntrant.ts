@@ -76,7 +76,7 @@ export function describeEntrant(
   const removals = listRemovals(live, room, person)
   const now = live.platform.clock.now()
   const ended = endedFor(live.platform, room, participantId)
-  const role = state && !ended && roleOf(state, participantId)
+  const role = state && !ended ? roleOf(state, participantId) : null
   const wasInside = state?.admittedIds.includes(participantId) ?? false
   return {
     isBanned: removals.some(({ reason }) => reason === 'banned_by_host'),
@@ -94,10 +94,11 @@ export function describeEntrant(
  * passing the link on.
  */
 export function isDeserted({ state, participants, audience }: LiveRoom): boolean {
+  if (!state) return false
   // A live stream's audience may watch on other platforms.
   const isBroadcast =
-    state?.sessionType === 'livestream' ? state.isLiveStreaming : state?.webinarLaunchedAt !== null
-  if (!state || isBroadcast || audience.present().length > 0) return false
+    state.sessionType === 'livestream' ? state.isLiveStreaming : state.webinarLaunchedAt !== null
+  if (isBroadcast || audience.present().length > 0) return false
   const isSomebodyThere = [...participants.values()].some(({ socket }) => socket !== null)
   return !isSomebodyThere && new Set(peopleOf(state).values()).size > 1
 }

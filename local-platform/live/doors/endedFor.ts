@@ -50,8 +50,10 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   if (guests.length === 0 || room.audience.seats.has(attendeeIdOf(platform, participantId))) return false
   const stays = staysOf(state, participantId)
   // Somebody who has only watched has no stays. They may be away no longer than for a broken link.
-  const { [participantId]: awayUntil = Infinity } = state.awayUntil ?? {}
-  if (stays.length === 0) return platform.clock.now() - awayUntil > BROKEN_LINK_MS
+  if (stays.length === 0) {
+    const awayUntil = state.awayUntil?.[participantId]
+    return awayUntil !== undefined && platform.clock.now() - awayUntil > BROKEN_LINK_MS
+  }
   const ends = stays.flatMap(({ to }) => to?.at ?? [])
   if (ends.length < stays.length) return false
   const together = guests.map(({ person }) => timeTogether(stays, staysOf(state, person.participantId)))

@@ -5,7 +5,7 @@ import { isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { roleOf } from '../rooms/roles'
-import type { RoomState } from '../rooms/roomState'
+import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 
@@ -71,12 +71,10 @@ export function forgetAbsentGuests({ platform }: LivePlatform, room: LiveRoom) {
   const hasPutOut = state.removals.length > 0
   const present = listPresent(room)
   const isKnown = (id: string) => state.personKeys[id]?.some((key) => !key.startsWith('device:')) === true
-  const isOnlyAway = (id: string) => {
-    const awayUntil = state.awayUntil?.[id]
-    return hasPutOut ? awayUntil !== undefined && awayUntil > platform.clock.now() : awayUntil !== 0
-  }
+  const isExpectedBack = (id: string) => (state.awayUntil?.[id] ?? 0) > platform.clock.now()
+  const mayReturn = (id: string) => (hasPutOut ? isExpectedBack(id) : !hasSaidGoodbye(state, id))
   state.admittedIds = state.admittedIds.filter(
-    (id) => present.has(id) || isKnown(id) || canPresentRole(roleOf(state, id)) || isOnlyAway(id),
+    (id) => present.has(id) || isKnown(id) || canPresentRole(roleOf(state, id)) || mayReturn(id),
   )
   if (!hasPutOut) return
   for (const entry of waitingRoomOf(room).entries.values()) {

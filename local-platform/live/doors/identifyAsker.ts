@@ -61,8 +61,8 @@ export function identifyAsker(
   const held = readGrant(live.platform, sealedGrant)
   const grant = held && isGrantGood(live, room, held, standing) ? held : null
   // Somebody without an account in the workspace runs the room from their place in it, and no longer once they have left.
-  const role =
-    grant && room.state && room.placeOf(grant.participantId) && roleOf(room.state, grant.participantId)
+  const isInside = grant !== null && room.placeOf(grant.participantId) !== null
+  const role = isInside && room.state ? roleOf(room.state, grant.participantId) : null
   const known = grant ?? (caller && personOf(caller))
   const person = known && { ...known, standing }
   return { caller, standing, grant, role, runsRoom: standing !== null || isManagerRole(role), person }

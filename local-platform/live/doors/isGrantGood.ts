@@ -23,8 +23,9 @@ export function hasSignedOut(
   const signIn = platform.records.of(SIGN_INS).get(signInId)
   if (signIn?.endedAt !== null) return true
   const { renewals = 0, renewedIn } = signIn
-  const isElsewhere = !!renewedIn && device !== undefined && device !== renewedIn
-  return signInRenewals < (isElsewhere ? renewals : (state?.signInRenewals?.[signInId] ?? 0))
+  const isCopy = !!renewedIn && device !== undefined && device !== renewedIn
+  const latest = isCopy ? renewals : (state?.signInRenewals?.[signInId] ?? 0)
+  return signInRenewals < latest
 }
 
 /** Why a grant opens the room no more; null while it does. */

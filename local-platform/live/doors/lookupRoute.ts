@@ -81,13 +81,11 @@ function settingsOfSession({ platform }: LivePlatform, room: LiveRoom, askedId: 
   const session = sessionsIn(platform).get(room.state?.eventId ?? askedId)
   if (!session || !isSessionOf(platform, session, room.id)) return {}
   const { allow_custom_background, custom_background_url } = readWebinarSettings(session)
+  if (!allow_custom_background || !custom_background_url) return {}
   return {
-    ...(allow_custom_background &&
-      custom_background_url && {
-        customBackgroundEnabled: true,
-        meetingBackgroundType: 'image',
-        meetingBackgroundImage: custom_background_url,
-      }),
+    customBackgroundEnabled: true,
+    meetingBackgroundType: 'image',
+    meetingBackgroundImage: custom_background_url,
   }
 }
 
@@ -111,10 +109,10 @@ function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolea
 const MEANT_FOR_MS = 12 * 3_600_000
 
 /** The planned meetings whose title a guest's link carries; null for a room's own link, which carries the room's name. */
-const titledAs = (record: Stored<Room>, title: string): Match<AnyRecord> | null =>
-  !title || title === record.name || record.kind === 'visit'
-    ? null
-    : { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
+function titledAs(record: Stored<Room>, title: string): Match<AnyRecord> | null {
+  if (!title || title === record.name || record.kind === 'visit') return null
+  return { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
+}
 
 const MOST_OF_ONE_TITLE = 20
 
@@ -189,7 +187,8 @@ function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom
   // session is a meeting.
   const isPlannedAsMeeting = (plannedKindOf(platform, state?.eventId ?? null) ?? 'meeting') === 'meeting'
   const hasBegun = state?.sessionType !== 'meeting' || isPlannedAsMeeting
-  const own = findOwnEvent(live, record, (hasBegun && state?.eventId) || null, query)
+  const heldId = hasBegun ? (state?.eventId ?? null) : null
+  const own = findOwnEvent(live, record, heldId, query)
   // The event's hosts may be in a call before it. Its audience must not join that, or the event
   // could not start.
   if (own && nounOf(own) !== 'meeting')
@@ -265,6 +264,9 @@ function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
   return { planned: { scheduled_start, duration_minutes: next.durationMs / 60_000 } }
 }
 
+/** What pages call whoever runs the room. */
+const ROLES = { owner: 'host', admin: 'cohost' }
+
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
 export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
   api.get('/element/meeting-by-name', (request) => {
@@ -294,13 +296,21 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const isPlainLink = !query.text('webinarId') && !query.text('r')
     const isNewcomer = !standing && !isInside && !authRequired && !hasPart(room, caller?.user.id)
     const isElsewhere = isNewcomer && hasMoved(live, record, query)
+    const settings = pickFields(
+      { ...record, ...settingsOfSession(live, room, query.text('webinarId')) },
+      standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS,
+    )
+    const isCall = !standing && isCallOfBroadcaster(live, room, record)
+    const controls = room.state?.hostControls
+    const isMutedOnEntry = controls?.muteAll || controls?.muteAttendees
+    const mayReadPlan = !standing && !authRequired && room.state === null
     return {
       ...(isPlainLink && isNewcomer && !isElsewhere && leadAudienceOn(live, record, room, query)),
       meeting: {
-        ...pickFields(
-          { ...record, ...settingsOfSession(live, room, query.text('webinarId')) },
-          standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS,
-        ),
+        ...settings,
+        sessionType: isCall ? 'meeting' : settings.sessionType,
+        // Where the host keeps people muted, as by a preset, newcomers start muted too.
+        muteParticipantsOnEntry: isMutedOnEntry ? true : settings.muteParticipantsOnEntry,
         id: record.id,
         _id: record.id,
         roomId: key,
@@ -312,7 +322,6 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         // The next patient may sit at the same tablet, so pages must not offer an earlier name
         // there.
         isOfClinic: isOfClinic(live, room),
-        ...(!standing && isCallOfBroadcaster(live, room, record) && { sessionType: 'meeting' }),
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
         // If the session is on air, hosts who come back must not read that they enter off-air.
@@ -323,18 +332,14 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         // The hosts may have gone on to their next event, while its guests' links still name the
         // one before.
         isStillIn,
-        isLocked: !standing && !isStillIn && room.state?.hostControls.meetingLocked === true,
-        ...(!standing && !authRequired && room.state === null && describePlan(live, record, query)),
+        isLocked: !standing && !isStillIn && controls?.meetingLocked === true,
+        ...(mayReadPlan && describePlan(live, record, query)),
         ...(standing &&
           findHeldInstead(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
-        role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
-        // Where the host keeps people muted, as by a preset, newcomers start muted too.
-        ...((room.state?.hostControls.muteAll || room.state?.hostControls.muteAttendees) && {
-          muteParticipantsOnEntry: true,
-        }),
+        role: standing ? ROLES[standing] : 'guest',
         authRequired,
         requirePassword: Boolean(record.requirePassword),
-        waitingRoomEnabled: room.state?.hostControls.waitingRoomEnabled ?? Boolean(record.waitingRoomEnabled),
+        waitingRoomEnabled: controls?.waitingRoomEnabled ?? Boolean(record.waitingRoomEnabled),
       },
       notStarted: room.state === null,
     }

@@ -30,11 +30,10 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
     if (isOver && !standing) return { exists: false, serverNow, controlEvent: { type: 'meeting_ended' } }
 
     const asked = queryOf(request).text('participantId')
-    const own = [...room.participants.values()].find(
-      ({ person }) =>
-        (grant !== null && person.participantId === grant.participantId) ||
-        (caller !== null && person.participantId === asked && person.accountUserId === caller.user.id),
-    )
+    const own = [...room.participants.values()].find(({ person: { participantId, accountUserId } }) => {
+      const isOfAccount = caller !== null && accountUserId === caller.user.id
+      return participantId === grant?.participantId || (isOfAccount && participantId === asked)
+    })
     const isRecorder = roomOfRecorderPass(live, grantIn(request)) === room
     // Whoever was only let in reads nothing yet: pages ask again once they have joined.
     if (!own && !standing && !isRecorder) throw forbidden()
@@ -47,21 +46,21 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
     // People of the workspace may read everything from outside. A co-host from elsewhere only reads
     // talks in which they were.
     const outsider = caller?.accountId === room.ownerId ? null : caller?.user.id
-    const participantId = own?.person.participantId ?? outsider ?? grant?.participantId ?? null
-    const role = participantId === null ? null : roleOf(state, participantId)
+    const readerId = own?.person.participantId ?? outsider ?? grant?.participantId ?? null
+    const role = readerId === null ? null : roleOf(state, readerId)
     // For somebody in the room, their role there counts, and not their account.
     const runsRoom = role === 'owner' || role === 'admin' || (standing !== null && !own)
     return {
       exists: true,
       snapshot: snapshotFor(room, state, {
-        participantId,
+        participantId: readerId,
         runsRoom,
         seesAddresses: runsRoom && standing !== null,
       }),
       serverNow,
       presenterKey: own?.presenterKey,
       controlEvent: null,
-      localScreenShareBlocked: participantId !== null && participantId in state.shareBlocks,
+      localScreenShareBlocked: readerId !== null && readerId in state.shareBlocks,
     }
   })
 }

@@ -9,6 +9,7 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
 import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
+import type { Platform } from '../../platform'
 import type { LivePlatform, Visitor } from '../live'
 import { deviceMarkOf } from '../people/personKey'
 import { accountNamedIn, isPersonId, type LiveRoom } from '../rooms/liveRoom'
@@ -143,18 +144,15 @@ function admit(
   // A patient who loads the page anew is still in the visit, though the appointment was called off or moved meanwhile.
   const isStillIn = held !== null && room.state !== null && isGrantGood(live, room, held, standing)
   if (wall.refusal && !isStillIn) throw doorRefusal(wall.refusal.code, wall.refusal.message)
-  // Somebody may have taken this identity in the audience, too.
-  const [owner] = [participantId, attendeeIdOf(platform, participantId)].flatMap((id) => {
-    const accountId = room.state?.identities[id]
-    return accountId === undefined ? [] : [accountId]
-  })
-  const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
+  const isIdentityInUse = !held && isIdOfAnother(platform, room, participantId, accountUserId)
   const admission = findAdmission(live, room, participantId, proofsIn(body.all, accountUserId))
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
   const lacksAccount = record.privacyMode && !caller
-  const isAdmitted = admission.isAdmitted && ((knowsPassword && !lacksAccount) || !admission.isByRule)
-  // People who were admitted by a rule, and not by themselves, still need a seat of their own.
-  const isChosen = isAdmitted && !admission.isByRule
+  // People who are let in by a rule, and not by themselves, still need the password, an account and
+  // a seat of their own.
+  const isChosen = admission.isAdmitted && !admission.isByRule
+  const isLetInByRule = admission.isAdmitted && admission.isByRule && knowsPassword && !lacksAccount
+  const isAdmitted = isChosen || isLetInByRule
   const registrationId = standing
     ? null
     : (readRegistration(live, room, { wasInside: isChosen, accountUserId }, body) ??
@@ -166,7 +164,7 @@ function admit(
     {
       ...entrant,
       isAdmitted,
-      isIdentityInUse: owner !== undefined && !held && !isTheirs,
+      isIdentityInUse,
       knowsPassword,
       lacksAccount,
     },
@@ -250,6 +248,19 @@ function isOfOtherAccount(participantId: string, accountUserId: string | null): 
   return named !== null && named !== accountUserId
 }
 
+/** Whether another person has this id in the room or in its audience. Without an account, only a grant proves who they are. */
+function isIdOfAnother(
+  platform: Platform,
+  { state }: LiveRoom,
+  participantId: string,
+  accountUserId: string | null,
+): boolean {
+  const ids = [participantId, attendeeIdOf(platform, participantId)]
+  const owner = ids.map((id) => state?.identities[id]).find((one) => one !== undefined)
+  if (owner === undefined) return false
+  return owner === null || owner !== accountUserId
+}
+
 /**
  * Ids are read without blanks around them, and pages find people also by their media uids. Somebody
  * whose id reads like another person's would pass for them, and a host who puts them out would put
@@ -279,7 +290,8 @@ function checkHeldGrant(
   if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
   // A host who opens the room for the next event takes the sitting along. For other people, the
   // grant must also be of the running session.
-  const isOfSession = room.uidOwners.get(grant.agoraUid) !== undefined || isKnownThere(room, participantId)
+  const hasUidThere = room.uidOwners.get(grant.agoraUid) !== undefined
+  const isOfSession = hasUidThere || isKnownThere(room, participantId)
   if (grant.sittingId === room.sittingId && isOfSession) return grant
   // A grant of an earlier meeting does not open the next one. That takes a fresh entry.
   if (!body.flag('freshRoomEntry')) throw grantRefusal('meeting_ended')

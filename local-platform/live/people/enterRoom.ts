@@ -33,9 +33,8 @@ export function enterRoom(
     keepBreakoutAssignment(room, before.person.agoraUid, agoraUid)
   }
   const known = before?.person
-  const name = known?.nameUpdatedAt
-    ? known.name
-    : cleanDisplayName(payload.participantName) || known?.name || 'Guest'
+  const sentName = cleanDisplayName(payload.participantName) || known?.name || 'Guest'
+  const name = known?.nameUpdatedAt ? known.name : sentName
   noteGuest(live, { room, grant, standing }, name)
   before?.stay?.()
   const record = live.rooms.find(room.id)?.record

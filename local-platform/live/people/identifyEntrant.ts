@@ -64,7 +64,8 @@ export function identifyEntrant(live: LivePlatform, socket: Socket, payload: Joi
   const resumed = payload.resumeSessionId
   // Hosts who come back, as on a laptop that wakes up, may join the session that their room has by
   // now.
-  if (resumed && resumed !== state?.sessionId && !(state && standing)) throw new Denied('session_expired')
+  const mayJoinNext = state && standing
+  if (resumed && resumed !== state?.sessionId && !mayJoinNext) throw new Denied('session_expired')
   needFreeIdentity(live, { room, grant, caller }, payload)
   needNewestPage(socket, { room, caller }, payload)
   return { room, grant, caller, standing }

@@ -106,13 +106,11 @@ export function joinRoom(
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
-  const isNextGuest =
-    !standing &&
-    (talkBefore
-      ? beginsTalk || !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
-      : beginsTalk && isOfOtherLink(live, room, payload))
+  const isFirstGuest = beginsTalk && !talkBefore
+  const wasInOtherTalk = !!talkBefore && !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
+  const isNextGuest = isFirstGuest ? isOfOtherLink(live, room, payload) : beginsTalk || wasInOtherTalk
   const nextName = (beginsTalk ? nameAfterEvent(live, room, state) : null) ?? state.nextSessionName
-  if (isNextGuest && nextName) {
+  if (!standing && isNextGuest && nextName) {
     Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
     tellSession(room, state)
   }
@@ -173,7 +171,8 @@ function isHostNow(room: LiveRoom, state: RoomState, participant: Participant): 
   const host = room.placeOf(state.hostId)
   // Their account alone is not enough: a host may have taken the controls from them.
   if (!participant.standing || !runsRoom(state, participant) || host === participant) return false
-  return !host || (participant.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
+  const isStandIn = !state.isHostChosen && host?.standing !== 'owner'
+  return !host || (participant.standing === 'owner' && isStandIn)
 }
 
 /** Ends the former connection of the same page. On a move, the page still uses it for a while. */

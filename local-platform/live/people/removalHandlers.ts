@@ -85,13 +85,12 @@ function admittedBeside({ live, room, state }: RoomCaller, target: Participant):
     (id) => !room.placeOfAnybody(id)?.socket,
   )
   const keysOf = (id: string) => state.personKeys[id] ?? []
+  const mayBeTheirs = (id: string) =>
+    keysOf(id).length === 0 || isSamePerson(keysOf(id), keysOf(target.person.participantId))
   // Anybody can watch under the id of somebody in the room. When such an attendee is put out, that
   // person's admission stays.
-  const isOther = (id: string) =>
-    keysOf(id).length > 0 && !isSamePerson(keysOf(id), keysOf(target.person.participantId))
-  return state.admittedIds.filter(
-    (id) => !closed.includes(id) && (isOther(id) || !closed.includes(attendeeIdOf(live.platform, id))),
-  )
+  const hasWatched = (id: string) => mayBeTheirs(id) && closed.includes(attendeeIdOf(live.platform, id))
+  return state.admittedIds.filter((id) => !closed.includes(id) && !hasWatched(id))
 }
 
 /**

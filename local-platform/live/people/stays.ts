@@ -56,7 +56,8 @@ function joined(stays: readonly Stay[]): Stay[] {
   const byStart = new Map<string, Stay>()
   for (const stay of stays.toSorted(({ from: one }, { from: other }) => (one.id < other.id ? -1 : 1))) {
     const known = byStart.get(stay.from.id)
-    if (!known || (known.to && (!stay.to || stay.to.id > known.to.id))) byStart.set(stay.from.id, stay)
+    const isLonger = known?.to && (!stay.to || stay.to.id > known.to.id)
+    if (!known || isLonger) byStart.set(stay.from.id, stay)
   }
   return [...byStart.values()]
 }
@@ -132,7 +133,8 @@ export function noteDeparture(live: LivePlatform, state: RoomState, participant:
   const last = known?.stays.at(-1)
   if (!known || !last) return
   const now = momentNow(live, state)
-  const to = last.to ?? (disconnectedAt && disconnectedAt < now.at ? momentAt(disconnectedAt) : now)
+  const wasCutOff = disconnectedAt && disconnectedAt < now.at
+  const to = last.to ?? (wasCutOff ? momentAt(disconnectedAt) : now)
   const { isHostOf: _, stays, ...who } = known
   state.attendance = {
     ...state.attendance,

@@ -6,7 +6,7 @@ import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
-import type { RoomState } from '../rooms/roomState'
+import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
 import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { isOffAir, isOnAir } from '../session/kinds'
@@ -138,7 +138,7 @@ function goesOn(
     .map(([id, { names, stays }]) => ({
       isThem: isOneGuest({ personKeys: known[id] ?? [], names }, personKeys, name),
       wasCalledSo: names.includes(name),
-      wasCutOff: awayUntil[id] !== 0,
+      wasCutOff: !hasSaidGoodbye({ awayUntil }, id),
       wasThereMs: stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0),
       leftAt: stays.at(-1)?.to?.at ?? now,
     }))
@@ -226,7 +226,8 @@ export function formerTalkAt({ state }: LiveRoom, time: number): number | null {
 export function talkNow({ state, participants }: LiveRoom): number | null {
   // What was done with a guest who is co-host by now is theirs, too.
   const isWithGuest = [...participants.values()].some(({ standing }) => standing === null)
-  return state && (isWithGuest || !isOffAir(state)) ? (state.talks?.at(-1)?.since ?? 0) : null
+  if (!state || (isOffAir(state) && !isWithGuest)) return null
+  return state.talks?.at(-1)?.since ?? 0
 }
 
 const isWatched = ({ state, audience }: LiveRoom) =>

@@ -171,9 +171,10 @@ export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
    * outside the team none of earlier guests.
    */
   const listFor = ({ room, participantId, manages, isColleague }: Visitor) => {
-    const isForThem = (askedAt: number) =>
-      isColleague || (!manages && !room.state?.currentVisit) || wasThere(room, participantId, askedAt)
-    return questionsOfSession(live, room).filter(({ createdAt }) => isForThem(Date.parse(createdAt)))
+    const questions = questionsOfSession(live, room)
+    const isPatientOrCohost = !isColleague && (manages || !!room.state?.currentVisit)
+    if (!isPatientOrCohost) return questions
+    return questions.filter(({ createdAt }) => wasThere(room, participantId, Date.parse(createdAt)))
   }
 
   api.get(`${PATH}/session`, (request) => {

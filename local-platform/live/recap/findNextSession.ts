@@ -27,13 +27,14 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   const state = findEventState(platform, session.id)
   if (!state || state.status === 'draft' || state.status === 'cancelled') return []
   const series = nextRecurringOccurrence(state, now)
-  const start = series ? !series.exhausted && series.start : toInstant(state.scheduled_start)
+  if (series?.exhausted) return []
+  const start = series ? series.start : toInstant(state.scheduled_start)
   // Guests hear only of what they can sign up for. An open live stream, unlike a webinar, takes no registrations.
   const canSignUp = !state.registration_not_required || sessionWordOf(session) === 'webinar'
   const isPublic = state.registration_state === 'open' && canSignUp && isListed
   // A session that was started early is the one just left, not the next.
-  const isOn = series ? !series.exhausted && series.live : state.status === 'live' || state.status === 'ended'
-  if (!start || start <= since || isOn || !(forHost || isPublic)) return []
+  const hasBegun = series ? series.live : state.status === 'live' || state.status === 'ended'
+  if (!start || start <= since || hasBegun || !(forHost || isPublic)) return []
   const request = firstText(session, 'approval_mode', 'registration_approval_mode') === 'manual'
   const signup = state.no_seat_left ? 'waitlist' : request ? 'request' : 'register'
   return [

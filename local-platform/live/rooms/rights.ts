@@ -49,11 +49,11 @@ export const areControlsLocked = (state: RoomState, { person: { participantId } 
   state.lockedParticipants.includes(participantId) && !isManagerRole(roleOf(state, participantId))
 
 /** Whether the host keeps this person's camera off, and has not allowed it to them alone. */
-export const isCameraBarred = (state: RoomState, participant: Participant): boolean =>
-  (state.hostControls.camerasOff === true &&
-    !participant.mayShowCamera &&
-    !isManagerRole(roleOf(state, participant.person.participantId))) ||
-  (participant.isCameraHeld === true && areControlsLocked(state, participant))
+export function isCameraBarred(state: RoomState, participant: Participant): boolean {
+  if (participant.isCameraHeld && areControlsLocked(state, participant)) return true
+  const isExempt = participant.mayShowCamera || isManagerRole(roleOf(state, participant.person.participantId))
+  return state.hostControls.camerasOff === true && !isExempt
+}
 
 /**
  * For what everybody sees over the stage. A guest of a meeting may show it if the host allows it,

@@ -121,7 +121,7 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   letInAt?: Record<string, number>
   /**
    * For people who are gone: until when they may be away. After a lost link that is as long as they
-   * were here; 0 means that they have said goodbye. Absent until somebody has gone.
+   * were here; 0 means that they have said goodbye (`hasSaidGoodbye`). Absent until somebody has gone.
    */
   awayUntil?: Record<string, number>
   /** When guests were in the room, by participant id. Absent until one has come. */
@@ -201,6 +201,10 @@ export const emptySurface = (): StageSurface => ({
 export function stageOf(state: RoomState, scope: string): Stage {
   return (state.stages[scope] ??= { elements: [], revision: 0, ...emptySurface() })
 }
+
+/** Whether somebody has left on purpose, instead of losing the link. */
+export const hasSaidGoodbye = ({ awayUntil }: Pick<RoomState, 'awayUntil'>, id: string): boolean =>
+  awayUntil?.[id] === 0
 
 export interface SessionStart {
   sessionId: string

@@ -24,9 +24,10 @@ export const rightsOf = (state: RoomState, participant: Participant): Rights => 
 })
 
 export const elementsFor = (elements: StageElement[], viewer: Rights) =>
-  elements.map((element) =>
-    (isForTeam(element) ? viewer.seesAddresses : viewer.runsRoom) ? element : publicElement(element),
-  )
+  elements.map((element) => {
+    const seesAll = isForTeam(element) ? viewer.seesAddresses : viewer.runsRoom
+    return seesAll ? element : publicElement(element)
+  })
 
 /** The elements of the stages beside the main one that this person may be at: all of them for those who run the room. */
 export const stagesFor = (state: RoomState, viewer: Rights, participant: Participant | null) =>

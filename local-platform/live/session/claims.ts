@@ -88,7 +88,7 @@ export function listPlanned(live: LivePlatform, room: LiveRoom, { mayLackPeople 
   if (!show) return []
   const holdsIt = ({ person }: Participant) => mayHold(live, room, show.next, person.accountUserId)
   // The event's invited co-hosts have no standing in the room until it is held.
-  const isAmongThem = guests.every((guest) => eventOf(guest) ?? holdsIt(guest))
+  const isAmongThem = guests.every((guest) => eventOf(guest) !== null || holdsIt(guest))
   const isClass = ofGuests !== null && plannedKindOf(platform, show.next.id) === 'meeting'
   if (!isAmongThem && !isClass) return []
   return participants

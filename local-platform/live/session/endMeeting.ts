@@ -33,11 +33,11 @@ export function endMeeting(
   needThisEvent(live, room, state, endedBy)
   const isAnybodyWaiting = waitingRoomOf(room).entries.size > 0
   // Without a plan, or once it is over, hosts see one guest after the other: nobody can tell who waits for the next talk.
-  const isPlanned = state.eventId !== null && !isEventOver(live.platform, room)
+  const isUnplanned = state.eventId === null || isEventOver(live.platform, room)
   endSession(live, room, endedBy)
   // People who are early for another session wait on. So do those of this one, if its hosts have
   // only tried out the room.
-  const isForNext = isAnybodyWaiting && (!isPlanned || live.isSessionAhead(room))
+  const isForNext = isAnybodyWaiting && (isUnplanned || live.isSessionAhead(room))
   closeWaitingRoom(room, isForNext ? 'waiting-room-session-pending' : 'waiting-room-closed')
   return { ok: true, ended: true }
 }

@@ -105,11 +105,12 @@ function isHeld(
     return participants.some((participant) => isExpected(participant, now)) || !isDue(next, now)
   if (!participants.some(isOthers)) return false
   // Speakers who stay after a live stream are in no call.
-  const isCall =
-    isWithGuests(live, room, state, host) || (!hasHadAudience(state) && !areGuestsGone(live, room, state))
+  const mayGuestsReturn = !hasHadAudience(state) && !areGuestsGone(live, room, state)
+  const isCall = isWithGuests(live, room, state, host) || mayGuestsReturn
   // An owner who is early must not bring the next client into a colleague's call. One who opens the
   // link inside knows who is there.
-  if (host.standing === 'owner') return isCall && (host.isWaiting === true || !participants.some(isOwn))
+  const opensLinkInside = !host.isWaiting && participants.some(isOwn)
+  if (host.standing === 'owner') return isCall && !opensLinkInside
   return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
 }
 
@@ -132,8 +133,8 @@ export function eventTurnOf(
     return next.id === state.formerEventId ? 'waits' : 'joins'
   }
   const isAfterAnother = state.eventId !== null || hasHadAudience(state)
+  if (isAfterAnother) return isFree ? 'begins' : 'joins'
   // The event's co-hosts must not get what guests have left.
   const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
-  if (isAfterAnother ? isFree : isAfterGuests) return 'begins'
-  return isAfterAnother ? 'joins' : 'takes over'
+  return isAfterGuests ? 'begins' : 'takes over'
 }

@@ -36,11 +36,11 @@ function listTakenAlong(state: RoomState, staying: readonly Participant[]): Part
     const ofThem = Object.entries(state[name]).filter(([id]) => isStaying(id))
     return [name, Object.fromEntries<unknown>(ofThem)]
   })
-  const ofPeople = Object.fromEntries([...lists, ...records]) as Partial<RoomState>
+  const taken = Object.fromEntries([...lists, ...records]) as Partial<RoomState>
   // A speaker whom the hosts have put backstage while they prepared would be on air as soon as their laptop wakes up.
-  const backstage = state.eventId === null && { greenRoomParticipants: state.greenRoomParticipants }
-  const given = { ...backstage, madeByStandIn, madeByAccount }
-  return { ...ofPeople, hostId, removals, bannedParticipants, signInRenewals, pages, ...given }
+  if (state.eventId === null) taken.greenRoomParticipants = state.greenRoomParticipants
+  const given = { madeByStandIn, madeByAccount }
+  return { ...taken, hostId, removals, bannedParticipants, signInRenewals, pages, ...given }
 }
 
 interface Company {

@@ -25,14 +25,10 @@ type Progress = Pick<RoomState, 'sessionType' | 'eventId' | 'isLiveStreaming' | 
  * Whether only the team is in, and an audience waits for the start of a webinar or a planned live
  * stream. If the picture already goes out to other platforms, the audience may see it here, too.
  */
-export const isRehearsal = ({
-  sessionType,
-  eventId,
-  isLiveStreaming,
-  webinarLaunchedAt,
-}: Progress): boolean =>
-  webinarLaunchedAt === null &&
-  (sessionType === 'webinar' || (sessionType === 'livestream' && eventId !== null && !isLiveStreaming))
+export function isRehearsal({ sessionType, eventId, isLiveStreaming, webinarLaunchedAt }: Progress): boolean {
+  const isStreamOffAir = sessionType === 'livestream' && eventId !== null && !isLiveStreaming
+  return webinarLaunchedAt === null && (sessionType === 'webinar' || isStreamOffAir)
+}
 
 /** Whether a planned live stream is off air for a moment: its audience waits for it to go on. */
 export const isPaused = (state: Progress & Pick<RoomState, 'onAirSince'>): boolean =>

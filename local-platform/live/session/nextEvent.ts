@@ -98,15 +98,17 @@ export function holdAsked(
   if (!state || isBusy(live, room, state)) return
   const now = platform.clock.now()
   const isAfterAnother = state.eventId !== null
+  const isLetIntoMeeting = isAdmission && plannedKindOf(platform, next.id) === 'meeting'
   // Somebody who is early must not end what others are watching.
-  const mayBeEarly =
-    !isOnAir(state) && (!isAfterAnother || (isAdmission && plannedKindOf(platform, next.id) === 'meeting'))
+  const mayBeEarly = !isOnAir(state) && (!isAfterAnother || isLetIntoMeeting)
   const startMs = nextStartOf(next, now) ?? now
-  if (!isDue(next, now) || startMs > now + (mayBeEarly ? EARLY_MS : 0)) return
+  const earliestMs = mayBeEarly ? startMs - EARLY_MS : startMs
+  if (!isDue(next, now) || now < earliestMs) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
   const isOthers = (one: Participant) => !isHost(state, one) && isExpected(one, now) && !isOfNext(one)
   const hasOthers = [...room.participants.values()].some(isOthers)
-  if (!participant || (hasOthers && !(isAfterAnother && takeBoth(live, room, state, next)))) return
+  const mayOthersStay = !hasOthers || (isAfterAnother && takeBoth(live, room, state, next))
+  if (!participant || !mayOthersStay) return
   const turn = hasOthers ? 'joins' : turnOfClaim(live, room, { next, participant })
   if (turn === 'waits') return
   const { waitingRoomEnabled } = state.hostControls

@@ -28,7 +28,7 @@ export const mayHold = (
 /**
  * The scheduled session by whose link a host comes. A session of another room does not count, or
  * its co-hosts would get the recording of this meeting. Nor does one that the host has no part in:
- * it would be over for its own people.
+ * it would be over for its own people. Empty for these.
  */
 export function eventOf(
   live: LivePlatform,

@@ -142,8 +142,10 @@ function listVisits(platform: Platform, key: SessionKey): SpokenPart[] {
   const stored = listStored(platform, key)
   const starts = [...new Set(stored.map(({ visitStart = 0 }) => visitStart))].toSorted((a, b) => a - b)
   const visits = starts.map((start): SpokenPart => ({ start, said: [] }))
-  for (const one of stored)
-    (visits.findLast(({ start }) => start <= one.segment.startMs) ?? visits[0])?.said.push(one)
+  for (const one of stored) {
+    const visit = visits.findLast(({ start }) => start <= one.segment.startMs) ?? visits[0]
+    visit?.said.push(one)
+  }
   return visits.filter(({ said }) => said.length > 0)
 }
 

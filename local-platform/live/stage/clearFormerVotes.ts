@@ -30,7 +30,8 @@ export function clearFormerVotes({ platform }: LivePlatform, room: LiveRoom, sta
         const voterId = voters.get(participantId)
         const participant = room.placeOf(voterId)
         // At one computer, the next guest may have the id of the one before.
-        return !voterId || (!!participant?.socket && (participant.cameAt ?? 0) <= timestamp)
+        const isStillThere = !!participant?.socket && (participant.cameAt ?? 0) <= timestamp
+        return !voterId || isStillThere
       })
       if (left.length < votes.length) showOnStage(room, { scope, stage }, recount(poll, left))
     }

@@ -156,13 +156,16 @@ const SOLD_OR_WON = ['checkout', 'auction', 'spin_wheel']
  * If people pay for an element or win by it, somebody from outside the team can only show it as the
  * host has prepared it. What runs in it goes on.
  */
-function asPrepared(caller: RoomCaller, element: StageElement, source: object | null): StageElement {
+function asPrepared(
+  caller: RoomCaller,
+  element: StageElement,
+  source: ReturnType<typeof findSource>,
+): StageElement {
   if (!SOLD_OR_WON.includes(element.type) || isOfWorkspace(caller)) return element
   // The host may have the element from another account, which has shared it. The stage cannot tell,
   // because it forgets what is taken off.
-  const known = source ? null : findInLibraries(caller.live.platform, caller.room.ownerId, element.id)
-  const prepared = source ?? (known?.type === element.type ? known : null)
-  if (!prepared) return element
+  const prepared = source ?? findInLibraries(caller.live.platform, caller.room.ownerId, element.id)
+  if (!prepared || prepared.type !== element.type) return element
   const { name, data } = normalizeStageElement(prepared as StageElement)
   const running = Object.entries(element.data).filter(([slot]) => slot.startsWith('_'))
   return { ...element, ...forStage(element, { name, data: { ...data, ...Object.fromEntries(running) } }) }

@@ -40,8 +40,9 @@ export function findAdmission(
   // The id that somebody waited under may be an e-mail address, which anybody can name.
   const namesakes = admitted.filter((one) => (one.enteredAs ?? calledId(one)) === participantId)
   const entry =
-    namesakes.find(({ proofs }) => isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown)) ??
-    (namesakes.length === 0 && admitted.find((one) => !one.enteredAs && isKnownByProofs(one, shown)))
+    namesakes.length > 0
+      ? namesakes.find(({ proofs }) => isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown))
+      : admitted.find((one) => !one.enteredAs && isKnownByProofs(one, shown))
   if (!state || !entry) {
     const isKnown = state !== null && wasInsideAs(state, participantId, shown.accountUserId)
     return { isAdmitted: isKnown && !isLate && namesakes.length === 0, isByRule: false, spend: () => {} }
@@ -65,9 +66,8 @@ export const calledId = ({ guest, claimedId }: WaitingEntry) => claimedId ?? gue
  * Webinar attendees come to the door under another id than they waited under: it knows them by their registration or
  * account, or by their e-mail address together with their browser.
  */
-const isKnownByProofs = ({ proofs }: WaitingEntry, shown: GuestProofs) =>
-  hasSameSeat(proofs, shown) ||
-  (proofs.email !== '' &&
-    proofs.email === shown.email &&
-    proofs.registrationDevice !== '' &&
-    isSameBrowser(proofs, shown))
+function isKnownByProofs({ proofs }: WaitingEntry, shown: GuestProofs): boolean {
+  const hasSameEmail = proofs.email !== '' && proofs.email === shown.email
+  const isInSameBrowser = proofs.registrationDevice !== '' && isSameBrowser(proofs, shown)
+  return hasSameSeat(proofs, shown) || (hasSameEmail && isInSameBrowser)
+}

@@ -98,16 +98,15 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
       facts.isSpeaker ||
       live.isRegistered(room, proofs.registrationToken)
     const isKeptWaiting = doorRefusal === null && known?.decision === null && !isOfRoom
-    if (doorRefusal === 'ROOM_NOT_STARTED' && isSwitchedOff(live.platform, record))
-      return socket.emit('admission-response', { admitted: false, code: doorRefusal, reason: SWITCHED_OFF })
+    const reason = isKeptWaiting ? 'WAITING_ROOM_REQUIRED' : doorRefusal
+    const isClosed = reason === 'ROOM_NOT_STARTED'
+    if (isClosed && isSwitchedOff(live.platform, record))
+      return socket.emit('admission-response', { admitted: false, code: reason, reason: SWITCHED_OFF })
     // The page goes on asking, because the hosts may forget that they have moved the meeting, and
     // come here.
-    if (
-      doorRefusal === 'ROOM_NOT_STARTED' &&
-      isMeetingElsewhere(live, record, shortText(payload.webinarId, 128))
-    )
+    if (isClosed && isMeetingElsewhere(live, record, shortText(payload.webinarId, 128)))
       return socket.emit('admission-response', { admitted: false, code: 'meeting_moved' })
-    answerJoin(live, socket, asking, isKeptWaiting ? 'WAITING_ROOM_REQUIRED' : doorRefusal, meetingId)
+    answerJoin(live, socket, asking, reason, meetingId)
     live.peopleChanged.emit(room)
   })
 

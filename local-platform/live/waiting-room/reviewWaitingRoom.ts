@@ -101,9 +101,9 @@ export function reviewWaitingRoom(live: LivePlatform, room: LiveRoom) {
     const isRegistered =
       refusal === 'WAITING_ROOM_REQUIRED' && autoAdmitRegistered && isOfEvent(live, room, entry)
     const isAdmitted = !refusal || isRegistered
-    if (isAdmitted === isOnTheWay) continue
-    if (isAdmitted) admitGuest(live, room, entry, { isByRule: true })
-    else waiting.entries.delete(odId)
+    if (isAdmitted && !isOnTheWay) admitGuest(live, room, entry, { isByRule: true })
+    else if (!isAdmitted && isOnTheWay) waiting.entries.delete(odId)
+    else continue
     hasChanged = true
   }
   if (hasChanged) waiting.changed()

@@ -145,7 +145,7 @@ export function changeBoard(
   const growth = lengthOf(mark) - (known ? lengthOf(known.mark) : 0)
   if (growth > 0 && before.characters + growth > LONGEST_BOARD) return null
   if (!known && before.marks >= BOARD_LIMITS.marks) return null
-  const isOfPast = (known !== null || isLate) && isPast(known ?? { talk }, view)
+  const isOfPast = known ? isPast(known, view) : isLate && isPast({ talk }, view)
   const spares = mark.kind === 'rub' && isWithGuests ? past.filter((one) => one !== talk) : []
   if (!known) marks.create({ boardId, markId: mark.id, mark, talk, ...(spares.length > 0 && { spares }) })
   // If a prepared text is changed with a guest, it belongs to their talk.
