@@ -1,7 +1,9 @@
 import type { FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
-import type { User } from '../../accounts/users/users'
+import { isClosed } from '../../accounts/users/closedAccounts'
+import { type User, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 
 /** "read" is every staff member's, "write" an admin's too, "super" a super admin's alone. */
@@ -22,6 +24,12 @@ export const hasStaffRight = (user: Pick<User, 'adminRole'>, right: StaffRight):
 /** Money, rights and doubts about somebody are another's to decide: no staff member does it to their own account. */
 export function needOthers({ user }: Caller, userId: unknown) {
   if (user.id === userId) throw forbidden('You cannot do this to your own account.')
+}
+
+/** What even a super admin leaves to another one. Only the last one has nobody to ask, and does it to their own account. */
+export function needColleague({ records }: Pick<Platform, 'records'>, staff: Caller, userId: unknown) {
+  const others = records.of(USERS).list({ adminRole: noneOf([null]), id: noneOf([staff.user.id]) })
+  if (others.some((one) => hasStaffRight(one, 'super') && !isClosed(one))) needOthers(staff, userId)
 }
 
 /** The staff member who sends a request. A missing right is a 403: a 401 would sign their page out. */
