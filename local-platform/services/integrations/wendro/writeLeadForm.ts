@@ -25,6 +25,10 @@ const FORM_WORDS = anyOf(
   'gi',
 )
 
+/** What leads from the form to its purpose: "where people leave", "so that viewers can". */
+const PURPOSE_LEAD_IN =
+  /^(?:where|in which|so(?: that)?) (?:people|viewers|visitors|guests|everyone|they) (?:can )?(?:(?:leave|enter|give|share)\b ?)?/i
+
 /** Headline and button by what the form is for. */
 function wordingOf(subject: string): [headline: string, buttonText: string] {
   if (/^contact(?: us)?$/i.test(subject)) return ['Get in touch', 'Send']
@@ -41,7 +45,8 @@ function wordingOf(subject: string): [headline: string, buttonText: string] {
 
 /** A form for what the request offers, with the fields that it names. */
 export function writeLeadForm(request: string): Written {
-  const [subject = ''] = clausesOf(subjectOf(splitLink(request).words, FORM_WORDS))
+  const [purpose = ''] = clausesOf(subjectOf(splitLink(request).words, FORM_WORDS))
+  const subject = purpose.replace(PURPOSE_LEAD_IN, '')
   const [headline, buttonText] = wordingOf(subject)
   const fields = FIELDS.filter(([isAsked]) => isAsked.test(request.replace(/e-book/i, ''))).map(
     ([, asked]) => asked,
