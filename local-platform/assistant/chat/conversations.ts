@@ -30,6 +30,8 @@ export interface Conversation {
   lastMessageAt: string
   /** By which the page names the question that was answered last. */
   lastQuestionId?: string
+  /** The action that was decided last by its buttons. */
+  decided?: { actionId: string; ok: boolean }
 }
 
 export const CONVERSATIONS = recordKind<Conversation>('oxa-conversation', [
