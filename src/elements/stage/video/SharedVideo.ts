@@ -115,7 +115,8 @@ export class SharedVideo {
     if (!this.view.get().isLoaded) return undefined
     const { end_at } = this.#inputs.video.playback
     if (ended || (end_at !== null && (news.currentTime ?? 0) >= end_at)) return this.#reachEnd()
-    if (!this.#inputs.isBroadcastAuthority) return undefined
+    // A copy that fails stops alone: the room's video goes on.
+    if (news.error || !this.#inputs.isBroadcastAuthority) return undefined
     // Only a change of the player's state changes the room's: a jump or a wait for data is no pause.
     const hasChanged = !sample && news.isPlaying !== undefined && news.isPlaying !== this.#shared.isPlaying
     if (hasChanged) return this.#publish({ isPlaying: news.isPlaying })
