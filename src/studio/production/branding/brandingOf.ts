@@ -57,7 +57,9 @@ export const brandingOf = studioPart(({ room }) => {
 
   /** Lays fields over the newest brand, so that neither a late upload nor a second host's work is undone. */
   function change(fields: Partial<StageBranding>) {
-    ownFields = { ...ownFields, ...fields }
+    const isNaming = fields.lowerThirdName !== undefined
+    const lowerThirdOf = room.get().snapshot?.hostAgoraUid ?? ''
+    ownFields = { ...ownFields, ...fields, ...(isNaming && { lowerThirdOf }) }
     repeats = 0
     show()
     send()
