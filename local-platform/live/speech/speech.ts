@@ -24,7 +24,7 @@ export interface HeardSpeech {
   endMs: number
 }
 
-/** A sentence that is being said when its recording stops still comes to its end. */
+/** A sentence that is being said when its recording stops still comes to its end, and whoever reloads the page reads on. */
 const LAST_WORDS_MS = 10_000
 
 type Spoken = Pick<RecognizedWords, 'text'> & Partial<RecognizedWords> & { language?: string }
@@ -74,8 +74,8 @@ class Speech {
   }
 
   /**
-   * A recording has stopped, or Oxa listens no more: nobody's words are taken down any longer, unless the other of the
-   * two or somebody's captions need them.
+   * A recording has stopped, Oxa listens no more, or somebody has closed their captions: nobody's words are taken down
+   * any longer, unless one of the others needs them.
    */
   endUnneededAgent(room: LiveRoom): void {
     const { state } = room

@@ -65,8 +65,11 @@ function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
 
 /** Caption health, what people say, and the transcript that is made of it. */
 export const speechHandlers: Handlers = {
-  'caption-health:subscribe': ({ channelName, enabled }, seat) =>
-    agentAt(seat).subscribe(seat.id, shortText(channelName, 200), enabled === true),
+  'caption-health:subscribe': ({ channelName, enabled }, seat) => {
+    const health = agentAt(seat).subscribe(seat.id, shortText(channelName, 200), enabled === true)
+    if (enabled !== true) speechOf(seat.live.platform).endUnneededAgent(seat.room)
+    return health
+  },
 
   'meeting-state:my-language': ({ language }, seat) => {
     const id = normalizeCaptionLanguageId(shortText(language, 20))
