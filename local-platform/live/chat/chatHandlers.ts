@@ -251,7 +251,8 @@ export const chatHandlers: Handlers = {
     state.messages = []
     state.chatClearedAt = clearedAt
     featureComment(seat, null)
-    room.tell('meeting-state:chat-cleared', { clearedAt })
+    const { featuredCommentUpdatedAt } = state
+    room.tell('meeting-state:chat-cleared', { clearedAt, featuredCommentUpdatedAt })
     return { ok: true }
   },
 }
