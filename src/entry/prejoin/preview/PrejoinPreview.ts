@@ -52,6 +52,9 @@ const SHORTEST_LIFE_MS = 2000
 
 const LIST_OF = { camera: 'cameras', microphone: 'microphones' } as const
 
+/** A phone opens one camera at a time. */
+const opensOneAtATime = (kind: CaptureKind) => kind === 'camera' && isMobileRuntime()
+
 function release(track: MediaStreamTrack | null) {
   if (!track || isHeldForHandOff(track)) return
   if (track.kind === 'video') disposeCustomCameraTrack(track)
@@ -207,8 +210,7 @@ export class PrejoinPreview {
     if (device.track && device.deviceId === deviceId) return
     this.#patch(kind, { deviceId })
     if (!device.isWanted) return
-    // A phone opens one camera at a time.
-    if (kind === 'camera' && isMobileRuntime()) this.#install(kind, null)
+    if (opensOneAtATime(kind)) this.#install(kind, null)
     this.#acquire([kind], deviceId)
   }
 
@@ -245,7 +247,8 @@ export class PrejoinPreview {
     let track = result && 'track' in result ? result.track : null
     if (track && kind === 'microphone') track = await avoidContinuityMicrophone(track, preferredId)
     const isOwed = this.#owed.has(kind)
-    if (this.#life.aborted || !this.#device(kind).isWanted) release(track)
+    const makesWay = isOwed && opensOneAtATime(kind)
+    if (this.#life.aborted || !this.#device(kind).isWanted || makesWay) release(track)
     else if (track) this.#install(kind, track)
     // Switched off and on again while the ladder passed it over.
     else if (!result) return this.#acquire([kind])
