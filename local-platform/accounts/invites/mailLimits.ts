@@ -35,6 +35,8 @@ interface MailKind {
   isNew?: boolean
   /** For somebody on a list of the host's, as an event's registrants or a campaign's team: such lists are long. */
   isListed?: boolean
+  /** For somebody who is to sign: they may have a hundred contracts. */
+  isSigner?: boolean
   /** News that somebody needs, whatever the workspace has done: their refund, or that an appointment is off. */
   isOwed?: boolean
 }
@@ -57,13 +59,13 @@ export function delayMail(
   platform: Platform,
   ownerId: string | null,
   email: string,
-  { isNew = true, isListed = false, isOwed = false }: MailKind = {},
+  { isNew = true, isListed = false, isSigner = false, isOwed = false }: MailKind = {},
 ): number {
   if (isShutOut(platform, ownerId) && !isOwed) return SHUT_SECONDS
   const limits = limitsOf(platform)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
   const person = `${ownerId} ${normalizeEmail(email)}`
-  const counts: [TryLimit, string][] = [[limits.toOneAddress, person]]
+  const counts: [TryLimit, string][] = [[isSigner ? limits.toSigner : limits.toOneAddress, person]]
   if (owner && hasProvedAddress(owner)) {
     if (isNew) counts.push([isListed ? limits.listedOfProved : limits.ofProved, owner.id])
   } else if ((isNew || !isOwed) && limits.toPersonOfUnproved.waitSeconds(person) === 0)

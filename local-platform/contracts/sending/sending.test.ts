@@ -236,6 +236,24 @@ it('fills nobody’s mailbox, whose address the host has typed', async () => {
   expect(await mailCount('vic@client.example')).toBe(20)
 })
 
+it('mails a witness all the new links when those of many contracts are renewed at once', async () => {
+  const { sender, sending, manager } = host
+  const roles = ['Client', 'Witness'].map((name) => ({ name, kind: 'signer' as const }))
+  const { template: witnessed } = await saveTestTemplate(sender, { roles })
+  const people = Array.from({ length: 21 }, (_, index) => person(`Tenant${index}`))
+  const wanda = { name: 'Wanda', email: 'wanda@client.example' }
+  const { groupId } = await sending.sendContractGroup({
+    ...witnessed,
+    requestKey: randomUUID(),
+    people,
+    shared: { witness: wanda },
+  })
+  const renewal = { revision: 1, tokenGeneration: 1, expiresAt: null }
+  for (const { id } of platform.records.of(COPIES).list({ groupId }))
+    await manager.renewCopyLink(id, renewal, freshKey())
+  expect(await mailCount(wanda.email)).toBe(2 * people.length)
+})
+
 it('mails neither strangers nor a signer without end, by whatever is done to a contract that was sent', async () => {
   const { sender } = host
   const { copyId, signers } = await sendTestContract(sender, {
