@@ -114,6 +114,16 @@ it('corrects a failed signer and keeps the copies that exist', async () => {
   expect([await mailCount(cleo.email), await mailCount('dan@client.example')]).toEqual([1, 1])
 })
 
+it('reaches somebody who was picked in the room, also right after their meeting has ended', async () => {
+  const [session] = platform.records
+    .of(SAVED_SESSIONS)
+    .list({ ownerId: platform.records.of(USERS).find({ email: 'host@example.com' })?.id })
+  const { roomId, sessionId } = session!
+  const binding = { source: 'attendee', roomId, sessionId, participantId: 'page-1' } as const
+  const draft = await save(setupOf({ people: [person('Kim', { binding })] }))
+  expect((await host.sending.sendEmailDraft(draft)).result).toMatchObject({ created: 1, failed: 0 })
+})
+
 it.each<[string, Partial<SendSetup>]>([
   ['invalid_send_request', { people: [] }],
   ['invalid_send_request', { people: [person('Fay'), person('FAY')] }],
