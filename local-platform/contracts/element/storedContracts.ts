@@ -22,7 +22,7 @@ import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import type { StoredFile } from '../../services/files/fileStore'
 import { type ElementRecord, ELEMENTS } from '../../workspace/elements/libraryRecords'
-import { isSignedInReach } from '../../workspace/elements/withoutPatients'
+import { isSignedInReach, withoutPatients } from '../../workspace/elements/withoutPatients'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findColleague } from '../colleagues'
 import { copyDocument, findShownFile, isPdf, isShownNow, keepShownFile } from '../shownFiles'
@@ -122,6 +122,13 @@ export function prepareForStage(seat: Seat, { id, data }: StageElement): Promise
   })
 }
 
+/** What a colleague is not shown of a signed contract, such as its signer's address: nor can they take that away. */
+function fieldsHiddenFrom({ platform, caller, stored }: EntityWrite): AnyRecord {
+  const shown = readContractData(stored && withoutPatients(platform, caller, stored).data)
+  const fields = Object.entries(readContractData(stored?.data))
+  return Object.fromEntries(fields.filter(([name]) => !Object.hasOwn(shown, name)))
+}
+
 /**
  * A write of a contract by those who manage the library. None loses a signature or changes what stands above it, and
  * only the host's own is added this way: a guest signs in the room.
@@ -136,7 +143,7 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   const shownFile = sentFile && findShownFile(platform, sentFile)
   const isNewFile = written.file_url !== before.file_url
   const after: AnyRecord = {
-    ...written,
+    ...withChanges(written, fieldsHiddenFrom(write)),
     file_url: (isNewFile || !signed) && shownFile ? platform.files.urlOf(shownFile) : written.file_url,
     // Until somebody signs, this field holds the settings for signing.
     signatures: signed || Array.isArray(written.signatures) ? before.signatures : written.signatures,
