@@ -192,12 +192,20 @@ export class BatchSend {
       return this.state.patch({
         fatal: text('Could not restore this email draft. Return to Drafts and try again.'),
       })
+    this.#takeOverSender()
     const { templateId, templateRevision } = this.state.get().setup
     const block = await this.api.getTemplate({ templateId, signal }).then(
       (newest) => (newest.templateRevision === templateRevision ? null : ('changed' as const)),
       () => 'unavailable' as const,
     )
     if (!signal.aborted) this.state.patch({ block, status: text('Draft restored.') })
+  }
+
+  /** A draft that a colleague has prepared goes out in the name of whoever sends it. */
+  #takeOverSender(): void {
+    const { draft, setup } = this.state.get()
+    const { name: fromName, email: fromEmail } = this.host
+    if (!draft?.attempt && setup.fromEmail !== fromEmail) this.change({ fromName, fromEmail })
   }
 
   #take(template: SavedContractTemplate): void {
