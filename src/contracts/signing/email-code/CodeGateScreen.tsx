@@ -13,7 +13,7 @@ import { NoticeLine } from '../page/NoticeLine'
 import { CardText, MessageCard, Named } from '../page/SigningShell'
 import { focusFirst } from '../visit/useRecipientVisit'
 import type { VisitState } from '../visit/visitState'
-import { canVerify, type EmailCodeGate, isRejected } from './EmailCodeGate'
+import { canVerify, describeSentCode, type EmailCodeGate, isRejected } from './EmailCodeGate'
 
 function introSentence(intro: SignerIntro | null): string {
   if (!intro?.senderName) return text('You have a contract to review and sign.')
@@ -83,13 +83,10 @@ function VerifyStep({ gate, state: { isBusy } }: StepProps) {
   const inputId = useId()
   const code = useLive(gate.state)
   const seconds = useSecondsUntil(code.resendAt)
+  const { sentence, count } = describeSentCode(useSecondsUntil(code.expiresAt))
   return (
     <>
-      <CardText>
-        {fillSentence(t('We emailed a 6-digit code to {email}. It works once and expires in 10 minutes.'), {
-          email: <Named>{code.codeSentTo}</Named>,
-        })}
-      </CardText>
+      <CardText>{fillSentence(t(sentence), { email: <Named>{code.codeSentTo}</Named>, count })}</CardText>
       <form
         className="grid w-full gap-2 text-left"
         onSubmit={(event) => {
