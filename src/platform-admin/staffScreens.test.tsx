@@ -19,6 +19,7 @@ afterEach(() => {
 
 const USER_ID = 'a'.repeat(24)
 const Address = () => <p>{useLocation().search}</p>
+const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
 
 function open(
@@ -81,6 +82,31 @@ it('keeps a half-written note while its ticket is on another list', async () => 
   expect(await screen.findByDisplayValue('Call her')).toBeTruthy()
 })
 
+it('keeps what is typed on while a note is being saved', async () => {
+  const ticket = {
+    id: USER_ID,
+    subject: 'Echo',
+    category: 'other',
+    status: 'open',
+    adminNotes: [],
+    attachments: [],
+  }
+  const type = (value: string) =>
+    fireEvent.change(screen.getByLabelText('Internal staff notes'), { target: { value } })
+  open('/?platformTab=support-tickets', {
+    'GET /support-tickets': () => ({ data: { items: [ticket] } }),
+    [`PATCH /support-tickets/${USER_ID}`]() {
+      type('Call her. She has called again')
+      return {}
+    },
+  })
+  fireEvent.click(await screen.findByText('Echo'))
+  type('Call her.')
+  await press('Save note')
+  await waitFor(() => expect(isOff('Save note')).toBe(false))
+  expect(screen.getByDisplayValue('Call her. She has called again')).toBeTruthy()
+})
+
 it('shows what a colleague has done meanwhile, once their decision refuses another', async () => {
   const request = { id: USER_ID, email: 'bea@example.com', status: 'open', phones: [], methods: [] }
   const lists = [[], [request]]
@@ -124,7 +150,6 @@ async function openHana(role: object, fields: object = {}) {
   return sent
 }
 
-const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled
 const canAppoint = () => !screen.getByRole<HTMLSelectElement>('combobox', { name: 'Admin role' }).disabled
 
 it.each([

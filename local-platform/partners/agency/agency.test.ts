@@ -328,7 +328,11 @@ it('offers an account on no site of its own, and is told once the person has acc
 })
 
 it('judges again at the commit, so that no account is taken over or made twice', async () => {
-  const rows = [{ email: 'new@example.com' }, { email: 'host@example.com', status: 'valid' }]
+  // A name of nothing but signs counts as none.
+  const rows = [
+    { email: 'new@example.com', firstName: '<>' },
+    { email: 'host@example.com', status: 'valid' },
+  ]
   const commit = async () => (await rival('POST', '/agency/bulk-onboard/commit', { rows })).body.data.summary
   expect(await commit()).toMatchObject({ createdRows: 1, skippedRows: 1 })
   expect(await commit()).toMatchObject({ createdRows: 0, skippedRows: 2 })
