@@ -31,18 +31,20 @@ const percentOf = (part: number, whole: number) =>
 const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
 
 /**
- * The runs of the session's room in which the session ended; none until then. A room counts on while its people stay, so of
+ * The runs of the session's rooms in which the session ended; none until then. A room counts on while its people stay, so of
  * those without a break the last one tells of all.
  */
 function findRuns({ records }: Platform, session: EventRecord): Run[] {
-  const ofRoom = { roomId: firstText(session, 'room_id'), ownerId: session.ownerId }
-  const runs = listRuns(session).flatMap(({ startedAt, endedAt }) => {
+  const { ownerId } = session
+  const runs = listRuns(session).flatMap(({ roomId, startedAt, endedAt }) => {
     if (!endedAt) return []
     const meanwhile = {
       startedAt: within({ before: Date.parse(endedAt) + 1 }),
       endedAt: within({ from: Date.parse(startedAt) }),
     }
-    const run = records.of(RUNS).find({ ...ofRoom, ...meanwhile }, { orderBy: 'startedAt', descending: true })
+    const run = records
+      .of(RUNS)
+      .find({ roomId, ownerId, ...meanwhile }, { orderBy: 'startedAt', descending: true })
     return run ? [[run.sessionIds[0] ?? run.id, run] as const] : []
   })
   return [...new Map(runs).values()]
@@ -99,8 +101,8 @@ const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isO
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   const figures = new SalesFigures()
   let leadCount = 0
-  const ofRoom = { ownerId: session.ownerId, roomId: firstText(session, 'room_id') }
-  for (const { startedAt: from, endedAt } of listRuns(session)) {
+  for (const { roomId, startedAt: from, endedAt } of listRuns(session)) {
+    const ofRoom = { ownerId: session.ownerId, roomId }
     const until = (afterMs: number) =>
       endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
     leadCount += records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })

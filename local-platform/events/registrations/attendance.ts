@@ -16,6 +16,8 @@ interface EarlierAttendance extends Attendance {
 
 /** A stretch of time in which a session was held. Without an end it still is. */
 interface SessionRun {
+  /** Where: its host may have moved the session since. */
+  roomId: string
   startedAt: string
   endedAt?: string
 }
@@ -74,9 +76,13 @@ export const isOfLatestMeeting = (session: EventRecord, atMs: number) =>
 /** When the latest meeting of a session was held: more than once if its host has ended it by mistake. */
 export function listRuns(session: EventRecord): SessionRun[] {
   const [startedAt, endedAt] = [firstText(session, 'started_at'), firstText(session, 'ended_at')]
-  const earlier = listOf(session.earlierRuns) as SessionRun[]
+  const roomId = firstText(session, 'startedInRoomId', 'room_id')
+  // Those that were stored by earlier versions name no room.
+  const earlier = listOf(session.earlierRuns) as Omit<SessionRun, 'roomId'>[]
   const runs = startedAt ? [...earlier, { startedAt, endedAt: endedAt || undefined }] : earlier
-  return runs.filter((run) => isOfLatestMeeting(session, Date.parse(run.startedAt)))
+  return runs
+    .filter((run) => isOfLatestMeeting(session, Date.parse(run.startedAt)))
+    .map((run) => ({ roomId, ...run }))
 }
 
 /** Who had a seat at the earlier meeting of a series that was held at a moment. */
