@@ -76,6 +76,7 @@ export class RoomRecording {
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
   #isOffAir: boolean
+  #eventId: string | null
   /** What the audience of a live stream has seen, as long as that is off air: it may go on at another channel. */
   #setAside: { take: Take; startedAt: number; pauses: readonly Pause[] } | null = null
   #saved: Promise<unknown> = Promise.resolve()
@@ -85,6 +86,7 @@ export class RoomRecording {
     this.room = facts.room
     this.webinarLaunchedAt = facts.room.state?.webinarLaunchedAt ?? null
     this.#isOffAir = facts.room.state !== null && isOffAir(facts.room.state)
+    this.#eventId = facts.room.state?.eventId ?? null
     this.startedAt = platform.clock.now()
     this.#platform = platform
     this.#capture = capture
@@ -148,6 +150,16 @@ export class RoomRecording {
     if (this.#isOffAir && state.sessionType === 'livestream') this.#leaveAir()
     this.#beginNextTake()
     if (!this.#isOffAir) this.#returnToAir()
+  }
+
+  /**
+   * Hosts may have opened the room alone, and recorded, before an event begins in it: its people get what is recorded from
+   * then on. What follows another event is parted by its guests.
+   */
+  followEvent(): void {
+    const [before, eventId] = [this.#eventId, this.room.state?.eventId ?? null]
+    this.#eventId = eventId
+    if (before === null && eventId !== null) this.#beginNextTake()
   }
 
   #leaveAir() {
