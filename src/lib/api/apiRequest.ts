@@ -1,5 +1,6 @@
 import { textOf } from '@protocol/fields'
 import { limitSignal } from '@/lib/async/limitSignal'
+import { text } from '@/lib/language/text'
 import { translateNamedReason } from '@/lib/language/translateNamedReason'
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { getAuthToken, isAuthSessionBlocked, isWriteForOtherAccount } from '@/lib/session/tokenStore'
@@ -131,16 +132,17 @@ async function refuse(response: Response, request: SentRequest): Promise<never> 
 }
 
 async function readAnswer(response: Response): Promise<unknown> {
-  const text = await response.text()
+  const body = await response.text()
   // A page instead of an answer comes from a proxy or the web server: the API never saw the request.
   if (response.headers.get('Content-Type')?.toLowerCase().startsWith('text/html')) {
-    throw new ApiError('The server gave an unexpected answer. Please try again.', { status: response.status })
+    const message = text('The server gave an unexpected answer. Please try again.')
+    throw new ApiError(message, { status: response.status })
   }
-  if (!text) return { success: true }
+  if (!body) return { success: true }
   try {
-    return normalizeApiRecord(JSON.parse(text))
+    return normalizeApiRecord(JSON.parse(body))
   } catch {
-    return { success: true, raw: text }
+    return { success: true, raw: body }
   }
 }
 
