@@ -44,6 +44,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     no_seat_left,
     waitlist_enabled,
     require_passcode,
+    sms_reminders_offered,
     brand_name,
   } = readWebinarFacts(session)
   // The page has seats of its own to give, and no waitlist for them.
@@ -65,6 +66,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     waitlist_enabled: !isPageFull && waitlist_enabled,
     duration_minutes: page.duration_minutes ?? session.duration_minutes,
     require_passcode,
+    sms_reminders_offered,
     brand_name,
     session_noun: session.session_noun,
     session_type: session.session_type ?? page.session_type,
@@ -89,7 +91,12 @@ async function withSession(page: AnyRecord, id: string, cache: QueryClient): Pro
           staleTime: 60_000,
           retry: false,
         })
-        .catch((error: unknown) => (isGone(error) ? null : cache.getQueryData<AnyRecord>(queryKey)))
+        .catch((error: unknown) => {
+          const known = isGone(error) ? null : cache.getQueryData<AnyRecord>(queryKey)
+          // Without its session, the form would lack the questions that have to be answered.
+          if (known === undefined) throw error
+          return known
+        })
     : null
   return {
     ...overlaySessionState(page, state),
@@ -145,6 +152,7 @@ export async function submitEventRegistration({ event, formData, attribution, ev
     )
   }
   const { name, email, phone, passcode, company } = formData
+  const { smsReminderConsent, smsReminderPhone, smsReminderConsentVersion } = formData
   const [firstName = '', ...others] = name.trim().split(/\s+/)
   const now = new Date().toISOString()
   const customFields = {
@@ -172,6 +180,9 @@ export async function submitEventRegistration({ event, formData, attribution, ev
       passcode,
       password: passcode,
       registrationFields,
+      smsReminderConsent,
+      smsReminderPhone,
+      smsReminderConsentVersion,
     },
     failsOn: 'refusal',
     mustBeJson: true,
