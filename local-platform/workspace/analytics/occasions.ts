@@ -9,7 +9,7 @@ import { inPieces, listInPieces, nextPiece } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
-import { SAVED_SESSIONS, type StoredSession } from '../history/savedSessions'
+import { countPeople, SAVED_SESSIONS, type StoredSession } from '../history/savedSessions'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import { ROOMS } from '../rooms/roomRecord'
 
@@ -39,7 +39,7 @@ const NOBODY_REGISTERED = { landingVisits: 0, registered: 0, attendedLive: 0, wa
 const modeOf = (type: unknown) => normalizeSessionTypeKey(textOf(type)) || 'meeting'
 
 /** The first in the room has started it, and is no audience; nor is the team of an event. */
-const countGuests = ({ participants }: StoredSession, team = 1) => Math.max(0, participants.length - team)
+const countGuests = (session: StoredSession, team = 1) => Math.max(0, countPeople(session) - team)
 
 const countViews = (recordings: readonly StoredRecording[]) =>
   recordings.reduce((sum, { viewCount }) => sum + viewCount, 0)
@@ -55,6 +55,7 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     ...participants.filter((one) => one.tookPart).map(({ uid }) => uid),
   ])
   engaged.delete(participants[0]?.uid ?? '')
+  const guestsKnown = Math.max(0, participants.length - 1)
   const event = eventId ? sessionsIn(platform).get(eventId) : null
   const came = event
     ? listEarlierAttendance(platform, event.id, startedAt).filter((one) => one.attendedLive)
@@ -68,7 +69,7 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     hostId: starter?.id ?? ownerId ?? '',
     startMs: startedAt,
     attendees: countGuests(meeting),
-    engaged: { count: Math.min(engaged.size, countGuests(meeting)), of: countGuests(meeting) },
+    engaged: { count: Math.min(engaged.size, guestsKnown), of: guestsKnown },
     funnel: NOBODY_REGISTERED,
     watch: seconds > 0 ? { seconds, people: came.length, curve: [] } : NOT_WATCHED,
   }

@@ -78,9 +78,12 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
   const listed = listOf(session.recordings).filter(isRecord)
   const parts =
     listed.length > 0 ? listed : [{ id: recordingId, name: sessionTitleOf(session, t), fileUrl: directUrl }]
-  // Those of a clinic's patients belong to different people.
-  const isOne = recordingId !== '' || directUrl !== ''
-  const canShare = isOwn && recordingId !== ''
+  // A webinar's link and download are those of its show, without the rehearsal.
+  const ofShow = listed.filter(({ isBackstage }) => !isBackstage)
+  const hasOnePart = (ofShow.length || listed.length) < 2
+  // Those of a clinic's patients belong to different people, and come without an id in common.
+  const isOne = hasOnePart && (recordingId !== '' || directUrl !== '')
+  const canShare = isOwn && isOne && recordingId !== ''
   return (
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap gap-2 max-sm:*:grow">
