@@ -13,6 +13,7 @@ import { findClipFault, openClipForm, toClipDraft } from './editor/clipForm'
 import { ManualClipEditor } from './editor/ManualClipEditor'
 import { gripAt, parseClipTime } from './editor/trim'
 import { normalizeClipTranscriptEntry } from './from-transcript/clipTranscript'
+import LibraryDialog from './library/LibraryDialog'
 import { RepurposeClipModal } from './repurpose/RepurposeClipModal'
 import { readVariation } from './repurpose/repurposeDrafts'
 import { createClipLink, NEW_LINK_FORM, recordShare } from './sharing/clipLinks'
@@ -50,7 +51,10 @@ test('a press takes the nearer handle, the start on a tie, and else the playhead
 test('an edit gives up the file only for a new trim, and no clip passes 30 minutes', () => {
   const form = openClipForm({ clip })
   const trimmed = (start: number, end = 130) => ({ ...form, trim: { ...form.trim, start, end } })
-  expect(toClipDraft(trimmed(100.05), { clip })).not.toHaveProperty('file_url')
+  const renamed = toClipDraft(trimmed(100.05), { clip: { ...clip, status: 'pending' } })
+  // It may have been cut meanwhile.
+  expect(renamed).not.toMatchObject({ status: 'pending' })
+  expect(renamed).not.toHaveProperty('file_url')
   expect(toClipDraft(trimmed(100.06), { clip })).toMatchObject({ status: 'pending', file_url: null })
   expect(findClipFault(trimmed(0, 1800))).toBeNull()
   expect(findClipFault(trimmed(0, 1801))).toContain('too long (30 min)')
@@ -81,6 +85,17 @@ test('a clip that somebody has edited is not thrown away without a question', as
   await press('Cancel')
   await press('Discard')
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2))
+})
+
+test.each([
+  [404, 'After a new trim, platform or format, the clip is cut again.'],
+  [503, 'Could not load this recording'],
+])('a clip whose recording answers %i is opened with "%s"', async (status, words) => {
+  fakeApi({ '*': () => refusal(status) })
+  const client = new QueryClient({ defaultOptions: { queries: { retry: false } } })
+  const dialog = <LibraryDialog open={{ name: 'edit', clip }} onClose={() => {}} />
+  onTestFinished(render(<QueryClientProvider client={client}>{dialog}</QueryClientProvider>).unmount)
+  expect(await screen.findByText(words)).toBeTruthy()
 })
 
 test('a clip keeps its points without its recording, and a new copy of it keeps what was typed', async () => {
