@@ -51,11 +51,9 @@ export class RecordedSend {
       if (!isRetryableContractError(error)) this.#pending = null
       const code = contractErrorCode(error)
       // Without a draft, only the template can have changed.
-      if (code === 'template_revision_changed' && !this.#state.get().draft) {
+      if (code === 'template_revision_changed' && !this.#state.get().draft)
         this.#state.patch({ block: 'changed' })
-        return null
-      }
-      return this.#refuse(saveFailureText(code))
+      return this.#refuse(templateBlockText(this.#state.get()) ?? saveFailureText(code))
     }
   }
 

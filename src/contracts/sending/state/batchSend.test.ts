@@ -138,7 +138,10 @@ it('keeps the people of a form whose template changes before anything was saved'
   form.addPeople([person('Nora')])
   await clients.manager.saveTemplate({ ...own, name: 'Renamed' }, freshKey())
   await form.sendBatchDraft()
-  expect(form.state.get()).toMatchObject({ block: 'changed', error: null })
+  expect(form.state.get()).toMatchObject({
+    block: 'changed',
+    error: expect.stringMatching(/^This template changed/),
+  })
   await form.chooseTemplate(own.templateId)
   await form.sendBatchDraft()
   expect([results.length, await mailsTo('Nora')]).toEqual([1, [1]])
