@@ -97,7 +97,7 @@ function wheelItemsOf(request: string): readonly string[] {
     .map((item) => item.replaceAll(WHEEL_WORDS, '').trim())
     .filter(Boolean)
     .slice(0, MOST_SEGMENTS)
-  const names = items.map((item) => item.replace(/^with (?:the names )?/i, ''))
+  const names = items.map((item) => item.replace(/^with (?:the names (?:of )?)?/i, ''))
   return names.every(isName) ? names : items
 }
 

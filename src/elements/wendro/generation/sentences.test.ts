@@ -136,8 +136,9 @@ test.each<[string, string, object]>([
   ],
   ['Book a product demo', 'lead_capture', form('Book a product demo', 'name', 'email')],
   ['Spin the wheel between Ann, Bob and Carla', 'spin_wheel', { entries: labels('Ann', 'Bob', 'Carla') }],
-  ['Spin wheel with the names Anna, Tom and Li', 'spin_wheel', { entries: labels('Anna', 'Tom', 'Li') }],
+  ['Spin wheel with the names of Anna, Tom and Li', 'spin_wheel', { entries: labels('Anna', 'Tom', 'Li') }],
   ['Crea una ruleta con Ana, Luis y Marta', 'spin_wheel', { entries: labels('Ana', 'Luis', 'Marta') }],
+  ['Spin the wheel between X, Y and Z', 'spin_wheel', { entries: labels('X', 'Y', 'Z') }],
   [
     'Quiz: how hot does the kiln get? 800, 1000 or 1240 degrees. Correct answer: 1240',
     'poll',

@@ -19,10 +19,10 @@ export function wordsOf(value: unknown): string {
     : ''
 }
 
-/** The items of a list that was written as a sentence. */
+/** The items of a list that was written as a sentence. In upper case, "Y" and "E" are items themselves. */
 export const splitWendroList = (words: string): string[] =>
   words
-    .split(/\band\b| [ye] |[,.|\r\n]/i)
+    .split(/\b(?:[Aa]nd|AND)\b| [ye] |[,.|\r\n]/)
     .map((item) => item.trim())
     .filter(Boolean)
 
