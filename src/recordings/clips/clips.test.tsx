@@ -1,8 +1,9 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
+import { wait } from '@/lib/async/wait'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { toast } from '@/lib/toasts/toast'
@@ -87,15 +88,29 @@ test('a clip that somebody has edited is not thrown away without a question', as
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2))
 })
 
+const clipEditor = <LibraryDialog open={{ name: 'edit', clip }} onClose={() => {}} />
+
 test.each([
   [404, 'After a new trim, platform or format, the clip is cut again.'],
   [503, 'Could not load this recording'],
 ])('a clip whose recording answers %i is opened with "%s"', async (status, words) => {
   fakeApi({ '*': () => refusal(status) })
-  const client = new QueryClient({ defaultOptions: { queries: { retry: false } } })
-  const dialog = <LibraryDialog open={{ name: 'edit', clip }} onClose={() => {}} />
-  onTestFinished(render(<QueryClientProvider client={client}>{dialog}</QueryClientProvider>).unmount)
+  onTestFinished(show(clipEditor).unmount)
   expect(await screen.findByText(words)).toBeTruthy()
+})
+
+test('a clip that is being edited keeps what was typed when its recording cannot be read again', async () => {
+  const client = new QueryClient()
+  fakeApi({ '*': () => ({}) })
+  onTestFinished(render(<QueryClientProvider client={client}>{clipEditor}</QueryClientProvider>).unmount)
+  fireEvent.change(await screen.findByLabelText('Clip Title *'), { target: { value: 'Typed' } })
+  fakeApi({ '*': () => refusal(503) })
+  // As when the network is back.
+  await act(async () => {
+    await client.refetchQueries({ queryKey: ['clip-recording'] })
+    await wait(0)
+  })
+  expect(screen.getByDisplayValue('Typed')).toBeTruthy()
 })
 
 test('a clip keeps its points without its recording, and a new copy of it keeps what was typed', async () => {

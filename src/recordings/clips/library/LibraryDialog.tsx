@@ -36,9 +36,12 @@ function EditClip({ clip, onClose }: { clip: RepurposedClip; onClose: () => void
         },
       ),
     gcTime: 0,
+    // Whoever has pressed "Edit" reads at once that it failed.
+    retry: false,
   })
-  if (recording.isPending) return null
-  if (recording.isError) {
+  // Once the editor is open it stays: a later read that fails must not take what was typed.
+  if (recording.data === undefined) {
+    if (recording.errorUpdateCount === 0) return null
     return (
       <TitledDialog title={t('Edit Clip')} onClose={onClose}>
         <ReadFailure
