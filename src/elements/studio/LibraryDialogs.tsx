@@ -32,7 +32,7 @@ async function createFromAsset(
   const { store, folders, elements } = workspace.library
   await store.loaded()
   // Without its folders, the first one would be made again.
-  if (store.get().status !== 'ready') return
+  if (store.get().status !== 'ready') return void toast.error(translate("We couldn't load your library"))
   const folder = pickElementFolder(store.get().folders, folderId) ?? (await folders.create())
   if (!folder) return
   const { type, data } = elementFromAsset(asset)
