@@ -86,8 +86,8 @@ export const mayTellOf = (platform: Platform, subject: string): boolean =>
   countIn(limitsOf(platform).toOneAddress, subject)
 
 /**
- * The same for what a signer waits for: a code, or that it is their turn. They may have a hundred contracts to sign, but a
- * script could make it their turn without end.
+ * The same for a code that a signer waits for. They may have a hundred contracts to open, but a script could ask for codes
+ * without end.
  */
 export const mayMailSigner = (platform: Platform, ownerId: string | null, email: string): boolean =>
   countIn(limitsOf(platform).toSigner, `${ownerId} ${normalizeEmail(email)}`)
