@@ -27,7 +27,7 @@ export const showsHostLogo = (tile: TileFacts, branding: Partial<LiveBranding>, 
 export const showsHostWords = (tile: TileFacts, branding: Partial<LiveBranding>, host: HostIdentity = {}) =>
   !!branding.showLowerThird &&
   !!branding.lowerThirdName &&
-  (!branding.lowerThirdOf || branding.lowerThirdOf === host.hostAgoraUid) &&
+  (!branding.lowerThirdHostUid || branding.lowerThirdHostUid === host.hostAgoraUid) &&
   isHostTile(tile, host)
 
 const uidOf = (tile: TileFacts) => idText(tile.rawUid ?? tile.uid ?? tile.id)

@@ -75,7 +75,7 @@ describe('the host', () => {
   })
 
   it('leaves the words that were written for them to nobody who stands in or hosts after them', () => {
-    const branding = { showLowerThird: true, lowerThirdName: 'Ada', lowerThirdOf: '20' }
+    const branding = { showLowerThird: true, lowerThirdName: 'Ada', lowerThirdHostUid: '20' }
     const wears = (uid: string) => showsHostWords(tile(uid), branding, { hostAgoraUid: uid })
     expect([wears('20'), wears('7')]).toEqual([true, false])
   })

@@ -10,7 +10,7 @@ const ECHO_MS = 1_500
 const MOST_REPEATS = 20
 
 /** The room's brand as this host edits it: changes show at once and reach the room a few times a second. */
-export const brandingOf = studioPart(({ room }) => {
+export const brandingOf = studioPart(({ room, role }) => {
   let heard = room.get().liveBrandKit
   let ownFields: Partial<StageBranding> = {}
   let sending: ReturnType<typeof setTimeout> | undefined
@@ -55,11 +55,16 @@ export const brandingOf = studioPart(({ room }) => {
     show()
   }
 
+  /** Whose name is being typed. Whoever stands in for the room's owner may prepare it before they come. */
+  function readNamedHost(): string {
+    const { isHost, isOwner } = role.get()
+    return isHost && !isOwner ? '' : (room.get().snapshot?.hostAgoraUid ?? '')
+  }
+
   /** Lays fields over the newest brand, so that neither a late upload nor a second host's work is undone. */
   function change(fields: Partial<StageBranding>) {
     const isNaming = fields.lowerThirdName !== undefined
-    const lowerThirdOf = room.get().snapshot?.hostAgoraUid ?? ''
-    ownFields = { ...ownFields, ...fields, ...(isNaming && { lowerThirdOf }) }
+    ownFields = { ...ownFields, ...fields, ...(isNaming && { lowerThirdHostUid: readNamedHost() }) }
     repeats = 0
     show()
     send()
