@@ -86,7 +86,11 @@ it('sends a draft that a colleague has prepared in the name of whoever sends it'
   prepared.addPeople([person('Lara')])
   prepared.change({ fromName: 'Cole', fromEmail: 'cole@example.com' })
   await prepared.saveBatchDraft()
-  const { form, results } = await openForm({ draftId: prepared.state.get().draft?.draftId })
+  const { draftId } = prepared.state.get().draft!
+  const senders = async () => ({ default: 'host@example.com', senders: ['cole@example.com'] })
+  const { form: sharing } = await openForm({ draftId, api: { senders } })
+  expect(sharing.state.get().setup.fromName, 'whose address they may use').toBe('Cole')
+  const { form, results } = await openForm({ draftId })
   expect(form.state.get().setup).toMatchObject({ fromName: 'Hana', fromEmail: 'host@example.com' })
   await form.sendBatchDraft()
   expect(results).toHaveLength(1)
