@@ -83,10 +83,15 @@ function VerifyStep({ gate, state: { isBusy } }: StepProps) {
   const inputId = useId()
   const code = useLive(gate.state)
   const seconds = useSecondsUntil(code.resendAt)
-  const { sentence, count } = describeSentCode(useSecondsUntil(code.expiresAt))
+  const secondsLeft = useSecondsUntil(code.expiresAt)
+  const { sentence, count } = describeSentCode(secondsLeft)
   return (
     <>
-      <CardText>{fillSentence(t(sentence), { email: <Named>{code.codeSentTo}</Named>, count })}</CardText>
+      <CardText>
+        {secondsLeft > 0
+          ? fillSentence(t(sentence), { email: <Named>{code.codeSentTo}</Named>, count })
+          : t('That code has expired. Request a new one.')}
+      </CardText>
       <form
         className="grid w-full gap-2 text-left"
         onSubmit={(event) => {

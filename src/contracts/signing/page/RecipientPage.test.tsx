@@ -42,7 +42,10 @@ it('asks a participant for their address, and offers signing only once the docum
   expect(screen.getByLabelText('Email')).toMatchObject({ value: 'ada@example.com', readOnly: false })
 })
 
-it('says how long a mailed code still works, also when the page was closed meanwhile', async () => {
+it.each([
+  [1, 'That code has expired. Request a new one.'],
+  [130, 'to a•••@example.com. It works once and expires in 2 minutes.'],
+])('says how long a code still works that was mailed before: %d s', async (expiresInSeconds, sentence) => {
   vi.stubGlobal('Worker', EventTarget)
   onTestFinished(() => void vi.unstubAllGlobals())
   const { api, setup } = fakeSigning()
@@ -53,11 +56,11 @@ it('says how long a mailed code still works, also when the page was closed meanw
     senderCompany: '',
     brandColor: '#112233',
     maskedEmail: 'a•••@example.com',
-    sentCode: { expiresInSeconds: 130, resendAfterSeconds: 0 },
+    sentCode: { expiresInSeconds, resendAfterSeconds: 0 },
   })
   render(<RecipientPage setup={{ ...setup, api: { ...api, getSignerIntro } }} />, { wrapper: MemoryRouter })
   await screen.findByLabelText('6-digit code')
-  expect(document.body.textContent).toContain('to a•••@example.com. It works once and expires in 2 minutes.')
+  await vi.waitFor(() => expect(document.body.textContent).toContain(sentence), 5_000)
 })
 
 it('asks before its page is left once a signer has entered something, also while they read the contract again', async () => {
