@@ -95,6 +95,7 @@ test("an action waits for its owner's go-ahead, runs once, and a refusal is not 
   expect(await rooms()).toBe(before)
   const made = await decide(turn, 'confirm')
   expect(made.data.reply.text).toContain('\\[Lab\\]')
+  await chat('Hello', { conversationId: turn.conversation.id })
   expect(await decide(turn, 'confirm'), 'whoever lost the answer gets it again').toEqual(made)
   expect((await decide(await chat(wish), 'confirm')).data).toMatchObject({
     ok: false,

@@ -30,8 +30,8 @@ export interface Conversation {
   lastMessageAt: string
   /** By which the page names the question that was answered last. */
   lastQuestionId?: string
-  /** The action that was decided last by its buttons. */
-  decided?: { actionId: string; ok: boolean }
+  /** The action that was decided last by its buttons, and what came of it. */
+  decided?: { actionId: string; ok: boolean; reply: OxaChatMessage }
 }
 
 export const CONVERSATIONS = recordKind<Conversation>('oxa-conversation', [

@@ -154,14 +154,14 @@ export function decide(
 ) {
   const { id, pending, messages, decided } = conversation
   // The page has lost the answer, and asks again.
-  if (decided?.actionId === actionId) return { ok: decided.ok, reply: messages.at(-1) }
+  if (decided?.actionId === actionId) return { ok: decided.ok, reply: decided.reply }
   if (pending?.id !== actionId || !waits(platform, conversation)) return { ok: false }
   const { ok, answer } = settle(platform, caller, conversation, isConfirmed)
   const reply = replyOf(platform, answer)
   platform.records.of(CONVERSATIONS).update(id, {
     messages: [...messages, reply],
     lastMessageAt: platform.clock.isoNow(),
-    decided: { actionId, ok },
+    decided: { actionId, ok, reply },
   })
   return { ok, reply }
 }
