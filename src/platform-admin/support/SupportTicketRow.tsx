@@ -22,7 +22,7 @@ interface SupportTicketRowProps {
   ticket: StaffTicket
   isExpanded: boolean
   onToggle: () => void
-  /** Answers whether it succeeded. Missing while another change runs, and for those who may only look. */
+  /** Missing while another change runs, and for those who may only look. */
   onChange?: (change: TicketChange) => Promise<void>
   onSelectUser: (userId: string) => void
   /** A half-written note outlives closing the row, and the ticket's leaving the list. */
