@@ -38,7 +38,7 @@ export interface Recording {
   eventId: string | null
   /** Of a meeting's later guests: the accounts that were there. No other co-host of the event gets it. */
   viewerIds?: string[]
-  /** Made while its webinar was not on air: a rehearsal, or the team's talk afterwards. */
+  /** Hosts among themselves: a webinar's rehearsal, the talk after it, or what came before an event. */
   isBackstage?: boolean
   /** Set where nothing was captured, and the record holds a meeting's words alone: to its host that is no recording. */
   recordingType?: 'transcript_only'

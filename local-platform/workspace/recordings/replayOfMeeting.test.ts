@@ -86,4 +86,7 @@ it('gives them a meeting that was recorded already when it began, for its host h
   const { rita, record, end } = await openWorkshop({ isOpenedByLink: false })
   await record(2, { meanwhile: () => rita.enter() })
   expect(await end(), 'without what the host had recorded alone').toBe(4)
+  const recordings = test.platform.records.of(RECORDINGS)
+  const latest = recordings.list({}, { orderBy: 'startedAt', descending: true, limit: 2 })
+  expect(latest.map(({ isBackstage }) => isBackstage)).toEqual([false, true])
 })

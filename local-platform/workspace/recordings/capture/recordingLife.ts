@@ -191,6 +191,12 @@ export function stopRecording(
   const isOfOtherGuest =
     room.state?.sessionName === recording.roomName &&
     (recording.companySince === undefined || (room.state.talks?.length === 1 && companySince === 0))
+  const guests = guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt)
+  // Hosts had only opened the room, and were among themselves.
+  const isBeforeEvent =
+    recording.eventId === null &&
+    Date.parse(recording.startedAt) < (room.state?.eventSince ?? 0) &&
+    guests.guestIds?.length === 0
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
@@ -201,7 +207,8 @@ export function stopRecording(
     // Only now it is known whose visit it was: the patient for whom the host has begun it may not have come.
     ...(room.state && (recording.leftBefore || isOfOtherGuest) && { name: room.state.sessionName }),
     ...end,
-    ...guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt),
+    ...guests,
+    ...(isBeforeEvent && { isBackstage: true }),
     participants: Array.from(names, (name) => ({ name })),
   })
 }
