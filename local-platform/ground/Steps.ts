@@ -1,13 +1,13 @@
 /** Tells at once whenever it is asked to, and in steps once it is asked again and again. What comes last is always told. */
 export class Steps {
   readonly #tell: () => void
-  readonly #everyMs: number
+  readonly #everyMs: () => number
   readonly #mostAtOnce: number
   #told = 0
   #isDue = false
   #isResting = false
 
-  constructor(tell: () => void, everyMs: number, mostAtOnce = 1) {
+  constructor(tell: () => void, everyMs: () => number, mostAtOnce = 1) {
     this.#tell = tell
     this.#everyMs = everyMs
     this.#mostAtOnce = mostAtOnce
@@ -25,7 +25,7 @@ export class Steps {
     if (!this.#isDue) return
     this.#isDue = false
     this.#told += 1
-    if (!this.#isResting) setTimeout(() => this.#endStep(), this.#everyMs).unref()
+    if (!this.#isResting) setTimeout(() => this.#endStep(), this.#everyMs()).unref()
     this.#isResting = true
     this.#tell()
   }

@@ -183,7 +183,11 @@ export class LiveRoom {
     if (known) known.tell = tell
     const list = known ?? {
       tell,
-      steps: new Steps(() => this.#lists.get(name) === list && list.tell(), STEP_MS, TOLD_AT_ONCE),
+      steps: new Steps(
+        () => this.#lists.get(name) === list && list.tell(),
+        () => STEP_MS,
+        TOLD_AT_ONCE,
+      ),
     }
     this.#lists.set(name, list)
     return list.steps.ask()

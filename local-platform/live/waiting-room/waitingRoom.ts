@@ -49,6 +49,8 @@ export interface WaitingManager {
 
 /** A host's page follows a list that changes all the time: strangers may come, go and rename themselves without end. */
 const TOLD_EVERY_MS = 250
+/** For each of them: they may be thousands, and the host's line carries more than their names. */
+const TOLD_EVERY_MS_EACH = 2
 
 /** Who waits before one room, and who decides about them. */
 export class WaitingRoom {
@@ -61,10 +63,11 @@ export class WaitingRoom {
   /** Numbers the lists that hosts get. */
   revision = 0
   readonly #keep: () => void
-  /** Tells hosts the list. They see their own decisions at once. */
-  readonly news = new Steps(
+  readonly #tellEveryMs = () => Math.max(TOLD_EVERY_MS, this.entries.size * TOLD_EVERY_MS_EACH)
+  /** Tells hosts the list. */
+  readonly #news = new Steps(
     () => this.tellManagers('waiting-room-update', { type: 'changed', ...this.list() }),
-    TOLD_EVERY_MS,
+    this.#tellEveryMs,
   )
 
   constructor(keep: () => void) {
@@ -91,7 +94,12 @@ export class WaitingRoom {
   changed() {
     this.revision += 1
     this.#keep()
-    this.news.ask()
+    this.#news.ask()
+  }
+
+  /** Hosts see their own decisions at once. Whoever turns a thousand people away reads a long list now and then. */
+  tellDecision() {
+    if (this.#tellEveryMs() === TOLD_EVERY_MS) this.#news.tellNow()
   }
 
   tellManagers(event: string, notice: object) {
