@@ -7,6 +7,7 @@ import * as apart from '../../ground/apart/runApart'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
+import { entityKind } from '../../workspace/entities/entityRules'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { CONTRACT_FILES, isPicture } from '../contractFiles'
 import { COPIES } from '../copies/copyRecord'
@@ -262,6 +263,14 @@ it('mails a witness all the new links when those of many contracts are renewed a
   for (const { id } of platform.records.of(COPIES).list({ groupId }))
     await manager.renewCopyLink(id, renewal, freshKey())
   expect(await mailCount(wanda.email)).toBe(2 * people.length)
+})
+
+it("shows signers the colour of the workspace's default brand kit, not of its first", async () => {
+  const kits = platform.records.of(entityKind('brand-kit'))
+  const ownerId = platform.records.of(USERS).find({ email: 'host@example.com' })!.id
+  kits.update(kits.list({ ownerId }).at(-1)!.id, { colors: { primary: '#0a7a3a' }, isGlobalDefault: true })
+  const { signers } = await sendTestContract(host.sender)
+  expect(platform.records.of(COPIES).get(signers[0]!.copyId)?.sender.brandColor).toBe('#0a7a3a')
 })
 
 it('mails neither strangers nor a signer without end, by whatever is done to a contract that was sent', async () => {
