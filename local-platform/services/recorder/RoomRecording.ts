@@ -1,8 +1,11 @@
 import type { RecordingState } from '@protocol/room/records'
 import { text } from '@/lib/language/text'
+import { sessionsIn } from '../../events/eventRecords'
 import { isDiskFull } from '../../ground/storage/database'
+import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Place } from '../../live/rooms/place'
+import { isAmongItsPeople } from '../../live/session/holdEvent'
 import { isOffAir } from '../../live/session/kinds'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
@@ -154,12 +157,14 @@ export class RoomRecording {
 
   /**
    * Hosts may have opened the room alone, and recorded, before an event begins in it: its people get what is recorded from
-   * then on. What follows another event is parted by its guests.
+   * then on, but nothing of a talk with somebody else that isn't over yet. What follows another event is parted by its guests.
    */
   followEvent(): void {
-    const [before, eventId] = [this.#eventId, this.room.state?.eventId ?? null]
-    this.#eventId = eventId
-    if (before === null && eventId !== null) this.#beginNextTake()
+    const { state } = this.room
+    const event = sessionsIn(this.#platform).get(state?.eventId ?? '')
+    const isFirst = this.#eventId === null && state !== null && event !== null
+    this.#eventId = state?.eventId ?? null
+    if (isFirst && isAmongItsPeople(liveOf(this.#platform), this.room, state, event)) this.#beginNextTake()
   }
 
   #leaveAir() {

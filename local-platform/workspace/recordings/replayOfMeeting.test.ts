@@ -23,7 +23,9 @@ async function openWorkshop({ isOpenedByLink = true } = {}) {
   await post('/auth/pre-register', { meetingId: event.id, email: 'rita@example.com', firstName: 'Rita' })
   const [mail] = await readMessages(platform, 'rita@example.com')
   const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
-  const hana = await host(isOpenedByLink ? { join: { scheduledMeetingId: event.id } } : {}).enter()
+  const byLink = { join: { scheduledMeetingId: event.id } }
+  let hana = await host(isOpenedByLink ? byLink : {}).enter()
+  const opensLink = async () => void (hana = await host(byLink).enter())
   let ahead = 0
   /** Some time lies between what follows. */
   const pass = () => test.moveClock((ahead += 5_000))
@@ -55,7 +57,7 @@ async function openWorkshop({ isOpenedByLink = true } = {}) {
     return replay?.file ? Math.round(replay.file.duration) : null
   }
   const rita = page('Rita', { door: { registrationToken, webinarId: event.id } })
-  return { rita, record, end }
+  return { rita, record, opensLink, end }
 }
 
 it('gives registrants what they have seen of a meeting, and not what its hosts recorded among themselves', async () => {
@@ -89,4 +91,11 @@ it('gives them a meeting that was recorded already when it began, for its host h
   const recordings = test.platform.records.of(RECORDINGS)
   const latest = recordings.list({}, { orderBy: 'startedAt', descending: true, limit: 2 })
   expect(latest.map(({ isBackstage }) => isBackstage)).toEqual([false, true])
+})
+
+it('gives them nothing of a client whom its host has recorded in the open room, and still sees when opening its link', async () => {
+  const { record, opensLink, end } = await openWorkshop({ isOpenedByLink: false })
+  await test.page('Ann').enter()
+  await record(2, { meanwhile: opensLink })
+  expect(await end()).toBeNull()
 })
