@@ -129,6 +129,7 @@ test.each<[string, string, object]>([
     form('Stay in touch', 'name', 'email'),
   ],
   ['Lead form for free ebook', 'lead_capture', form('Get the free ebook', 'email')],
+  ['Lead form: get my glaze recipe by email', 'lead_capture', form('Get my glaze recipe', 'email')],
   [
     'Collect name, email and phone for the beta waitlist',
     'lead_capture',
