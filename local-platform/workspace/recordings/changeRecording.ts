@@ -44,7 +44,8 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
 
 /**
  * What of a planned meeting's recordings its registrants have seen: hosts may also record what they say among themselves,
- * before the others come or once they have left. If nobody came, the hosts have recorded it for them.
+ * before the others come or once they have left. If nobody came, the hosts have recorded it for them, but for the rest of a
+ * talk with somebody else.
  */
 function partsWithRegistrants(platform: Platform, session: EventRecord, parts: readonly StoredRecording[]) {
   if (isWebinarLikeSessionType(firstText(session, 'session_type'))) return parts
@@ -55,7 +56,7 @@ function partsWithRegistrants(platform: Platform, session: EventRecord, parts: r
     .filter((stay) => stay !== null)
   const isSeen = ({ startedAt, stoppedAt }: StoredRecording) =>
     stays.some(([from, to]) => Date.parse(startedAt) < to && from < (Date.parse(stoppedAt ?? '') || now))
-  return stays.length > 0 ? parts.filter(isSeen) : parts
+  return parts.filter(stays.length > 0 ? isSeen : ({ isOfEarlierGuest }) => !isOfEarlierGuest)
 }
 
 /** It is known who came to an event: until then, a recording of its hosts alone may have been meant for registrants. */

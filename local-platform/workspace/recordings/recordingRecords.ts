@@ -40,6 +40,8 @@ export interface Recording {
   viewerIds?: string[]
   /** Hosts among themselves: a webinar's rehearsal, the talk after it, or what came before an event. */
   isBackstage?: boolean
+  /** A guest was there whom the hosts had seen before the event began: it may be the rest of their talk. */
+  isOfEarlierGuest?: boolean
   /** Set where nothing was captured, and the record holds a meeting's words alone: to its host that is no recording. */
   recordingType?: 'transcript_only'
   /** The recorder's own name for the capture. */

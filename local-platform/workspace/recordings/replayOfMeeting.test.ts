@@ -93,9 +93,13 @@ it('gives them a meeting that was recorded already when it began, for its host h
   expect(latest.map(({ isBackstage }) => isBackstage)).toEqual([false, true])
 })
 
-it('gives them nothing of a client whom its host has recorded in the open room, and still sees when opening its link', async () => {
-  const { record, opensLink, end } = await openWorkshop({ isOpenedByLink: false })
-  await test.page('Ann').enter()
-  await record(2, { meanwhile: opensLink })
-  expect(await end()).toBeNull()
-})
+it.each(['before', 'after'])(
+  'gives them nothing of a client who is still there when its host opens its link, %s pressing Record',
+  async (when) => {
+    const { record, opensLink, end } = await openWorkshop({ isOpenedByLink: false })
+    await test.page('Ann').enter()
+    if (when === 'before') await opensLink()
+    await record(2, { meanwhile: when === 'after' ? opensLink : undefined })
+    expect(await end()).toBeNull()
+  },
+)

@@ -5,6 +5,7 @@ import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
 import { sessionsIn } from '../../../events/eventRecords'
 import { cameAfterSession, isAfterSession } from '../../../events/isAfterSession'
+import { eventOfGuest } from '../../../events/schedule/showOfRoom'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -96,6 +97,18 @@ function guestIdsOf({ state }: LiveRoom, startedAt: number, stoppedAt: number): 
   )
   const arrivals = guests.flatMap(([, { stays }]) => stays[0]?.from.id ?? [])
   return { guestIds: [...new Set(arrivals)].toSorted() }
+}
+
+/** Whether a guest was there who had come before the event began, and for something else. */
+function hasEarlierGuest(platform: Platform, room: LiveRoom, startedAt: number, stoppedAt: number): boolean {
+  const { eventId, eventSince = 0, attendance = {} } = room.state ?? {}
+  return Object.entries(attendance).some(
+    ([id, { isHostOf, stays }]) =>
+      !isHostOf &&
+      stays.some(({ from }) => from.at < eventSince) &&
+      wasThereBetween(stays, startedAt, stoppedAt) &&
+      eventOfGuest(platform, room, id) !== eventId,
+  )
 }
 
 /** A capture of the room's running session begins: it stands in the library from now on. */
@@ -209,6 +222,9 @@ export function stopRecording(
     ...end,
     ...guests,
     ...(isBeforeEvent && { isBackstage: true }),
+    ...(hasEarlierGuest(platform, room, Date.parse(recording.startedAt), stoppedAt) && {
+      isOfEarlierGuest: true,
+    }),
     participants: Array.from(names, (name) => ({ name })),
   })
 }
