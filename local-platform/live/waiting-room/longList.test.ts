@@ -29,3 +29,22 @@ it.each([
   }
   expect(lists).toHaveBeenCalledTimes(row.count < 100 ? 10 : 1)
 })
+
+it.each([
+  { count: 20, kept: 8 },
+  { count: 2_000, kept: 1 },
+])('of $count people who write without end, a host who comes back gets $kept messages each', (row) => {
+  const waiting = new WaitingRoom(() => {})
+  const words = 'x'.repeat(row.count < 100 ? 2_000 : 200)
+  for (let place = 0; place < row.count; place += 1) {
+    const messages = Array.from({ length: 8 }, (_, id) => ({ id: `${id}`, message: words }))
+    const guest = { odId: `guest-${place}`, joinedAt: place }
+    waiting.entries.set(guest.odId, { guest, messages, decision: null } as unknown as WaitingEntry)
+  }
+  const talks = Object.values(waiting.chats())
+  expect(talks).toHaveLength(row.count)
+  for (const talk of talks) {
+    expect(talk).toHaveLength(row.kept)
+    expect(talk.at(-1)?.id).toBe('7')
+  }
+})

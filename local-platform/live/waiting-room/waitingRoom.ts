@@ -5,6 +5,7 @@ import type {
   WaitingRoomMessage,
 } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
+import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import { Steps } from '../../ground/Steps'
 
 /** What a guest can prove besides the id they wait under: webinar attendees come to the door under another one. */
@@ -51,6 +52,12 @@ export interface WaitingManager {
 const TOLD_EVERY_MS = 250
 /** For each of them: they may be thousands, and the host's line carries more than their names. */
 const TOLD_EVERY_MS_EACH = 2
+/** What all of them write in ten seconds: each host gets it at once. */
+const MOST_WRITTEN = 200_000
+/** Of all talks together, as a host gets them who comes back. */
+const LONGEST_TALKS = 1_000_000
+/** Each message also carries its id, names and time. */
+const AROUND_WORDS = 250
 
 /** Who waits before one room, and who decides about them. */
 export class WaitingRoom {
@@ -62,6 +69,8 @@ export class WaitingRoom {
   wasHostOnline = false
   /** Numbers the lists that hosts get. */
   revision = 0
+  /** Counts what is written, and says whether it is more than hosts can be told. */
+  readonly isWrittenTooMuch = watchForFlood(MOST_WRITTEN)
   readonly #keep: () => void
   readonly #tellEveryMs = () => Math.max(TOLD_EVERY_MS, this.entries.size * TOLD_EVERY_MS_EACH)
   /** Tells hosts the list. */
@@ -87,8 +96,15 @@ export class WaitingRoom {
     revision: this.revision,
   })
 
-  /** A guest who was made co-host also gets them, and has nothing to do with those who were turned away. */
-  chats = () => Object.fromEntries(this.#listed().map(([odId, { messages }]) => [odId, messages]))
+  /**
+   * The latest of each talk, so that all of them come through a host's line. A guest who was made co-host also gets them, and
+   * has nothing to do with those who were turned away.
+   */
+  chats() {
+    const listed = this.#listed()
+    const space = LONGEST_TALKS / listed.length
+    return Object.fromEntries(listed.map(([odId, { messages }]) => [odId, endOfTalk(messages, space)]))
+  }
 
   /** Tells all hosts the new list, at once or soon, and numbers it. */
   changed() {
@@ -122,6 +138,15 @@ export function addToTalk(messages: WaitingRoomMessage[], message: WaitingRoomMe
   let length = messages.reduce((sum, one) => sum + one.message.length, 0)
   while (messages.length > MOST_MESSAGES || length > LONGEST_TALK)
     length -= messages.shift()?.message.length ?? length
+}
+
+function endOfTalk(messages: readonly WaitingRoomMessage[], space: number): WaitingRoomMessage[] {
+  let left = space
+  const leftOut = messages.findLastIndex(({ message }) => {
+    left -= message.length + AROUND_WORDS
+    return left < 0
+  })
+  return messages.slice(leftOut + 1)
 }
 
 function withoutSockets(entry: WaitingEntry): WaitingRecord {
