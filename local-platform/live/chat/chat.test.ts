@@ -250,6 +250,20 @@ it('keeps no longer chat than a poor line carries to whoever comes back', async 
   expect(JSON.stringify(chatMessages).length).toBeLessThan(1_000_000)
 })
 
+it('lets no crowd fill the lines of all others with its reactions to one message', async () => {
+  const hana = await test.host().enter()
+  const crowd = await Promise.all(Array.from({ length: 25 }, (_, at) => test.page(`T${at}`).enter()))
+  await say(hana, 'm1')
+  const react = (page: TestPage, at: number) => {
+    const emoji = String.fromCodePoint(0x1f600 + at)
+    return page.ask('meeting-state:message-reaction', { messageId: 'm1', emoji, action: 'add' })
+  }
+  const answers = crowd.flatMap((page) => Array.from({ length: 29 }, (_, at) => react(page, at)))
+  const refused = (await Promise.all(answers)).filter(({ ok }) => !ok)
+  expect(refused[0]).toMatchObject({ reason: 'throttled', retryable: true })
+  expect(refused.length).toBeLessThan(answers.length / 2)
+})
+
 it('refuses messages by the host’s controls, and says why', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -128,6 +128,9 @@ function changeMessage(
 /** The same for what people write: of somebody who was silenced, only they see that it has changed. */
 function rewriteMessage(seat: Seat, before: KeptMessage, changes: Partial<KeptMessage>): ChatChangeAnswer {
   const { state, room, place, id } = seat
+  // Everybody gets it whole each time. Whoever is refused reads that they can try again.
+  if (room.tellsTooManyReactions(JSON.stringify(before.reactions ?? []).length))
+    throw new Denied('throttled', '', { messageId: before.id, retryable: true })
   if (before.isHidden || !state.shadowBannedParticipants.includes(id))
     return changeMessage(seat, before, changes)
   const message = shownMessage({ ...before, ...changes })

@@ -3,6 +3,7 @@ import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
+import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import { Steps } from '../../ground/Steps'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
@@ -29,6 +30,8 @@ export interface Addressees {
 }
 
 const KEPT_RECEIPTS = 10_000
+/** In ten seconds, of the reactions that everybody gets anew with each change of a message. */
+const MOST_REACTIONS_TOLD = 3_000_000
 /** Of a list that everybody gets whole: few notice the first number, and a crowd is told of in steps. */
 const TOLD_AT_ONCE = 10
 const STEP_MS = 500
@@ -55,6 +58,8 @@ export class LiveRoom {
   readonly presses = new OnceOnly(() => this.changed())
   readonly reactionLimit: TryLimit
   readonly chatLimit: TryLimit
+  /** Counts the characters, and says whether they are more than a poor line carries. */
+  readonly tellsTooManyReactions = watchForFlood(MOST_REACTIONS_TOLD)
   /** Of whatever guests do that others hear of, by person. */
   readonly changeLimit: TryLimit
   /** How many notices have gone to more than one person. */
