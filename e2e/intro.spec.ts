@@ -18,6 +18,7 @@ test("an installation's clip covers the way into a room, can be skipped, and pla
 
   await gus.knocks()
   await expect(gus.button('Skip intro')).toBeFocused()
+  await introOf(gus).click({ position: { x: 20, y: 20 } })
   await gus.page.keyboard.press('Escape')
   await expect(introOf(gus)).toBeHidden()
   await gus.page.reload()

@@ -48,7 +48,7 @@ const PAGES = {
   WebinarPublicLanding: 'link',
   PostEventReplay: 'owner',
   Checkout: 'open',
-  CheckoutSuccess: 'member',
+  CheckoutSuccess: 'open',
   PromoLanding: 'open',
   WhitelabelReferralRedirect: 'open',
 } as const satisfies Record<string, AddressKind>

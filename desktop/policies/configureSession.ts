@@ -7,7 +7,14 @@ import { sanitizeDownloadFilename, uniqueDownloadPath } from './downloadNames'
 
 /** The permissions of the app's own pages. All others are refused, and other origins get none. */
 const MEDIA_PERMISSIONS = ['media', 'camera', 'microphone', 'display-capture']
-const ORIGIN_PERMISSIONS = ['clipboard-sanitized-write', 'display-capture', 'fullscreen', 'media']
+const ORIGIN_PERMISSIONS = [
+  'clipboard-sanitized-write',
+  'display-capture',
+  'fullscreen',
+  'media',
+  // A meeting without a playing picture keeps the screen on by this alone.
+  'screen-wake-lock',
+]
 /** Pages of the app scheme that talk to an API on this machine are asked for these. */
 const LOOPBACK_PERMISSIONS = ['local-network-access', 'loopback-network']
 

@@ -15,7 +15,10 @@ export function sanitizeDownloadFilename(filename: string | null | undefined): s
     .replace(/[. ]+$/, '')
     .trim()
   if (name === '' || WINDOWS_RESERVED_NAMES.test(name)) return FALLBACK_NAME
-  return name.slice(0, LONGEST_NAME)
+  if (name.length <= LONGEST_NAME) return name
+  // Without its ending the file would not open at a double click.
+  const ending = /\.\w{1,10}$/.exec(name)?.[0] ?? ''
+  return name.slice(0, LONGEST_NAME - ending.length) + ending
 }
 
 /** A path that no file has yet, and no running download either. */

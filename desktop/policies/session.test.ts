@@ -6,7 +6,7 @@ import { sanitizeDownloadFilename } from './downloadNames'
 
 const APP = 'halvo-studio://app'
 
-test('app pages may use camera, microphone, screen, clipboard and full screen; nobody may do anything else', async () => {
+test('app pages may use camera, microphone, screen, clipboard and full screen, and keep the screen on; nobody may do anything else', async () => {
   const shell = await startTestShell()
   const session = shell.session()
   const granted = (permission: string, origin?: string) => session.grants(shell.page(), permission, origin)
@@ -17,6 +17,7 @@ test('app pages may use camera, microphone, screen, clipboard and full screen; n
     'display-capture',
     'fullscreen',
     'clipboard-sanitized-write',
+    'screen-wake-lock',
   ]) {
     expect([permission, granted(permission)]).toEqual([permission, true])
     expect([permission, granted(permission, 'https://example.com/')]).toEqual([permission, false])
@@ -81,6 +82,7 @@ test.each([
   ['..', 'halvo-download'],
   ['a\u0000b\u007f.txt', 'a_b_.txt'],
   ['x'.repeat(300), 'x'.repeat(180)],
+  [`${'x'.repeat(300)}.pdf`, `${'x'.repeat(176)}.pdf`],
 ])('a download named %j is saved as %j', (suggested, saved) => {
   expect(sanitizeDownloadFilename(suggested)).toBe(saved)
 })

@@ -24,6 +24,7 @@ export function createRestart({ runtime, files, windows, showDesktopSettings, on
 
   /** False when a page stayed; then the others are back where they were. */
   async function leaveAllPages(): Promise<boolean> {
+    if (!windows.mayEndMeetings()) return false
     const pages = windows.allStudioWindows().map(({ contents }) => ({ contents, address: contents.getURL() }))
     const updatingPage = files.page('updating')
     const results = await Promise.allSettled(pages.map(({ contents }) => contents.loadFile(updatingPage)))

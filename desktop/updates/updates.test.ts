@@ -139,6 +139,22 @@ test('"Restart and update" during a meeting waits for its end', async () => {
   expect(shell.updater.installs).toHaveLength(1)
 })
 
+test('a restart asks before it ends a meeting in another window', async () => {
+  const shell = await startWithUpdate()
+  const studio = shell.openFrom(shell.page(), 'halvo-studio://app/Studio')
+  shell.setLive(true, studio!)
+  for (const [answer, installs] of [
+    [1, 0],
+    [0, 1],
+  ] as const) {
+    shell.answer = answer
+    await shell.run('install-update')
+    await settle()
+    expect(shell.questions.at(-1)).toMatchObject({ detail: 'You are in a live session.' })
+    expect(shell.updater.installs).toHaveLength(installs)
+  }
+})
+
 test('a restart first takes every page out; one that stays calls it off', async () => {
   const shell = await startWithUpdate()
   const studio = shell.openFrom(shell.page(), 'halvo-studio://app/Studio')

@@ -5,7 +5,7 @@ import type { StudioWindowRecord } from './StudioWindow'
 const LEAVE = 0
 const STAY = 1
 
-/** Closing a window, and quitting with it, asks first: nobody loses a meeting or unsaved work. */
+/** Closing a window, quitting and restarting ask first: nobody loses a meeting or unsaved work. */
 export function createCloseFlow({ app, dialog }: Runtime, liveSessions: LiveSessions) {
   let quitRequested = false
   app.on('before-quit', () => {
@@ -28,7 +28,10 @@ export function createCloseFlow({ app, dialog }: Runtime, liveSessions: LiveSess
     return false
   }
 
-  return function attachCloseFlow(record: StudioWindowRecord): void {
+  const mayEndMeeting = (record: StudioWindowRecord) =>
+    !liveSessions.isLive(record.contentsId) || mayLeave(record, 'You are in a live session.')
+
+  function attachCloseFlow(record: StudioWindowRecord): void {
     const { win, contents } = record
     contents.on('unresponsive', () => (record.pageHangs = true))
     contents.on('responsive', () => (record.pageHangs = false))
@@ -36,8 +39,7 @@ export function createCloseFlow({ app, dialog }: Runtime, liveSessions: LiveSess
     win.on('close', (event) => {
       if (record.pageClosed || contents.isDestroyed() || record.pageHangs) return
       event.preventDefault()
-      if (liveSessions.isLive(contents.id) && !mayLeave(record, 'You are in a live session.')) return
-      contents.close({ waitForBeforeUnload: true })
+      if (mayEndMeeting(record)) contents.close({ waitForBeforeUnload: true })
     })
     // Here, preventing the event means that the page may be left although it wants to stay.
     contents.on('will-prevent-unload', (event) => {
@@ -51,4 +53,6 @@ export function createCloseFlow({ app, dialog }: Runtime, liveSessions: LiveSess
       if (quitRequested) app.quit()
     })
   }
+
+  return { attachCloseFlow, mayEndMeeting }
 }

@@ -43,7 +43,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
   const { platform, clock } = runtime
   const windowsByApp = new Map<number, StudioWindowRecord>()
   const windowsByChrome = new Map<number, StudioWindowRecord>()
-  const attachCloseFlow = createCloseFlow(runtime, liveSessions)
+  const { attachCloseFlow, mayEndMeeting } = createCloseFlow(runtime, liveSessions)
   const scheduleTint = createTinting(clock, sendChromeState)
   let zoomState: ChromeZoomState = { factor: 1, min: 1, max: 1 }
   const nextTurn = (run: () => void) => void clock.after(0, run)
@@ -158,6 +158,9 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
 
   const allStudioWindows = () => [...windowsByApp.values()].filter(isLive).map(asStudioWindow)
 
+  /** Asks in each window with a meeting, until somebody wants to stay. */
+  const mayEndMeetings = () => [...windowsByApp.values()].filter(isLive).every(mayEndMeeting)
+
   function setChromeZoom(next: ChromeZoomState): void {
     zoomState = next
     windowsByApp.forEach(sendChromeState)
@@ -204,6 +207,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
     findStudioWindow,
     findAppWindow,
     allStudioWindows,
+    mayEndMeetings,
     setChromeZoom,
     registerChromeIpc,
   }

@@ -93,8 +93,10 @@ test("an action waits for its owner's go-ahead, runs once, and a refusal is not 
   const turn = await chat(wish)
   expect(await decide(turn, 'confirm', colleague)).toMatchObject({ code: 'not_found' })
   expect(await rooms()).toBe(before)
-  expect((await decide(turn, 'confirm')).data.reply.text).toContain('\\[Lab\\]')
-  expect((await decide(turn, 'confirm')).data).toEqual({ ok: false })
+  const made = await decide(turn, 'confirm')
+  expect(made.data.reply.text).toContain('\\[Lab\\]')
+  await chat('Hello', { conversationId: turn.conversation.id })
+  expect(await decide(turn, 'confirm'), 'whoever lost the answer gets it again').toEqual(made)
   expect((await decide(await chat(wish), 'confirm')).data).toMatchObject({
     ok: false,
     reply: { text: 'You already have a room with this name.' },
@@ -106,6 +108,14 @@ test("an action waits for its owner's go-ahead, runs once, and a refusal is not 
   expect((await chat('Yes, do it!', typed)).reply.text).toContain('**Typed** is ready')
   expect((await chat('Yes', typed)).reply.text).toContain("didn't understand")
   expect(await rooms()).toBe(before + 2)
+  for (const [word, answer] of [
+    ['Sí, por favor', 'is ready'],
+    ['Sim', 'is ready'],
+    ['Não', 'I left it'],
+  ] as const) {
+    const offered = await chat(`Create a room called ${word}`)
+    expect((await chat(word, { conversationId: offered.conversation.id })).reply.text).toContain(answer)
+  }
 })
 
 test('a meeting is scheduled on the clocks by which its workspace plans', async () => {

@@ -1,4 +1,5 @@
 import type { Family } from '../platform'
+import { inviteLate, LATE_INVITATION } from './copies/changeCopy'
 import { copyChangeRoutes } from './copies/copyChangeRoutes'
 import { copyReadRoutes } from './copies/copyReadRoutes'
 import { FINAL_PDF } from './copies/copyRecord'
@@ -38,6 +39,7 @@ export const contractsFamily: Family = {
     viewerProposalRoute(api, platform)
     tellRoomsOfContracts(platform)
     sendInvitations(platform)
+    platform.due.handle(LATE_INVITATION, (late) => inviteLate(platform, late))
     platform.due.handle(FINAL_PDF, ({ copyId }) => writeFinalPdf(platform, copyId))
     void api.register(
       async (contracts) => {

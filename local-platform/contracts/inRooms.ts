@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Platform } from '../platform'
+import { findSavedSession } from '../workspace/history/savedSessions'
 import { COPIES, type Copy, type StoredCopy } from './copies/copyRecord'
 
 /** The launches that a room shows on one of its stages. */
@@ -43,16 +44,14 @@ export function listSessionCopies(
   return [...openFirst.filter(isShown), ...openFirst.filter((copy) => !isShown(copy))]
 }
 
-/** Whether somebody has been in the running session of one of the account's rooms. */
-export function isInSession(
+/** Whether somebody can have been in a session of the account's rooms. Of one that has ended, nobody's id is known. */
+export function mayHaveAttended(
   platform: Platform,
   ownerId: string,
   { roomId, sessionId, participantId }: { roomId: string; sessionId: string; participantId: string },
 ): boolean {
   const room = liveOf(platform).rooms.byId(roomId)
-  return (
-    room?.ownerId === ownerId &&
-    room.state?.sessionId === sessionId &&
-    Object.hasOwn(room.state.identities, participantId)
-  )
+  if (room?.state?.sessionId !== sessionId)
+    return findSavedSession(platform, { ownerId, roomId, sessionId }) !== null
+  return room.ownerId === ownerId && Object.hasOwn(room.state.identities, participantId)
 }

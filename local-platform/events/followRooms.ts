@@ -124,6 +124,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     status: 'scheduled',
     currentStatus: 'live',
     startedAt,
+    startedInRoomId: roomId,
     endedAt: null,
     runStarts,
     earlierRuns,

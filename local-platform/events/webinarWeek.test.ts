@@ -177,7 +177,7 @@ it('says since when a room is live, so that its meeting is told from a series du
   expect(await roomOf()).toBeUndefined()
 })
 
-it('counts the sales and reactions of a session that was ended by mistake and opened again, and none of between', async () => {
+it('counts the sales and reactions of a session that was ended by mistake, opened again and moved since, and none of between', async () => {
   const { platform } = live
   const token = await platform.signIn()
   const { id: roomId, ownerId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
@@ -200,6 +200,11 @@ it('counts the sales and reactions of a session that was ended by mistake and op
   sell(3_00)
   await again.ask('meeting-state:reaction', { reaction: '🎉' })
   await again.ask('meeting-state:end')
+  const { id: room_id } = platform.records
+    .of(ROOMS)
+    .list({ ownerId })
+    .find(({ id }) => id !== roomId)!
+  await platform.call('PUT', `/api/entities/scheduled-meeting/${webinarId}`, { token, body: { room_id } })
   const path = '/api/functions/analytics.getWebinarStats'
   const { body } = await platform.call('POST', path, { token, body: { webinarId } })
   expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 103]], count: 2 }, totalReactions: 2 })

@@ -7,7 +7,11 @@ afterEach(() => void vi.useRealTimers())
 it('tells some changes at once, a flood of them in steps, and the last one always', () => {
   let now = 0
   const told: number[] = []
-  const steps = new Steps(() => told.push(now), 500, 3)
+  const steps = new Steps(
+    () => told.push(now),
+    () => 500,
+    3,
+  )
   const change = () => {
     now += 1
     steps.ask()

@@ -4,13 +4,13 @@
  */
 export class Steps {
   readonly #tell: () => void
-  readonly #everyMs: number
+  readonly #everyMs: () => number
   readonly #mostAtOnce: number
   #told = 0
   #isDue = false
   #isResting = false
 
-  constructor(tell: () => void, everyMs: number, mostAtOnce = 1) {
+  constructor(tell: () => void, everyMs: () => number, mostAtOnce = 1) {
     this.#tell = tell
     this.#everyMs = everyMs
     this.#mostAtOnce = mostAtOnce
@@ -28,7 +28,7 @@ export class Steps {
     if (!this.#isDue) return
     this.#isDue = false
     this.#told += 1
-    if (!this.#isResting) setTimeout(() => this.#endStep(), this.#everyMs).unref()
+    if (!this.#isResting) setTimeout(() => this.#endStep(), this.#everyMs()).unref()
     this.#isResting = true
     this.#tell()
   }

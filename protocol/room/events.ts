@@ -586,7 +586,7 @@ export interface RoomNotices
     MeetingSnapshot,
     'activeSceneId' | 'activeLayout' | 'activeSceneCanvasItems' | 'activeSceneBackgroundUrl'
   > & { sceneTransition?: SceneTransitionStyle }
-  'meeting-state:stage-layout-changed': SharedStageLayout
+  'meeting-state:stage-layout-changed': { stageLayout: SharedStageLayout }
 
   'meeting-state:element-added': StageElement & Scoped & { _replace?: boolean }
   'meeting-state:element-removed': Scoped & { elementId?: string; elementType?: string }
@@ -632,8 +632,8 @@ export interface RoomNotices
   'meeting-state:chat-message-rejected': { messageId: string; reason: string }
   'meeting-state:message-updated': { meetingId: string; message: ChatMessage }
   'meeting-state:chat-history-sync': { messages: ChatMessage[]; pinnedMessages?: ChatMessage[] }
-  'meeting-state:chat-cleared': { clearedAt: number }
-  'meeting-state:comment-featured': { comment: ChatMessage | null; featuredCommentUpdatedAt: number }
+  'meeting-state:chat-cleared': { clearedAt: number; featuredCommentUpdatedAt?: number }
+  'meeting-state:comment-featured': Pick<MeetingSnapshot, 'featuredComment' | 'featuredCommentUpdatedAt'>
   'meeting-state:broadcast-message': {
     message: string
     target: string

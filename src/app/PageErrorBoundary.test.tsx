@@ -5,7 +5,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
 import { PageErrorBoundary } from './PageErrorBoundary'
 import { lazyPage } from '@/lib/lazy/lazyPage'
+import { importSpare, LOAD_FAILURE_EVENT } from '@/lib/lazy/loadFailure'
 import * as reloadPage from '@/lib/lazy/reloadPage'
+import { installStaleBuildGuard } from './stale-build/staleBuildGuard'
 
 const SNAG = 'This page hit a snag and could not load.'
 const captureException = vi.fn()
@@ -62,6 +64,32 @@ it('asks for a page’s script again when the person retries', async () => {
   await userEvent.click(screen.getByRole('button', { name: 'Retry' }))
   expect(await screen.findByText('here it is')).toBeTruthy()
   expect(importPage).toHaveBeenCalledTimes(2)
+})
+
+it('loads a page anew whose script arrived cut off, also while other scripts are on their way', async () => {
+  const reload = vi.spyOn(reloadPage, 'reloadWithCacheBust').mockImplementation(() => {})
+  installStaleBuildGuard()
+  const Page = lazyPage(
+    async () => {
+      const payload = new SyntaxError('Unexpected end of script')
+      // As the module loader does, which knows no pages.
+      window.dispatchEvent(Object.assign(new Event(LOAD_FAILURE_EVENT, { cancelable: true }), { payload }))
+      throw payload
+    },
+    { pageEntry: true },
+  )
+  const showPage = () =>
+    act(async () =>
+      render(
+        <PageErrorBoundary resetKey="/a">
+          <Suspense>
+            <Page />
+          </Suspense>
+        </PageErrorBoundary>,
+      ),
+    )
+  await importSpare(showPage)
+  expect(reload).toHaveBeenCalledTimes(1)
 })
 
 it('comes back with the line, without which the page could not be loaded', () => {

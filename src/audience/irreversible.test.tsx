@@ -78,6 +78,7 @@ walkQuestions({
     shows: (note) => (
       <WaitingGuestList
         autoAdmitRegistered={false}
+        view={createLiveRecord({ searchTerm: '', filters: [], expandedSections: [], listExpanded: false })}
         guests={
           {
             waitingRoom: {

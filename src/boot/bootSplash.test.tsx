@@ -1,6 +1,19 @@
 import { expect, it, vi } from 'vitest'
 import { renderLoaderSplash } from '@/lib/loader/loaderSplash'
 
+it.each([
+  ['/demo', 'Rejoining your meeting…'],
+  ['/Dashboard', 'Loading'],
+])('a tab that went to sleep at %s comes back with "%s"', async (path, shown) => {
+  window.history.replaceState(null, '', path)
+  document.body.innerHTML = '<div id="root">Loading</div>'
+  Object.assign(document, { wasDiscarded: true })
+  vi.resetModules()
+  await import('./rejoinOverlay')
+  expect(document.body.textContent).toContain(shown)
+  Object.assign(document, { wasDiscarded: undefined })
+})
+
 it('says so where the browser is too old for the application, instead of loading for ever', async () => {
   document.body.innerHTML = renderLoaderSplash()
   const construct = (Usual: RegExpConstructor, [pattern, flags]: [string, string?]) => {

@@ -1,3 +1,5 @@
+import { isRoomEntryPath } from '@protocol/addressBook'
+
 function makeElement(tag: string, style: Partial<CSSStyleDeclaration>, text = ''): HTMLElement {
   const element = document.createElement(tag)
   Object.assign(element.style, style)
@@ -44,4 +46,5 @@ function showRejoinOverlay(root: HTMLElement): void {
 }
 
 const root = document.getElementById('root')
-if (root && (document as { wasDiscarded?: boolean }).wasDiscarded) showRejoinOverlay(root)
+const wasAsleep = (document as { wasDiscarded?: boolean }).wasDiscarded === true
+if (root && wasAsleep && isRoomEntryPath(location.pathname)) showRejoinOverlay(root)

@@ -63,7 +63,7 @@ export const platformAdminApi = {
   createUser: (body: { name: string; email: string; sendWelcome: boolean }) =>
     send<{ resetEmailSent?: boolean }>('POST', '/users', body),
   user: (userId: string) => get<Staff.PlatformAdminUserDetail>(at`/users/${userId}`),
-  updateProfile: (userId: string, body: Staff.UserProfileFields) =>
+  updateProfile: (userId: string, body: Partial<Staff.UserProfileFields>) =>
     send('PUT', at`/users/${userId}/profile`, body),
   updateTags: (userId: string, tags: string[]) => send('PATCH', at`/users/${userId}/tags`, { tags }),
   updateAccess: (userId: string, body: { mode: Staff.AccessMode; reason?: string }) =>

@@ -3,6 +3,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
+import { noteServerTime } from '@/lib/time/serverNow'
 import AccountView from './account-view/AccountView'
 import PlatformAdminConsole from './frame/PlatformAdminConsole'
 // Loaded ahead, so that no test waits for the transformation of its tab.
@@ -18,6 +19,7 @@ afterEach(() => {
 
 const USER_ID = 'a'.repeat(24)
 const Address = () => <p>{useLocation().search}</p>
+const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
 
 function open(
@@ -80,6 +82,31 @@ it('keeps a half-written note while its ticket is on another list', async () => 
   expect(await screen.findByDisplayValue('Call her')).toBeTruthy()
 })
 
+it('keeps what is typed on while a note is being saved', async () => {
+  const ticket = {
+    id: USER_ID,
+    subject: 'Echo',
+    category: 'other',
+    status: 'open',
+    adminNotes: [],
+    attachments: [],
+  }
+  const type = (value: string) =>
+    fireEvent.change(screen.getByLabelText('Internal staff notes'), { target: { value } })
+  open('/?platformTab=support-tickets', {
+    'GET /support-tickets': () => ({ data: { items: [ticket] } }),
+    [`PATCH /support-tickets/${USER_ID}`]() {
+      type('Call her. She has called again')
+      return {}
+    },
+  })
+  fireEvent.click(await screen.findByText('Echo'))
+  type('Call her.')
+  await press('Save note')
+  await waitFor(() => expect(isOff('Save note')).toBe(false))
+  expect(screen.getByDisplayValue('Call her. She has called again')).toBeTruthy()
+})
+
 it('shows what a colleague has done meanwhile, once their decision refuses another', async () => {
   const request = { id: USER_ID, email: 'bea@example.com', status: 'open', phones: [], methods: [] }
   const lists = [[], [request]]
@@ -111,15 +138,18 @@ const HANA = {
 
 async function openHana(role: object, fields: object = {}) {
   const user = { ...HANA, ...fields }
-  open(
+  const sent = open(
     `/?platformTab=users&platformUser=${USER_ID}`,
-    { [`GET /users/${USER_ID}`]: () => ({ data: { user } }) },
+    {
+      [`GET /users/${USER_ID}`]: () => ({ data: { user } }),
+      [`PUT /users/${USER_ID}/profile`]: () => ({ success: true }),
+    },
     role,
   )
   await screen.findByRole('heading', { name: 'Hana' })
+  return sent
 }
 
-const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled
 const canAppoint = () => !screen.getByRole<HTMLSelectElement>('combobox', { name: 'Admin role' }).disabled
 
 it.each([
@@ -140,6 +170,27 @@ it('leaves staff roles to super admins', async () => {
   cleanup()
   await openHana({ role: 'super_admin', canWrite: true })
   expect([isOff('Disable'), canAppoint()]).toEqual([false, true])
+})
+
+it('saves only what staff have typed: the customer may have changed the rest meanwhile', async () => {
+  const sent = await openHana({ role: 'admin', canWrite: true })
+  fireEvent.change(screen.getByLabelText('Company'), { target: { value: 'Haru Pottery' } })
+  await press('Save profile')
+  const saved = () => sent.filter(({ method }) => method === 'PUT').map(({ body }) => body)
+  await waitFor(() => expect(saved()).toEqual([{ companyName: 'Haru Pottery' }]))
+})
+
+it('begins a list of names or addresses at A, and all others with the latest', async () => {
+  const sent = open('/?platformTab=users', {
+    'GET /users': () => ({ data: { users: [], total: 0 } }),
+    'GET /user-tags': () => ({ data: [] }),
+  })
+  for (const sortBy of ['full_name', 'last_active', 'email'])
+    fireEvent.change(await screen.findByLabelText('Sort users'), { target: { value: sortBy } })
+  const orders = sent.flatMap(
+    ({ path }) => /sortBy=(\w+)&sortOrder=(\w+)/.exec(path)?.slice(1).join(' ') ?? [],
+  )
+  expect(orders).toEqual(['created_at desc', 'full_name asc', 'last_active desc', 'email asc'])
 })
 
 it('pages a list, steps back when its rows vanish, and starts a new filter on the first page', async () => {
@@ -189,7 +240,12 @@ it('keeps a visit through a failed screen and a failed exit, and ends it when th
   await screen.findByText(`?tab=system&platformTab=users&platformUser=${USER_ID}`)
 })
 
-it('ends a visit whose time is over', async () => {
-  open('/view/v1', { 'GET /view-as/v1/dashboard': visitUntil(Date.now() - 1) })
+it.each([
+  [', also on a device whose clock is an hour slow', 3_600_000],
+  ['', 0],
+])('ends a visit whose time is over%s', async (_, slowMs) => {
+  const date = new Date(Date.now() + slowMs).toUTCString()
+  noteServerTime(new Response(null, { headers: { date } }))
+  open('/view/v1', { 'GET /view-as/v1/dashboard': visitUntil(Date.now() + slowMs - 2_000) })
   await screen.findByText('This view has ended')
 })

@@ -31,11 +31,11 @@ it("offers a share's buttons also where the share is only heard", () => {
 
 const SAM = { agoraUid: '7', participantId: 'sam', name: 'Sam' }
 
-it.each([
-  ['is on stage', { participants: { 7: SAM }, greenRoomParticipants: [] }, true],
-  ['is backstage', { participants: { 7: SAM }, greenRoomParticipants: ['sam'] }, false],
-  ['is backstage, of whom attendees are not told', { participants: {}, greenRoomParticipants: [] }, false],
-])('awaits a shared screen whose owner %s: %#', (_, { participants, greenRoomParticipants }, isAwaited) => {
+/** Draws a room in which Sam shares a screen whose picture has not arrived. */
+function awaitScreen(
+  { participants, greenRoomParticipants }: { participants: object; greenRoomParticipants: string[] },
+  isRecorderMode = false,
+) {
   const held = DISCONNECTED.get()
   const share = { isSharing: true, presenterId: 'sam', presenterAgoraUid: '7', presenterName: 'Sam' }
   const room = createLive({
@@ -46,8 +46,21 @@ it.each([
   })
   render(
     <MeetingStateContext value={room}>
-      <LiveStage layout="gallery" />
+      <LiveStage layout="gallery" isRecorderMode={isRecorderMode} />
     </MeetingStateContext>,
   )
+}
+
+it.each([
+  ['is on stage', { participants: { 7: SAM }, greenRoomParticipants: [] }, true],
+  ['is backstage', { participants: { 7: SAM }, greenRoomParticipants: ['sam'] }, false],
+  ['is backstage, of whom attendees are not told', { participants: {}, greenRoomParticipants: [] }, false],
+])('awaits a shared screen whose owner %s: %#', (_, people, isAwaited) => {
+  awaitScreen(people)
   expect(screen.queryByText("Loading Sam's screen") !== null).toBe(isAwaited)
+})
+
+it('records the people until the picture of a shared screen is there', () => {
+  awaitScreen({ participants: { 7: SAM }, greenRoomParticipants: [] }, true)
+  expect(screen.queryByText('No shared content')).toBeNull()
 })

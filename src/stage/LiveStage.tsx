@@ -16,6 +16,7 @@ import { RemoteAudioPlayers } from './audio/RemoteAudioPlayers'
 import type { RoomSounds } from './audio/remoteSounds'
 import { MainStage, type MainStageProps } from './main/MainStage'
 import { withAnnouncedScreenShare } from './main/resolveStage'
+import { isShareTile } from './rules/tiles/TileFacts'
 import { mergeTileMarks } from './rules/tiles/tileMarks'
 import { tilesForAudience } from './rules/tiles/tilesForAudience'
 import { StageErrorBoundary } from './tile/StageErrorBoundary'
@@ -139,9 +140,13 @@ function useStageInputs({
   const shown = isAudienceOnly ? tilesForAudience(marked, roles) : marked
   const isOwnShare = share.presenterAgoraUid === String(localUid)
   const awaitsPicture = share.isSharing && !share.audioOnly && !isOwnShare && !isSharerAway
+  const participants = awaitsPicture ? withAnnouncedScreenShare(shown, share) : shown
   return {
     ...media,
-    participants: awaitsPicture ? withAnnouncedScreenShare(shown, share) : shown,
+    // A recording stays with the people until there is a picture of the shared screen.
+    participants: isRecorderMode
+      ? participants.filter((tile) => !isShareTile(tile) || tile.videoTrack)
+      : participants,
     arrivals,
     isScreenSharing: !!screenStream,
     screenStream,

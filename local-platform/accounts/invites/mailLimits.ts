@@ -44,6 +44,8 @@ interface MailKind {
    * higher.
    */
   isListed?: boolean
+  /** For somebody who is to sign: they may have a hundred contracts. */
+  isSigner?: boolean
   /**
    * News that somebody needs even from a disabled account, such as a refund or a cancelled
    * appointment.
@@ -70,13 +72,13 @@ export function delayMail(
   platform: Platform,
   ownerId: string | null,
   email: string,
-  { isNew = true, isListed = false, isOwed = false }: MailKind = {},
+  { isNew = true, isListed = false, isSigner = false, isOwed = false }: MailKind = {},
 ): number {
   if (isShutOut(platform, ownerId) && !isOwed) return SHUT_SECONDS
   const limits = limitsOf(platform)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
   const person = `${ownerId} ${normalizeEmail(email)}`
-  const counts: [TryLimit, string][] = [[limits.toOneAddress, person]]
+  const counts: [TryLimit, string][] = [[isSigner ? limits.toSigner : limits.toOneAddress, person]]
   const isProved = owner !== null && hasProvedAddress(owner)
   if (isProved && isNew) counts.push([isListed ? limits.listedOfProved : limits.ofProved, owner.id])
   const isOwedToKnown = isOwed && !isNew
@@ -103,8 +105,8 @@ export const mayTellOf = (platform: Platform, subject: string): boolean =>
   countIn(limitsOf(platform).toOneAddress, subject)
 
 /**
- * Like `mayTellOf`, for a signer's code or turn. Somebody may have a hundred contracts to sign, but
- * a script could make it their turn again and again.
+ * Like `mayTellOf`, for a code that a signer waits for. Somebody may have a hundred contracts to
+ * open, but a script could ask for codes without end.
  */
 export const mayMailSigner = (platform: Platform, ownerId: string | null, email: string): boolean =>
   countIn(limitsOf(platform).toSigner, `${ownerId} ${normalizeEmail(email)}`)

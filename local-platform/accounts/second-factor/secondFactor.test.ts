@@ -323,7 +323,8 @@ describe('a lost phone', () => {
       return items.filter(({ isRecovery }: { isRecovery: boolean }) => isRecovery)
     }
     expect(await recoveries()).toEqual([])
-    await moveClock(26 * 3_600_000)
+    const dayAfterMs = 26 * 60 * MINUTE_MS
+    await moveClock(dayAfterMs)
     expect(await stateOf(requestToken)).toBe('waiting')
     const [{ id }] = await recoveries()
     await platform.call('POST', `/api/admin/platform/mfa-help/${id}/clear`, { token, body: {} })
@@ -333,6 +334,8 @@ describe('a lost phone', () => {
 
     const { challenge } = (await complete()).body.mfa
     expect(await stateOf(requestToken)).toBe('completing')
+    await moveClock(dayAfterMs + 6 * MINUTE_MS)
+    expect(await stateOf(requestToken), 'they were interrupted').toBe('approved')
     await post('send', { challenge, phone: '+12015550188' })
     const code = await readSixDigits(platform, '+12015550188')
     const headers = { cookie: `halvo_session=${onLaptop}` }

@@ -33,6 +33,8 @@ export interface Conversation {
   lastMessageAt: string
   /** The page's id for the question that was answered last. */
   lastQuestionId?: string
+  /** The action that was decided last by its buttons, and what came of it. */
+  decided?: { actionId: string; ok: boolean; reply: OxaChatMessage }
 }
 
 export const CONVERSATIONS = recordKind<Conversation>('oxa-conversation', [

@@ -16,9 +16,18 @@ import { writerFor } from './writer'
 const MOST_MESSAGES = 200
 const LONGEST_TITLE = 80
 const GO_AHEAD_MS = 10 * 60_000
-const YES =
-  /^(?:yes|yeah|yep|ok|okay|sure|go ahead|do it)(?:[\s,.!]+(?:please|thanks|thank you|oxa|go ahead|do it))*[.!]*$/i
-const NO = /^(?:no|nope|cancel|never ?mind|don't)(?:[\s,.!]+(?:thanks|thank you|oxa|cancel))*[.!]*$/i
+/** One of these words alone, or with politeness behind it. */
+const answerLike = (words: string, politeness: string) =>
+  new RegExp(
+    `^(?:${words})(?:[\\s,.!]+(?:oxa|thanks|thank you|gracias|obrigad[oa]|${politeness}))*[.!]*$`,
+    'i',
+  )
+// In the languages in which the drawer asks.
+const YES = answerLike(
+  'yes|yeah|yep|ok|okay|sure|go ahead|do it|s[ií]|claro|vale|hazlo|sim|pode fazer',
+  'please|go ahead|do it|por favor|hazlo|pode fazer',
+)
+const NO = answerLike("no|nope|cancel|never ?mind|don't|cancelar?|n[aã]o", 'cancelar?')
 const SKILLS = [...ACTION_SKILLS, ...LOOK_UP_SKILLS, ...MEETING_SKILLS]
 const NOT_UNDERSTOOD = text(
   "I didn't understand that. Here I can list your meetings, recordings and leads, create a room, schedule a meeting, and answer from a meeting's notes.",
@@ -152,12 +161,16 @@ export function decide(
   actionId: string,
   isConfirmed: boolean,
 ) {
-  const { id, pending, messages } = conversation
+  const { id, pending, messages, decided } = conversation
+  // The page has lost the answer, and asks again.
+  if (decided?.actionId === actionId) return { ok: decided.ok, reply: decided.reply }
   if (pending?.id !== actionId || !waits(platform, conversation)) return { ok: false }
   const { ok, answer } = settle(platform, caller, conversation, isConfirmed)
   const reply = replyOf(platform, answer)
-  platform.records
-    .of(CONVERSATIONS)
-    .update(id, { messages: [...messages, reply], lastMessageAt: platform.clock.isoNow() })
+  platform.records.of(CONVERSATIONS).update(id, {
+    messages: [...messages, reply],
+    lastMessageAt: platform.clock.isoNow(),
+    decided: { actionId, ok, reply },
+  })
   return { ok, reply }
 }

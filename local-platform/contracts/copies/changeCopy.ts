@@ -1,13 +1,14 @@
 import { pickFields } from '@protocol/contracts/readers'
 import { type ActivityKind, writeActivity } from '@/contracts/core/document/activity'
-import { delayMail, mayMailSigner } from '../../accounts/invites/mailLimits'
+import { delayMail } from '../../accounts/invites/mailLimits'
 import type { Caller } from '../../accounts/users/callers'
+import { dueKind } from '../../ground/dueWork'
 import { containing, type Match } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 import { isOfRunningSession } from '../inRooms'
 import { refuseUnless } from '../refusals'
-import { applyCopyEvent, type CopyEvent, isCompleted, partiesToInvite } from './copyLife'
+import { applyCopyEvent, type CopyEvent, isCompleted, partiesToInvite, whyCannotSign } from './copyLife'
 import { invite, mailSignedCopy, signedCopyReaders, tellProposer, tellSender } from './copyMails'
 import {
   ACTIVITY,
@@ -56,6 +57,39 @@ export function inviteParties(platform: Platform, copy: StoredCopy, parties: rea
   if (parties.length > 0) logActivity(platform, copy, 'invited', parties.map(({ name }) => name).join(', '))
 }
 
+/** A mail that would have come too soon after many others, and the generation of the link in it. */
+interface LateInvitation {
+  copyId: string
+  roleId: string
+  linkGeneration: number
+}
+export const LATE_INVITATION = dueKind<LateInvitation>('contract-late-invitation')
+
+/** Invites those who may be mailed now. The others wait for it: the links that they have may no longer work. */
+function inviteInTime(
+  platform: Platform,
+  copy: StoredCopy,
+  parties: readonly Party[],
+  kind: { isSigner: boolean },
+) {
+  const { id: copyId, ownerId, linkGeneration } = copy
+  const inTime = parties.filter(({ roleId, email }) => {
+    const seconds = delayMail(platform, ownerId, email ?? '', { isNew: false, ...kind })
+    if (seconds === 0) return true
+    platform.due.add(LATE_INVITATION, { copyId, roleId, linkGeneration }, { afterMs: seconds * 1000 })
+    return false
+  })
+  inviteParties(platform, copy, inTime)
+}
+
+/** Of all links that somebody has missed, only the newest is mailed. */
+export function inviteLate(platform: Platform, { copyId, roleId, linkGeneration }: LateInvitation) {
+  const copy = platform.records.of(COPIES).get(copyId)
+  if (copy?.linkGeneration !== linkGeneration || whyCannotSign(copy, roleId, platform.clock.now())) return
+  const parties = copy.parties.filter((party) => party.roleId === roleId)
+  inviteInTime(platform, copy, parties, { isSigner: true })
+}
+
 /** While a meeting runs, the host's side signs its contracts on stage, and needs no mail for each copy. */
 export const needsInvitation = (platform: Platform, copy: Copy, party: Party) =>
   party.kind === 'signer' || !isOfRunningSession(platform, copy)
@@ -101,17 +135,11 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
       records.of(CLOSED_REVISIONS).create({ ...closed, ownerId: before.ownerId, copyId, change })
     }
     logActivity(platform, after, ...describe(event, after))
-    // After a signature, the next signer gets a mail even if they have many contracts. Other
-    // changes may come often, so the mails about them are limited.
-    const mayMail = ({ email, userId }: Party) => {
-      const to = email ?? ''
-      if (event.type !== 'sign') return delayMail(platform, after.ownerId, to, { isNew: false }) === 0
-      return userId !== undefined || mayMailSigner(platform, after.ownerId, to)
-    }
-    const invited = partiesToInvite(before, after, event).filter(
-      (party) => needsInvitation(platform, after, party) && mayMail(party),
+    const invited = partiesToInvite(before, after, event).filter((party) =>
+      needsInvitation(platform, after, party),
     )
-    inviteParties(platform, after, invited)
+    // Somebody whose contract gets new words all the time does not hear of it each time.
+    inviteInTime(platform, after, invited, { isSigner: after.revision === before.revision })
     tellSender(platform, after, event)
     const dismissed = event.type === 'dismiss' && before.proposals.find(({ id }) => id === event.proposalId)
     if (dismissed) tellProposer(platform, after, dismissed)

@@ -3,7 +3,7 @@ import { isContractExpired } from '@protocol/contracts/expiry'
 import type { ContractObserver } from '@protocol/contracts/records'
 import { cutText } from '@protocol/fields'
 import { dateFormatOf, FULL_DAY_TIME } from '@protocol/timeForms'
-import { countInvitation } from '../../accounts/invites/mailLimits'
+import { delayMail, isShutOut, whyNoMail } from '../../accounts/invites/mailLimits'
 import type { User } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
@@ -13,6 +13,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { findColleague, hasLeftSince, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
+import { type RefusalCode, refuseUnless } from '../refusals'
 import { signerLinkOf } from '../signing/signerLinks'
 import { type CopyEvent, hasSigned, isCompleted, partiesInTurn, whyCannotSign } from './copyLife'
 import { COPIES, type Copy, type Party, type StoredCopy } from './copyRecord'
@@ -36,7 +37,13 @@ export function countMails(
   kind?: { isNew: boolean },
 ) {
   const known = addresses.flatMap((address) => (address?.trim() ? normalizeEmail(address) : []))
-  for (const address of new Set(known)) countInvitation(platform, ownerId, address, kind)
+  for (const address of new Set(known))
+    refuseUnless(delayMail(platform, ownerId, address, kind) === 0, whyNotMailed(platform, ownerId))
+}
+
+function whyNotMailed(platform: Platform, ownerId: string | null): RefusalCode {
+  if (isShutOut(platform, ownerId)) return 'workspace_disabled'
+  return whyNoMail(platform, ownerId) ? 'sender_address_unproved' : 'too_many_mails'
 }
 
 /** "Wednesday, January 6, 2027 at 10:59 AM UTC", for signers anywhere. */

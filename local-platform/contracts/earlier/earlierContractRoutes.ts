@@ -4,7 +4,7 @@ import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
-import { isShutOut } from '../../accounts/invites/mailLimits'
+import { countInvitation, isShutOut } from '../../accounts/invites/mailLimits'
 import { USERS } from '../../accounts/users/users'
 import { KB } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
@@ -16,7 +16,6 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type EntityRequest, needEntity, openEntity } from '../../workspace/entities/entitiesFamily'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
-import { countMails } from '../copies/copyMails'
 import { readSignatureMark } from '../element/readSignatureMark'
 import { withChanges } from '../element/storedContracts'
 import { readShownContract, type ShownContract } from './readShownContract'
@@ -85,7 +84,7 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
     throw badRequest('A valid signer email is required before this contract can be sent for signature.')
 
   const signerName = cutText(body.text('signerName').trim(), 200)
-  countMails(platform, contract.ownerId, [signerEmail])
+  countInvitation(platform, contract.ownerId, signerEmail)
   return platform.records.together(() => {
     const { mailed, passedOn } = createSignerLinks(platform, contract, { signerName, signerEmail })
     platform.outbox.send(

@@ -23,11 +23,11 @@ export interface ShownContract {
 }
 
 const SITE_WAIT_MS = 15_000
+/** By the first three bytes of a file. */
 const ENDINGS = new Map([
-  ['%PDF', '.pdf'],
-  ['\x89PNG', '.png'],
-  ['\xff\xd8\xff\xe0', '.jpg'],
-  ['\xff\xd8\xff\xe1', '.jpg'],
+  ['%PD', '.pdf'],
+  ['\x89PN', '.png'],
+  ['\xff\xd8\xff', '.jpg'],
 ])
 
 /** No SVG: one file can show different words on a phone and on a desktop. */
@@ -36,7 +36,7 @@ const SIGNABLE = ['application/pdf', 'image/png', 'image/jpeg']
 async function fetchDocument({ faults, files }: Platform, address: string, ownerId: string | null) {
   const page = await openPage(faults, address, AbortSignal.timeout(SITE_WAIT_MS))
   const content = await readPage(page)
-  const ending = ENDINGS.get(content.toString('latin1', 0, 4))
+  const ending = ENDINGS.get(content.toString('latin1', 0, 3))
   if (page.status !== 200 || !ending) throw new Error(`There is no document at ${address}.`)
   return files.save(`Document${ending}`, content, ownerId)
 }

@@ -22,7 +22,7 @@ import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import type { StoredFile } from '../../services/files/fileStore'
 import { type ElementRecord, ELEMENTS } from '../../workspace/elements/libraryRecords'
-import { isSignedInReach } from '../../workspace/elements/withoutPatients'
+import { isSignedInReach, withoutPatients } from '../../workspace/elements/withoutPatients'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findColleague } from '../colleagues'
 import { copyDocument, findShownFile, isPdf, isShownNow, keepShownFile } from '../shownFiles'
@@ -125,6 +125,13 @@ export function prepareForStage(caller: RoomCaller, { id, data }: StageElement):
   })
 }
 
+/** What a colleague is not shown of a signed contract, such as its signer's address: nor can they take that away. */
+function fieldsHiddenFrom({ platform, caller, stored }: EntityWrite): AnyRecord {
+  const shown = readContractData(stored && withoutPatients(platform, caller, stored).data)
+  const fields = Object.entries(readContractData(stored?.data))
+  return Object.fromEntries(fields.filter(([name]) => !Object.hasOwn(shown, name)))
+}
+
 /**
  * A change to a contract by somebody who manages the library. It can't remove signatures or change
  * signed terms. It can only add the host's own signature: guests sign in the room.
@@ -140,7 +147,7 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   const isNewFile = written.file_url !== before.file_url
   const mayPrepare = isNewFile || !signed
   const after: AnyRecord = {
-    ...written,
+    ...withChanges(written, fieldsHiddenFrom(write)),
     file_url: mayPrepare && shownFile ? platform.files.urlOf(shownFile) : written.file_url,
     // Until somebody signs, this field holds the settings for signing.
     signatures: signed || Array.isArray(written.signatures) ? before.signatures : written.signatures,

@@ -131,9 +131,15 @@ it('answers a proposal with an amendment, and keeps what was signed before in th
   expect(history.items[0]).toMatchObject({ change: 'amendments updated', signed: [{ roleId: 'host' }] })
   expect(await manager.getCopyHistory(copyId, 28, { cursor: 20 })).toMatchObject({ nextCursor: null })
   const { version, nextCursor } = await manager.getCopyActivity(copyId, 28)
-  // The amendments have used up the hour's mails.
-  await expect(manager.resendCopy(copyId, 28, freshKey())).rejects.toMatchObject({ status: 429 })
+  // So many mails at once are enough for anybody.
+  await expect(manager.resendCopy(copyId, 28, freshKey())).rejects.toMatchObject({ code: 'too_many_mails' })
+  const openNewestMail = async () => {
+    const [mail] = await readMessages(platform, signer.email)
+    return recipient.getSignerIntro(copyId, { token: /\/sign\/\S+#(\S+)/.exec(mail?.text ?? '')?.[1] ?? '' })
+  }
+  await expect(openNewestMail()).rejects.toMatchObject({ code: 'signer_link_changed' })
   await platform.call('POST', '/local/clock', { body: { aheadMs: 61 * 60_000 } })
+  await vi.waitFor(openNewestMail)
   await manager.resendCopy(copyId, 28, freshKey())
   await platform.call('POST', '/local/clock', { body: { aheadMs: 0 } })
   const rest = await manager.getCopyActivity(copyId, 28, { version, cursor: nextCursor ?? 0 })

@@ -10,6 +10,7 @@ import { handleInRounds } from '../../ground/inRounds'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
+import { findBrandKit } from '../../workspace/brand-kits/roomBranding'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { announceCopy, inviteParties, logActivity, needsInvitation } from '../copies/changeCopy'
 import { hasSigned, haveSignersSigned, partiesInTurn } from '../copies/copyLife'
@@ -43,9 +44,10 @@ export type Casting = Pick<Party, 'roleId' | 'name' | 'email'> &
 
 const PRODUCT_COLOR = '#6a1fbf'
 
-function senderOf({ records }: Platform, { ownerId, user, fromName }: DispatchWishes): Sender {
-  // The signing page takes the colour of the workspace's first brand kit.
-  const kit = records.of(entityKind('brand-kit')).find({ ownerId })
+function senderOf(platform: Platform, { ownerId, user, fromName }: DispatchWishes): Sender {
+  const { records } = platform
+  // The signing page takes the colour of the workspace's default brand kit, or of its first where none is the default.
+  const kit = findBrandKit(platform, ownerId, null) ?? records.of(entityKind('brand-kit')).find({ ownerId })
   const color = textOf(recordOf(kit?.colors).primary)
   return {
     userId: user.id,

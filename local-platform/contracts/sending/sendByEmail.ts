@@ -16,7 +16,7 @@ import { findColleague } from '../colleagues'
 import { CONTRACT_FILES, keepFile } from '../contractFiles'
 import { countMails, tellObservers } from '../copies/copyMails'
 import type { Copy, Party } from '../copies/copyRecord'
-import { isInSession } from '../inRooms'
+import { mayHaveAttended } from '../inRooms'
 import { needTemplate } from '../library/templates'
 import type { addSignaturePages } from '../pdf/addSignaturePages'
 import { type RefusalCode, refuseUnless } from '../refusals'
@@ -158,7 +158,7 @@ function identify(
       ? { name: member.name, email: member.email, isEmailEditable: false }
       : 'recipient_resolution_failed'
   }
-  if (binding?.source === 'attendee' && !isInSession(platform, ownerId, binding))
+  if (binding?.source === 'attendee' && !mayHaveAttended(platform, ownerId, binding))
     return 'participant_resolution_failed'
   return { name, email }
 }

@@ -7,6 +7,7 @@ import * as apart from '../../ground/apart/runApart'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
+import { entityKind } from '../../workspace/entities/entityRules'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { CONTRACT_FILES, isPicture } from '../contractFiles'
 import { COPIES } from '../copies/copyRecord'
@@ -112,6 +113,16 @@ it('corrects a failed signer and keeps the copies that exist', async () => {
   })
   expect((await host.sending.sendEmailDraft(corrected)).result).toMatchObject({ created: 2, failed: 0 })
   expect([await mailCount(cleo.email), await mailCount('dan@client.example')]).toEqual([1, 1])
+})
+
+it('reaches somebody who was picked in the room, also right after their meeting has ended', async () => {
+  const [session] = platform.records
+    .of(SAVED_SESSIONS)
+    .list({ ownerId: platform.records.of(USERS).find({ email: 'host@example.com' })?.id })
+  const { roomId, sessionId } = session!
+  const binding = { source: 'attendee', roomId, sessionId, participantId: 'page-1' } as const
+  const draft = await save(setupOf({ people: [person('Kim', { binding })] }))
+  expect((await host.sending.sendEmailDraft(draft)).result).toMatchObject({ created: 1, failed: 0 })
 })
 
 it.each<[string, Partial<SendSetup>]>([
@@ -234,6 +245,32 @@ it('fills nobody’s mailbox, whose address the host has typed', async () => {
   const answers = await Promise.all(Array.from({ length: 40 }, resend))
   expect(new Set(answers)).toEqual(new Set([200, 429]))
   expect(await mailCount('vic@client.example')).toBe(20)
+})
+
+it('mails a witness all the new links when those of many contracts are renewed at once', async () => {
+  const { sender, sending, manager } = host
+  const roles = ['Client', 'Witness'].map((name) => ({ name, kind: 'signer' as const }))
+  const { template: witnessed } = await saveTestTemplate(sender, { roles })
+  const people = Array.from({ length: 21 }, (_, index) => person(`Tenant${index}`))
+  const wanda = { name: 'Wanda', email: 'wanda@client.example' }
+  const { groupId } = await sending.sendContractGroup({
+    ...witnessed,
+    requestKey: randomUUID(),
+    people,
+    shared: { witness: wanda },
+  })
+  const renewal = { revision: 1, tokenGeneration: 1, expiresAt: null }
+  for (const { id } of platform.records.of(COPIES).list({ groupId }))
+    await manager.renewCopyLink(id, renewal, freshKey())
+  expect(await mailCount(wanda.email)).toBe(2 * people.length)
+})
+
+it("shows signers the colour of the workspace's default brand kit, not of its first", async () => {
+  const kits = platform.records.of(entityKind('brand-kit'))
+  const ownerId = platform.records.of(USERS).find({ email: 'host@example.com' })!.id
+  kits.update(kits.list({ ownerId }).at(-1)!.id, { colors: { primary: '#0a7a3a' }, isGlobalDefault: true })
+  const { signers } = await sendTestContract(host.sender)
+  expect(platform.records.of(COPIES).get(signers[0]!.copyId)?.sender.brandColor).toBe('#0a7a3a')
 })
 
 it('mails neither strangers nor a signer without end, by whatever is done to a contract that was sent', async () => {

@@ -31,19 +31,21 @@ const percentOf = (part: number, whole: number) =>
 const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
 
 /**
- * The runs of the room in which the session was held. Empty until it has ended.
- * The room's figures go on while people stay, so for sessions without a break the last run has them
+ * The runs of the rooms in which the session was held. Empty until it has ended.
+ * A room's figures go on while people stay, so for sessions without a break the last run has them
  * all.
  */
 function findRuns({ records }: Platform, session: EventRecord): Run[] {
-  const ofRoom = { roomId: firstText(session, 'room_id'), ownerId: session.ownerId }
-  const runs = listRuns(session).flatMap(({ startedAt, endedAt }) => {
+  const { ownerId } = session
+  const runs = listRuns(session).flatMap(({ roomId, startedAt, endedAt }) => {
     if (!endedAt) return []
     const meanwhile = {
       startedAt: within({ before: Date.parse(endedAt) + 1 }),
       endedAt: within({ from: Date.parse(startedAt) }),
     }
-    const run = records.of(RUNS).find({ ...ofRoom, ...meanwhile }, { orderBy: 'startedAt', descending: true })
+    const run = records
+      .of(RUNS)
+      .find({ roomId, ownerId, ...meanwhile }, { orderBy: 'startedAt', descending: true })
     return run ? [[run.sessionIds[0] ?? run.id, run] as const] : []
   })
   return [...new Map(runs).values()]
@@ -109,8 +111,8 @@ const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isO
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   const figures = new SalesFigures()
   let leadCount = 0
-  const ofRoom = { ownerId: session.ownerId, roomId: firstText(session, 'room_id') }
-  for (const { startedAt: from, endedAt } of listRuns(session)) {
+  for (const { roomId, startedAt: from, endedAt } of listRuns(session)) {
+    const ofRoom = { ownerId: session.ownerId, roomId }
     const until = (afterMs: number) =>
       endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
     leadCount += records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })

@@ -28,11 +28,17 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   const goTo = (week: number, hours = 0) =>
     live.moveClock(startsAt + (week * 7 * 24 + hours) * HOUR_MS - Date.now())
 
+  const react = async (reactionsGiven: number) => {
+    const report = { token: await platform.signIn(), body: { eventId: series.id, reactionsGiven } }
+    return (await platform.call('POST', '/api/functions/trackEngagement', report)).status
+  }
+
   async function hold(week: number, guests: readonly string[], hours = 0) {
     await goTo(week, hours)
     const join = { scheduledMeetingId: series.id }
     const hana = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
     await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    expect(await react(week + 1)).toBe(200)
     for (const name of guests) {
       const door = { registrationToken: await tokenOf(name), registrationDevice: name }
       await live.page(name, { room: series.roomId, door }).enter()
@@ -63,9 +69,7 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   const before = await countAll()
 
   for (const name of ['ann', 'bob']) await register(name)
-  const react = (reactionsGiven: number) =>
-    asHost('POST', '/functions/trackEngagement', { eventId: series.id, reactionsGiven })
-  await react(3)
+  expect(await react(1), 'nobody is there yet').toBe(403)
   const join = { scheduledMeetingId: series.id }
   const rehearsing = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
   await rehearsing.ask('meeting-state:end')
@@ -89,14 +93,14 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   expect(await attendance()).toEqual({ ann: missed, bob: came, cid: came })
 
   await hold(2, ['ann', 'bob'])
-  await react(2)
+  expect(await react(1_000_000), 'a last report').toBe(200)
   expect(await attendance()).toEqual({ ann: came, bob: came, cid: missed })
   expect(
     await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: series.id }),
   ).toMatchObject({
     totalAttendees: 2,
     avgWatchMin: 30,
-    totalReactions: 2,
+    totalReactions: 1_003,
     attendanceBreakdown: { attended: 2, no_show: 1 },
   })
   expect(await countAll()).toBe(before + 5)

@@ -16,6 +16,8 @@ interface EarlierAttendance extends Attendance {
 
 /** A time in which a session was held. Without an end, it still runs. */
 interface SessionRun {
+  /** Where: its host may have moved the session since. */
+  roomId: string
   startedAt: string
   endedAt?: string
 }
@@ -80,9 +82,13 @@ export const isOfLatestMeeting = (session: EventRecord, atMs: number) =>
  */
 export function listRuns(session: EventRecord): SessionRun[] {
   const [startedAt, endedAt] = [firstText(session, 'started_at'), firstText(session, 'ended_at')]
-  const earlier = listOf(session.earlierRuns) as SessionRun[]
+  const roomId = firstText(session, 'startedInRoomId', 'room_id')
+  // Those that were stored by earlier versions name no room.
+  const earlier = listOf(session.earlierRuns) as Omit<SessionRun, 'roomId'>[]
   const runs = startedAt ? [...earlier, { startedAt, endedAt: endedAt || undefined }] : earlier
-  return runs.filter((run) => isOfLatestMeeting(session, Date.parse(run.startedAt)))
+  return runs
+    .filter((run) => isOfLatestMeeting(session, Date.parse(run.startedAt)))
+    .map((run) => ({ roomId, ...run }))
 }
 
 /** The people who had a seat at an earlier meeting of a series, found by its time. */

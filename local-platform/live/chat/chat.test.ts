@@ -237,6 +237,33 @@ it('keeps the chat, its pins and private words while others flood it with what n
   expect((await hana.snapshot()).body.snapshot.pinnedMessages).toMatchObject([{ id: 'address' }])
 })
 
+it('keeps no longer chat than a poor line carries to whoever comes back', async () => {
+  const hana = await test.host().enter()
+  const trolls = await Promise.all(Array.from({ length: 5 }, (_, at) => test.page(`T${at}`).enter()))
+  await say(hana, 'long', { message: 'x'.repeat(10_000) })
+  const answers = trolls.flatMap((page) =>
+    Array.from({ length: 39 }, (_, at) => say(page, `${page.name}-${at}`, { replyTo: { id: 'long' } })),
+  )
+  expect((await Promise.all(answers)).filter(({ ok }) => !ok)).toEqual([])
+  const { chatMessages } = (await hana.snapshot()).body.snapshot
+  expect(chatMessages.length).toBeGreaterThan(80)
+  expect(JSON.stringify(chatMessages).length).toBeLessThan(1_000_000)
+})
+
+it('lets no crowd fill the lines of all others with its reactions to one message', async () => {
+  const hana = await test.host().enter()
+  const crowd = await Promise.all(Array.from({ length: 25 }, (_, at) => test.page(`T${at}`).enter()))
+  await say(hana, 'm1')
+  const react = (page: TestPage, at: number) => {
+    const emoji = String.fromCodePoint(0x1f600 + at)
+    return page.ask('meeting-state:message-reaction', { messageId: 'm1', emoji, action: 'add' })
+  }
+  const answers = crowd.flatMap((page) => Array.from({ length: 29 }, (_, at) => react(page, at)))
+  const refused = (await Promise.all(answers)).filter(({ ok }) => !ok)
+  expect(refused[0]).toMatchObject({ reason: 'throttled', retryable: true })
+  expect(refused.length).toBeLessThan(answers.length / 2)
+})
+
 it('refuses messages by the host’s controls, and says why', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

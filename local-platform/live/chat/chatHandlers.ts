@@ -78,20 +78,22 @@ export function tellMessage(
   }
 }
 
+/** Makes room for a message that was written or changed. */
+function dropTooMany(live: LivePlatform, room: LiveRoom, state: RoomState, written: KeptMessage) {
+  const dropped = findOneTooMany(state.messages, state.featuredMessageId, written)
+  if (!dropped) return
+  state.messages = state.messages.filter((one) => one !== dropped)
+  live.messageDropped.emit(room, dropped)
+  dropTooMany(live, room, state, written)
+}
+
 /** Adds a message to the chat, and tells those who may read it. */
-export function keepMessage(
-  { messageDropped }: LivePlatform,
-  room: LiveRoom,
-  state: RoomState,
-  written: KeptMessage,
-) {
+export function keepMessage(live: LivePlatform, room: LiveRoom, state: RoomState, written: KeptMessage) {
   const isOnAir = state.sessionType === 'livestream' && (state.isLiveStreaming || !!state.onAirSince)
   const kept: KeptMessage = { ...written, ...(isOnAir && { isOnAir }) }
-  const messages = [...state.messages, kept]
-  const dropped = findOneTooMany(messages, state.featuredMessageId)
-  state.messages = messages.filter((one) => one !== dropped)
+  state.messages = [...state.messages, kept]
   state.messageCount += 1
-  if (dropped) messageDropped.emit(room, dropped)
+  dropTooMany(live, room, state, kept)
   room.changed()
   tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
 }
@@ -121,7 +123,10 @@ function changeMessage(
   const message = { ...before, ...changes }
   state.messages = state.messages.map((one) => (one === before ? message : one))
   tellMessage(room, message, 'meeting-state:message-updated', before)
-  if (changes.message !== undefined) live.messageRewritten.emit(room, message)
+  if (changes.message !== undefined) {
+    live.messageRewritten.emit(room, message)
+    dropTooMany(live, room, state, message)
+  }
   room.changed()
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }
@@ -133,6 +138,9 @@ function rewriteMessage(
   changes: Partial<KeptMessage>,
 ): ChatChangeAnswer {
   const { state, room, participant, id } = caller
+  // Each change sends everybody the whole message again, with all its reactions.
+  if (room.tellsTooManyReactions(JSON.stringify(before.reactions ?? []).length))
+    throw new Denied('throttled', '', { messageId: before.id, retryable: true })
   if (before.isHidden || !state.shadowBannedParticipants.includes(id))
     return changeMessage(caller, before, changes)
   const message = shownMessage({ ...before, ...changes })
@@ -285,7 +293,8 @@ export const chatHandlers: Handlers = {
     state.messages = []
     state.chatClearedAt = clearedAt
     featureComment(caller, null)
-    room.tell('meeting-state:chat-cleared', { clearedAt })
+    const { featuredCommentUpdatedAt } = state
+    room.tell('meeting-state:chat-cleared', { clearedAt, featuredCommentUpdatedAt })
     return { ok: true }
   },
 }

@@ -15,7 +15,7 @@ export function featureComment({ state, room, live }: On, comment: KeptMessage |
   state.featuredMessageId = comment?.id ?? null
   state.featuredCommentUpdatedAt = Math.max(live.platform.clock.now(), state.featuredCommentUpdatedAt + 1)
   room.tell('meeting-state:comment-featured', {
-    comment: comment && shownOnStage(comment),
+    featuredComment: comment && shownOnStage(comment),
     featuredCommentUpdatedAt: state.featuredCommentUpdatedAt,
   })
   room.changed()

@@ -189,6 +189,25 @@ it('tells a receptionist of no change that a patient has proposed to a contract 
   ])
 })
 
+it('keeps the address of a patient who has signed when a receptionist, who does not see it, changes a setting', async () => {
+  const signature = { party: 'participant', user_name: 'Pia', signature_type: 'typed', signature_data: 'Pia' }
+  const signed = { content: 'Terms', participant_email: 'pia@example.com', signatures: [signature] }
+  const elements = platform.records.of(ELEMENTS)
+  const stored = { ownerId: clinicId, roomId: visitRoomId, type: 'contract', name: 'Treatment', data: signed }
+  const { id } = elements.create(stored)
+  const path = `/entities/element/${id}`
+  const asReceptionist = await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const { data } = (await asReceptionist(path)).body
+  expect(JSON.stringify(data)).not.toContain('pia@')
+  const change = { data: { ...data, participant_email: '', allow_proposals: true } }
+  expect((await asReceptionist(path, 'PUT', change)).status).toBe(200)
+  expect(elements.need(id).data).toMatchObject({ ...signed, allow_proposals: true })
+
+  const asDoctor = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+  await asDoctor(path, 'PUT', { data: { ...(await asDoctor(path)).body.data, participant_email: '' } })
+  expect(elements.need(id).data?.participant_email, 'who sees it may take it away').toBe('')
+})
+
 it('lets a receptionist copy the form that a doctor has connected to a webhook', async () => {
   const data = { submitBehavior: { webhookUrl: 'https://hooks.example.com/of-a-doctor' } }
   const copy = { type: 'lead_capture', name: 'Before your visit', data }

@@ -3,6 +3,7 @@ import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
+import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import { Steps } from '../../ground/Steps'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
@@ -29,6 +30,8 @@ export interface Addressees {
 }
 
 const KEPT_RECEIPTS = 10_000
+/** How many characters of reactions a room sends to everybody in ten seconds. */
+const MOST_REACTIONS_TOLD = 3_000_000
 /**
  * This many changes of a list are told at once. After them, a crowd's changes are told in steps.
  */
@@ -60,6 +63,8 @@ export class LiveRoom {
   readonly presses = new OnceOnly(() => this.changed())
   readonly reactionLimit: TryLimit
   readonly chatLimit: TryLimit
+  /** Counts characters of reactions, and says whether they are more than a poor line carries. */
+  readonly tellsTooManyReactions = watchForFlood(MOST_REACTIONS_TOLD)
   /** Counts, by person, all that guests do and others are told of. */
   readonly changeLimit: TryLimit
   /** How many notices have gone to more than one person. */
@@ -196,7 +201,11 @@ export class LiveRoom {
     if (known) known.tell = tell
     const list = known ?? {
       tell,
-      steps: new Steps(() => this.#lists.get(name) === list && list.tell(), STEP_MS, TOLD_AT_ONCE),
+      steps: new Steps(
+        () => this.#lists.get(name) === list && list.tell(),
+        () => STEP_MS,
+        TOLD_AT_ONCE,
+      ),
     }
     this.#lists.set(name, list)
     return list.steps.ask()

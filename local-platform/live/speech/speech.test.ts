@@ -153,6 +153,20 @@ test('nobody is taken down any more once Oxa rests, unless somebody reads captio
   expect(await agent(gus, true)).toEqual(expect.any(String))
 })
 
+test('nobody is taken down any more once the last who read captions have closed them, or have left', async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  const agent = async (page: TestPage, enabled: boolean) =>
+    (await page.ask('caption-health:subscribe', { channelName: 'demo', enabled })).agentId
+  const endings = [() => agent(gus, false), () => gus.ask('meeting-state:leave')]
+  for (const [index, closeCaptions] of endings.entries()) {
+    await agent(gus, true)
+    await closeCaptions()
+    expect(await agent(hana, false)).toEqual(expect.any(String))
+    await live.moveClock(11_000 * (index + 1))
+    expect(await agent(hana, false)).toBeNull()
+  }
+})
+
 test('an agent whose words reach no page is started anew', async () => {
   const hana = await live.host().enter()
   const { agentId } = await subscribe(hana)

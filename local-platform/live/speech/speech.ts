@@ -24,7 +24,10 @@ export interface HeardSpeech {
   endMs: number
 }
 
-/** Time for the end of a sentence that somebody is saying when the recording stops. */
+/**
+ * Time for the end of a sentence that somebody is saying when the recording stops, and for a page
+ * that is loaded anew and reads captions again.
+ */
 const LAST_WORDS_MS = 10_000
 
 type Spoken = Pick<RecognizedWords, 'text'> & Partial<RecognizedWords> & { language?: string }
@@ -74,8 +77,8 @@ class Speech {
   }
 
   /**
-   * Ends the agent after a recording has stopped, or Oxa has stopped listening, unless the other of
-   * the two or somebody's captions need it.
+   * Ends the agent after a recording has stopped, Oxa has stopped listening, or somebody has closed
+   * their captions, unless one of the others needs it.
    */
   endUnneededAgent(room: LiveRoom): void {
     const { state } = room

@@ -67,8 +67,11 @@ function readSegment(caller: RoomCaller, sent: unknown): SpokenSegment | null {
 
 /** Caption health, what people say, and the transcript that is made of it. */
 export const speechHandlers: Handlers = {
-  'caption-health:subscribe': ({ channelName, enabled }, caller) =>
-    agentAt(caller).subscribe(caller.id, shortText(channelName, 200), enabled === true),
+  'caption-health:subscribe': ({ channelName, enabled }, caller) => {
+    const health = agentAt(caller).subscribe(caller.id, shortText(channelName, 200), enabled === true)
+    if (enabled !== true) speechOf(caller.live.platform).endUnneededAgent(caller.room)
+    return health
+  },
 
   'meeting-state:my-language': ({ language }, caller) => {
     const id = normalizeCaptionLanguageId(shortText(language, 20))

@@ -68,6 +68,10 @@ export function speechRoutes(api: FastifyInstance, live: LivePlatform) {
     const segment = segmentOf(heard)
     if (room.state) speech.agentOf(room, room.state).remember(segment.id, segment)
   })
+  platform.events.on('participant.left', ({ data }) => {
+    const room = live.rooms.byId(textOf(data.roomId))
+    if (room) speech.endUnneededAgent(room)
+  })
   platform.events.on('recording.started', ({ data }) => takeFirstWords(platform, textOf(data.recordingId)))
   closeTranscriptsWithSessions(platform)
 }

@@ -39,7 +39,7 @@ export const sceneHandlers: Handlers = {
       setByParticipantId: id,
       setAt: live.platform.clock.now(),
     }
-    room.tell('meeting-state:stage-layout-changed', state.stageLayout)
+    room.tell('meeting-state:stage-layout-changed', { stageLayout: state.stageLayout })
     room.changed()
     return { ok: true }
   },

@@ -129,7 +129,8 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
       return reply(answer, { ok: false, message: text('You are not in the waiting room.') })
     const { guest, messages, proofs } = seat.entry
     const [personKey] = personKeysOf(personOfGuest(live.platform, guest.odId, proofs))
-    if (seat.room.chatLimit.waitSeconds(personKey) > 0)
+    const waiting = waitingRoomOf(seat.room)
+    if (seat.room.chatLimit.waitSeconds(personKey) > 0 || waiting.isWrittenTooMuch(words.length))
       return reply(answer, { ok: false, message: 'You are writing very quickly. Please wait a moment.' })
     seat.room.chatLimit.failed(personKey)
     const message = {
@@ -144,7 +145,7 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     seat.room.changed()
     socket.emit('waiting-room-chat', message)
     const notice = { ...message, senderId: guest.odId }
-    waitingRoomOf(seat.room).tellManagers('waiting-room-chat-from-participant', notice)
+    waiting.tellManagers('waiting-room-chat-from-participant', notice)
     reply(answer, { ok: true, message })
   })
 

@@ -92,7 +92,7 @@ async function carryOut(
     return refuse('manager_denied', 'You do not have permission to manage the waiting room.')
   const work = () => {
     const answer = run({ live, room, waiting, manager, payload })
-    waiting.news.tellNow()
+    waiting.tellDecision()
     return answer
   }
   const issuedAt = numberOrNull(payload.issuedAt)

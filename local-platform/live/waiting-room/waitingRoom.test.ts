@@ -187,6 +187,21 @@ it('keeps the talk with a guest over a restart, and takes no flood of messages f
   expect(JSON.stringify(await gus.ask('get-waiting-room-chat')).length).toBeLessThan(25_000)
 })
 
+it('passes on to hosts no more than their line carries, however many people write', async () => {
+  await test.host({ room }).enter()
+  const crowd = await Promise.all(
+    Array.from({ length: 5 }, async (_, place) => {
+      const page = await wait(test.page(`Guest ${place}`, { room }), { registrationDevice: `${place}` })
+      await page.next('waiting-room-join-complete')
+      return page
+    }),
+  )
+  const write = (page: TestPage, message: string) => page.ask('waiting-room-chat-to-host', { message })
+  const flood = crowd.flatMap((page) => Array.from({ length: 40 }, () => write(page, 'x'.repeat(2_000))))
+  const taken = (await Promise.all(flood)).filter(({ ok }) => ok)
+  expect(taken.length).toBeLessThan(200)
+})
+
 it('gives a guest whose phone was locked their place and conversation back, and shows no host who is gone', async () => {
   const hana = await test.host({ room }).enter()
   const join = async (page: TestPage, odName = page.name) => {

@@ -5,6 +5,7 @@ import type {
   WaitingRoomMessage,
 } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
+import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import { Steps } from '../../ground/Steps'
 
 /** What a guest can prove besides the id they wait under: webinar attendees come to the door under another one. */
@@ -55,6 +56,14 @@ export interface WaitingManager {
  * without end.
  */
 const TOLD_EVERY_MS = 250
+/** For each of them: they may be thousands, and the host's line carries more than their names. */
+const TOLD_EVERY_MS_EACH = 2
+/** What all of them write in ten seconds: each host gets it at once. */
+const MOST_WRITTEN = 200_000
+/** Of all talks together, as a host gets them who comes back. */
+const LONGEST_TALKS = 1_000_000
+/** Each message also carries its id, names and time. */
+const AROUND_WORDS = 250
 
 /** Who waits before one room, and who decides about them. */
 export class WaitingRoom {
@@ -66,11 +75,14 @@ export class WaitingRoom {
   wasHostOnline = false
   /** Numbers the lists that hosts get. */
   revision = 0
+  /** Counts what is written, and says whether it is more than hosts can be told. */
+  readonly isWrittenTooMuch = watchForFlood(MOST_WRITTEN)
   readonly #keep: () => void
-  /** Tells hosts the list. They see their own decisions at once. */
-  readonly news = new Steps(
+  readonly #tellEveryMs = () => Math.max(TOLD_EVERY_MS, this.entries.size * TOLD_EVERY_MS_EACH)
+  /** Tells hosts the list. */
+  readonly #news = new Steps(
     () => this.tellManagers('waiting-room-update', { type: 'changed', ...this.list() }),
-    TOLD_EVERY_MS,
+    this.#tellEveryMs,
   )
 
   constructor(keep: () => void) {
@@ -91,16 +103,26 @@ export class WaitingRoom {
   })
 
   /**
-   * The conversations of the listed guests only. A guest who was made co-host gets them, too, and
-   * has nothing to do with people who were turned away.
+   * The conversations of the listed guests only: the latest of each, so that all of them fit through
+   * a host's line. A guest who was made co-host gets them, too, and has nothing to do with people who
+   * were turned away.
    */
-  chats = () => Object.fromEntries(this.#listed().map(([odId, { messages }]) => [odId, messages]))
+  chats() {
+    const listed = this.#listed()
+    const space = LONGEST_TALKS / listed.length
+    return Object.fromEntries(listed.map(([odId, { messages }]) => [odId, endOfTalk(messages, space)]))
+  }
 
   /** Tells all hosts the new list, at once or soon, and numbers it. */
   changed() {
     this.revision += 1
     this.#keep()
-    this.news.ask()
+    this.#news.ask()
+  }
+
+  /** Hosts see their own decisions at once. Whoever turns a thousand people away reads a long list now and then. */
+  tellDecision() {
+    if (this.#tellEveryMs() === TOLD_EVERY_MS) this.#news.tellNow()
   }
 
   tellManagers(event: string, notice: object) {
@@ -123,6 +145,15 @@ export function addToTalk(messages: WaitingRoomMessage[], message: WaitingRoomMe
   let length = messages.reduce((sum, one) => sum + one.message.length, 0)
   while (messages.length > MOST_MESSAGES || length > LONGEST_TALK)
     length -= messages.shift()?.message.length ?? length
+}
+
+function endOfTalk(messages: readonly WaitingRoomMessage[], space: number): WaitingRoomMessage[] {
+  let left = space
+  const leftOut = messages.findLastIndex(({ message }) => {
+    left -= message.length + AROUND_WORDS
+    return left < 0
+  })
+  return messages.slice(leftOut + 1)
 }
 
 function withoutSockets(entry: WaitingEntry): WaitingRecord {

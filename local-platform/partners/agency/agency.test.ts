@@ -44,6 +44,13 @@ it('shows an agency its own members, rooms and tickets, and nobody else any', as
   expect(JSON.stringify(await read(rival, 'support'))).not.toContain('Maya')
 })
 
+it('calls a member’s storage too large by its size alone, whatever else they are flagged for', async () => {
+  const members = platform.records.of(CLIENT_MEMBERS)
+  const { id } = members.update((await memberNamed('Yuki')).id, { status: 'flagged' })
+  expect(await memberNamed('Yuki')).toMatchObject({ status: 'active', storageFlagged: false })
+  members.update(id, { status: 'active' })
+})
+
 it('counts only those of its tickets as resolved that were', async () => {
   const stella = await as('stella@example.com')
   const { tickets } = await read(alma, 'support')
@@ -321,7 +328,11 @@ it('offers an account on no site of its own, and is told once the person has acc
 })
 
 it('judges again at the commit, so that no account is taken over or made twice', async () => {
-  const rows = [{ email: 'new@example.com' }, { email: 'host@example.com', status: 'valid' }]
+  // A name of nothing but signs counts as none.
+  const rows = [
+    { email: 'new@example.com', firstName: '<>' },
+    { email: 'host@example.com', status: 'valid' },
+  ]
   const commit = async () => (await rival('POST', '/agency/bulk-onboard/commit', { rows })).body.data.summary
   expect(await commit()).toMatchObject({ createdRows: 1, skippedRows: 1 })
   expect(await commit()).toMatchObject({ createdRows: 0, skippedRows: 2 })
@@ -332,17 +343,29 @@ it('shows a co-host their own link only, and only while they are one', async () 
   const room = (await host('GET', '/rooms')).body.data.find(
     ({ roomId }: { roomId: string }) => roomId === 'demo',
   )
-  for (const email of ['alma@example.com', 'alma@example.com', 'other@example.com'])
+  for (const email of ['alma@example.com', 'alma@example.com', 'other@example.com', 'ada@example.com'])
     await host('POST', `/rooms/${room.id}/cohost-invites`, { email })
   const linksOf = async (who: typeof alma) =>
     (await who('GET', '/rooms/cohost-attribution/demo')).body.data?.links
   expect(await linksOf(alma)).toHaveLength(1)
+  expect(await linksOf(await as('ada@example.com')), 'an admin of the workspace').toHaveLength(1)
   expect(await linksOf(host)).toEqual(
     expect.arrayContaining([...(await linksOf(alma)), ...(await linksOf(rival))]),
   )
   const targetUserId = (await read(alma, 'me')).user.id
   await host('POST', '/meeting/update-cohost', { meetingId: room.id, targetUserId, action: 'demote' })
   expect(await linksOf(alma)).toBeUndefined()
+})
+
+it('gives clinicians no link to spread of the rooms in which they see patients', async () => {
+  const klara = await as('klara@example.com')
+  const rooms = (await klara('GET', '/rooms')).body.data
+  const { id } = rooms.find(({ kind }: { kind: string }) => kind === 'visit')
+  const email = 'dorian@example.com'
+  expect((await klara('POST', `/rooms/${id}/cohost-invites`, { email })).status).toBe(200)
+  const [mail] = await readMessages(platform, email)
+  expect(mail?.text).not.toContain('CoHostDashboard')
+  expect((await (await as(email))('GET', `/rooms/cohost-attribution/${id}`)).body.data.links).toEqual([])
 })
 
 it('has the smart link ready for somebody who was invited before they had an account', async () => {

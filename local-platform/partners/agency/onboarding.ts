@@ -8,6 +8,7 @@ import { openResets } from '../../accounts/password-reset/resets'
 import { USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { inPieces } from '../../ground/inPieces'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { addClientMember, CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
@@ -70,8 +71,8 @@ function judgeRow(
     read('lastName', 50),
     normalizeEmail(read('email', 320)),
   ]
-  const fullName = `${firstName} ${lastName}`.trim()
-  const name = cutText(fullName || (email.split('@', 1)[0] ?? ''), 50)
+  const fullName = cleanPersonName(`${firstName} ${lastName}`, 50)
+  const name = fullName || cutText(email.split('@', 1)[0] ?? '', 50)
   const errors = isEmailAddress(email)
     ? []
     : [email ? text('This is no valid email address.') : text('Email is required.')]

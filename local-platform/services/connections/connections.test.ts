@@ -6,6 +6,7 @@ import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import { PASSWORD } from '../../startTestPlatform'
 import { readMessages, readSixDigits } from '../../testMailbox'
+import { QUENTA_DELIVERIES } from './quenta/quentaDeliveries'
 import { listenForWebhooks } from '../webhooks/listenForWebhooks'
 import { FAILURES_UNTIL_RECONNECT, WEBHOOKS } from '../webhooks/outboundWebhooks'
 
@@ -63,10 +64,10 @@ describe('webhooks', () => {
     const intake = await openIntake(await scheduleWebinar('Launch'))
     const [first, again] = [
       await intake.send(ADA),
-      await intake.send({ ...ADA, email: 'ada@example.com', external_id: 'c-8' }),
+      await intake.send({ ...ADA, email: 'ada@example.com', external_id: 4711 }),
     ]
     expect([first.status, again.status, again.body.status]).toEqual([201, 200, 'already_registered'])
-    expect(again.body.registrant).toEqual({ ...first.body.registrant, external_id: 'c-8' })
+    expect(again.body.registrant).toEqual({ ...first.body.registrant, external_id: '4711' })
 
     await vi.waitFor(() => expect(receiver.received).toHaveLength(1))
     const { body, signature } = receiver.received[0]!
@@ -181,6 +182,15 @@ it('lets a key work until it is revoked or its maker loses the right, and leaves
   await scheduleWebinar('Heard by one')
   await vi.waitFor(() => expect(receiver.received.at(-1)?.body).toContain('Heard by one'))
   expect(receiver.received).toHaveLength(4)
+})
+
+it('lets a host add webhooks, however many their programs have', async () => {
+  const { key } = (await ask('POST', '/api-keys', { name: 'Own' })).data
+  const subscribe = async () =>
+    (await call('POST', '/v1/hooks', { url: receiver.url, event: 'room.ended' }, key)).status
+  while ((await subscribe()) === 201);
+  expect(await subscribe()).toBe(400)
+  expect((await call('POST', '/webhooks', { url: receiver.url, events: ['room.ended'] })).status).toBe(200)
 })
 
 it('answers each request of the guide to API keys, and its example', async () => {
@@ -349,4 +359,10 @@ it('holds for Quenta what a refused token could not send, retries silence, and o
   await scheduleWebinar('Unsent')
   await vi.waitFor(async () => expect(await states()).toEqual(['delivered', 'delivered']))
   expect((await pageOf(`${path}/status`)).match(/Held|Late|Unsent/g)).toEqual(['Late', 'Held'])
+
+  const deliveries = test.platform.records.of(QUENTA_DELIVERIES)
+  const [first] = deliveries.list()
+  deliveries.update(first!.id, { state: 'failed' })
+  for (let later = 0; later < 30; later += 1) deliveries.create(first!)
+  expect(await states(), 'it can be sent again').toContain('failed')
 })

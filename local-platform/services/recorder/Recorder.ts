@@ -27,7 +27,7 @@ export class Recorder {
     this.#platform = platform
     const { events } = platform
     events.on('room.ending', ({ data }) => void this.#recordings.get(String(data.roomId))?.stop())
-    events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
+    events.on('room.event-changed', ({ data }) => this.#followEvent(String(data.roomId)))
     events.on('platform.reset', () => void this.#stopAll())
     const { rooms, nextPatientCame, nextTalkBegins } = liveOf(platform)
     nextPatientCame.subscribe((room, patient) => this.of(room)?.beginNextVisit(patient))
@@ -72,11 +72,12 @@ export class Recorder {
   #stopAll = (failure?: string) =>
     Promise.all([...this.#recordings.values()].map((recording) => recording.stop(failure)))
 
-  #followWebinar(roomId: string) {
+  #followEvent(roomId: string) {
     const recording = this.#recordings.get(roomId)
     if (!recording) return
     const launchedAt = recording.room.state?.webinarLaunchedAt ?? null
     if (recording.webinarLaunchedAt !== null && launchedAt === null) void recording.stop()
     recording.webinarLaunchedAt = launchedAt
+    recording.followEvent()
   }
 }

@@ -1,8 +1,11 @@
 import type { RecordingState } from '@protocol/room/records'
 import { text } from '@/lib/language/text'
+import { sessionsIn } from '../../events/eventRecords'
 import { isDiskFull } from '../../ground/storage/database'
+import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
+import { isAmongItsPeople } from '../../live/session/holdEvent'
 import { isOffAir } from '../../live/session/kinds'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
@@ -80,6 +83,7 @@ export class RoomRecording {
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
   #isOffAir: boolean
+  #eventId: string | null
   /**
    * The take for a live stream's audience, while the stream is interrupted. It may continue on
    * another channel.
@@ -92,6 +96,7 @@ export class RoomRecording {
     this.room = facts.room
     this.webinarLaunchedAt = facts.room.state?.webinarLaunchedAt ?? null
     this.#isOffAir = facts.room.state !== null && isOffAir(facts.room.state)
+    this.#eventId = facts.room.state?.eventId ?? null
     this.startedAt = platform.clock.now()
     this.#platform = platform
     this.#capture = capture
@@ -164,6 +169,18 @@ export class RoomRecording {
     if (this.#isOffAir && state.sessionType === 'livestream') this.#leaveAir()
     this.#beginNextTake()
     if (!this.#isOffAir) this.#returnToAir()
+  }
+
+  /**
+   * Hosts may have opened the room alone, and recorded, before an event begins in it: its people get what is recorded from
+   * then on, but nothing of a talk with somebody else that isn't over yet. What follows another event is parted by its guests.
+   */
+  followEvent(): void {
+    const { state } = this.room
+    const event = sessionsIn(this.#platform).get(state?.eventId ?? '')
+    const isFirst = this.#eventId === null && state !== null && event !== null
+    this.#eventId = state?.eventId ?? null
+    if (isFirst && isAmongItsPeople(liveOf(this.#platform), this.room, state, event)) this.#beginNextTake()
   }
 
   #leaveAir() {

@@ -23,14 +23,17 @@ export function proxiedType(type = 'text/html'): string {
 }
 
 /** Keeps links within the site inside the proxy, since the site refuses frames. Other links open a window. */
-const FOLLOW_LINKS = `<script>addEventListener('click', (event) => {
+const followLinks = (linksToken: string) => `<script>addEventListener('click', (event) => {
   const link = event.target.closest && event.target.closest('a[href]')
   if (!link || event.defaultPrevented || link.protocol !== 'https:') return
   if (link.host !== new URL(document.baseURI).host) return void (link.target = '_blank')
   event.preventDefault()
   const next = new URL(location.href)
   if (link.getAttribute('href').startsWith('#')) next.hash = link.hash
-  else next.searchParams.set('url', link.href)
+  else {
+    next.searchParams.set('url', link.href)
+    next.searchParams.set('pt', '${linksToken}')
+  }
   location.assign(next)
 })</script>`
 
@@ -40,13 +43,16 @@ const BASE_ADDRESS = /<base\s[^<>]{0,200}href\s*=\s*["']([^"'<>]*)["']/i
 /** The byte order mark and the doctype, which must stay at the start. */
 const PROLOGUE = /^(?:\xEF\xBB\xBF)?(?:[^]{0,2000}?<!doctype[^>]{0,200}>)?/i
 
-/** The HTML of a site's page as the proxy sends it. Other files are still loaded from the site. */
-export function proxiedDocument(content: Buffer, url: URL, isInteractive: boolean): Buffer {
+/**
+ * The HTML of a site's page as the proxy sends it. Other files are still loaded from the site.
+ * People can follow its links only with a `linksToken`.
+ */
+export function proxiedDocument(content: Buffer, url: URL, linksToken: string | null): Buffer {
   // Each byte becomes one character, so that the page keeps its encoding.
   const html = content.toString('latin1').replaceAll(POLICY_TAG, '')
   const ownBase = BASE_ADDRESS.exec(html)?.[1] ?? ''
   const base = URL.canParse(ownBase, url.href) ? new URL(ownBase, url) : url
-  const additions = `<base href="${escapeHtml(base.href)}">${isInteractive ? FOLLOW_LINKS : ''}`
+  const additions = `<base href="${escapeHtml(base.href)}">${linksToken ? followLinks(linksToken) : ''}`
   return Buffer.from(
     html.replace(PROLOGUE, (prologue) => prologue + additions),
     'latin1',

@@ -95,6 +95,16 @@ it('never serves a foreign script or style sheet as one of ours', async () => {
   }
 })
 
+it('lets people follow the links of a page for longer than its own token lasts, on that site alone', async () => {
+  await site(SHOP, {})
+  await site(`${SHOP}next`, { body: 'The next page' })
+  const page = await ask('page', SHOP, await hostsToken())
+  const linksToken = /'pt', '([^']+)'/.exec(page.body)?.[1] ?? ''
+  await test.moveClock(11 * 60_000)
+  expect((await ask('page', `${SHOP}next`, linksToken)).body).toContain('The next page')
+  expect((await ask('page', 'https://other.example.com/', linksToken)).status).toBe(401)
+})
+
 it('gives up on a page that is too large once unpacked', async () => {
   const body = Readable.from([gzipSync(Buffer.alloc(20 * 2 ** 20))])
   await expect(

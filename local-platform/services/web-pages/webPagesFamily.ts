@@ -6,7 +6,7 @@ import { badRequest, forbidden, notSignedIn, Refusal, tooManyTries } from '../..
 import type { Family, Platform } from '../../platform'
 import { type OpenedPage, openPage, readPage } from './openPage'
 import { failureDocument, PROXIED_HEADERS, proxiedDocument, proxiedType } from './proxiedDocument'
-import { type ProxyPass, readProxyToken, signProxyToken, siteOf } from './proxyTokens'
+import { type ProxyPass, readProxyToken, signLinksToken, signProxyToken, siteOf } from './proxyTokens'
 import { UnsafeTarget } from './publicAddresses'
 
 /** Both end before the page that asked gives up. */
@@ -35,7 +35,7 @@ async function checkPage({ faults }: Platform, address: string) {
   }
 }
 
-async function sendPage(reply: FastifyReply, page: OpenedPage, isInteractive: boolean) {
+async function sendPage(reply: FastifyReply, page: OpenedPage, linksToken: string | null) {
   if (page.status >= 300) {
     page.body.destroy()
     const retryAfterSeconds = numberOf(page.headers['retry-after']) || undefined
@@ -46,7 +46,7 @@ async function sendPage(reply: FastifyReply, page: OpenedPage, isInteractive: bo
   const content = await readPage(page)
   return reply
     .type(type)
-    .send(/^text\/html/i.test(type) ? proxiedDocument(content, page.url, isInteractive) : content)
+    .send(/^text\/html/i.test(type) ? proxiedDocument(content, page.url, linksToken) : content)
 }
 
 function sendFailure(reply: FastifyReply, error: unknown) {
@@ -61,8 +61,8 @@ export const webPagesFamily: Family = {
   routes(api, platform) {
     const requests = new TryLimit(platform.clock.now, { allowed: REQUESTS_A_MINUTE, windowMs: 60_000 })
 
-    /** The address that is asked for, once the caller is known, may ask for it and has been counted. */
-    function admit(request: FastifyRequest): string {
+    /** The address that is asked for, and for whom, once the caller is known, may ask for it and has been counted. */
+    function admit(request: FastifyRequest) {
       const { url, pt } = recordOf(request.query)
       const caller = platform.callers.find(request)
       const pass: ProxyPass | null = caller ? { holder: caller.user.id } : readProxyToken(platform, pt)
@@ -73,22 +73,24 @@ export const webPagesFamily: Family = {
       const waitSeconds = requests.waitSeconds(asker)
       if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Too many webpage requests.', 'rate_limited')
       requests.failed(asker)
-      return textOf(url)
+      return { address: textOf(url), holder: pass.holder }
     }
 
     api.get('/proxy/token', (request) => ({
       token: signProxyToken(platform, { holder: platform.callers.need(request).user.id }),
     }))
 
-    api.get('/proxy/check-embed', (request) => checkPage(platform, admit(request)))
+    api.get('/proxy/check-embed', (request) => checkPage(platform, admit(request).address))
 
     api.get('/proxy/page', async (request, reply) => {
       void reply.headers(PROXIED_HEADERS)
       try {
         // In a window of its own, a stranger's page could ask for passwords under the platform's address.
         if (request.headers['sec-fetch-dest'] === 'document') throw forbidden()
-        const page = await openPage(platform.faults, admit(request), AbortSignal.timeout(PAGE_TIMEOUT_MS))
-        return await sendPage(reply, page, recordOf(request.query).mode !== 'static')
+        const { address, holder } = admit(request)
+        const page = await openPage(platform.faults, address, AbortSignal.timeout(PAGE_TIMEOUT_MS))
+        const isInteractive = recordOf(request.query).mode !== 'static'
+        return await sendPage(reply, page, isInteractive ? signLinksToken(platform, holder, page.url) : null)
       } catch (error) {
         return sendFailure(reply, error)
       }

@@ -5,7 +5,7 @@ import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import { dueKind } from '../../ground/dueWork'
 import { newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest } from '../../ground/refusal'
-import { holding } from '../../ground/storage/conditions'
+import { holding, noneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { notify } from '../../workspace/notifications/notificationsFamily'
@@ -50,6 +50,7 @@ const RETRIES = recordKind<Delivery & { dueAt: number }>('webhook-retry')
 
 const SECRET_PURPOSE = 'webhook secret'
 const LONGEST_ADDRESS = 2000
+/** Those of the console, which lists no others; and as many again of all programs together. */
 const MOST_WEBHOOKS = 50
 const RETRY_WAITS_MS = [60_000, 10 * 60_000]
 /**
@@ -104,7 +105,8 @@ export function addWebhook(
   wish: Pick<Webhook, 'url' | 'events' | 'enabled' | 'accessId' | 'userId' | 'createdBy'>,
 ): OutboundWebhook {
   const webhooks = platform.records.of(WEBHOOKS)
-  if (webhooks.count({ ownerId }) >= MOST_WEBHOOKS)
+  const others = { ownerId, accessId: wish.accessId === null ? null : noneOf([null]) }
+  if (webhooks.count(others) >= MOST_WEBHOOKS)
     throw badRequest('This workspace has too many webhooks. Delete one first.')
   const { secret, stored } = issueSecret(platform)
   const webhook = webhooks.create({

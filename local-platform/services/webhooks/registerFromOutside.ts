@@ -1,4 +1,4 @@
-import { cutText } from '@protocol/fields'
+import { cutText, idText } from '@protocol/fields'
 import type { InboundRegistrationAnswer, InboundTestResult, IntakeWebinar } from '@protocol/webhooks'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { countInvitation } from '../../accounts/invites/mailLimits'
@@ -62,8 +62,9 @@ function admit(platform: Platform, session: EventRecord, body: Fields): [StoredR
     email: needEmail(body),
     firstName: body.needText('firstName', 'A first name is required.'),
     lastName: body.text('lastName'),
-    phone: cutText(body.text('phone').trim(), 40),
-    externalId: cutText(body.text('externalId'), 200) || undefined,
+    // Many systems send both as numbers.
+    phone: cutText(idText(body.all.phone), 40),
+    externalId: cutText(idText(body.all.externalId), 200) || undefined,
   }
   const known = findRegistration(platform, session.id, person.email)
   if (known && TURNED_AWAY_STATUSES.includes(known.status))

@@ -6,7 +6,7 @@ import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
 import type { Books } from '../../partners/ledger/ledger'
 import { DAY_MS } from '../../partners/ledger/payoutCalendar'
 import { PAYOUTS } from '../../partners/ledger/payouts'
-import { AFFILIATES } from '../../partners/referrals/affiliates'
+import { type Affiliate, AFFILIATES } from '../../partners/referrals/affiliates'
 import { recordPayment, REFERRALS } from '../../partners/referrals/commissions'
 import { CLICKS } from '../../partners/referrals/programmeRoutes'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
@@ -287,15 +287,27 @@ it('credits an order to its referrer once, and previews past payments without ch
   expect([await assign(order.userId.email), await assign('nobody@example.com')]).toEqual([400, 400])
   const rafael = platform.records.of(USERS).find({ email: 'rafael@example.com' })!.id
   const affiliates = platform.records.of(AFFILIATES)
-  const { id } = affiliates.update(affiliates.find({ userId: rafael })!.id, { isActive: false })
-  expect([await assign('Rafael@example.com'), await assign('petra@example.com')]).toEqual([200, 409])
+  const { id } = affiliates.find({ userId: rafael })!
+  const creditRafael = async (facts: Partial<Affiliate>) => {
+    affiliates.update(id, facts)
+    return assign('Rafael@example.com')
+  }
+  expect([
+    await creditRafael({ isActive: false }),
+    await creditRafael({ isActive: true, customCommissionRate: 0 }),
+    await creditRafael({ customCommissionRate: null }),
+    await assign('petra@example.com'),
+  ]).toEqual([409, 409, 200, 409])
 
+  affiliates.update(id, { isActive: false })
+  await flip({ switch: 'billing.paid', email: order.userId.email, cents: 9_900 })
   affiliates.update(id, { isActive: true })
   const { rows } = (await as('rafael')('GET', '/affiliate/payments')).body.data
-  const credited = rows.find(({ _id }: { _id: string }) => _id === order._id)
-  expect(credited, 'the rate that it had').toMatchObject({ earnedCents: 0, commissionPercent: 0 })
+  const [later, credited] = rows.filter(({ customer }: { customer: string }) => customer === rows[0].customer)
+  expect(credited).toMatchObject({ _id: order._id, earnedCents: 990 })
+  expect(later, 'the rate that it had').toMatchObject({ earnedCents: 0, commissionPercent: 0 })
   // Half an hour before midnight in New York.
-  platform.records.of(CUSTOMER_PAYMENTS).update(order._id, { paidAt: '2026-03-08T04:30:00.000Z' })
+  platform.records.of(CUSTOMER_PAYMENTS).update(later._id, { paidAt: '2026-03-08T04:30:00.000Z' })
   const preview = (await stella('POST', '/payments-preview', { dates: ['2026-03-07', '2026-03-08'] })).body
     .data
   expect(preview).toMatchObject({
@@ -305,7 +317,7 @@ it('credits an order to its referrer once, and previews past payments without ch
       { additionalCommissionCents: 0 },
     ],
   })
-  expect((await summaryOf('rafael')).commissions.lifetime).toBe(9_999)
+  expect((await summaryOf('rafael')).commissions.lifetime).toBe(9_999 + 990)
 })
 
 it('keeps the notes of whoever resolved an alert first', async () => {
@@ -314,6 +326,22 @@ it('keeps the notes of whoever resolved an alert first', async () => {
   expect((await stella('POST', `/alerts/${id}/resolve`, { notes: 'Later' })).status).toBe(409)
   expect((await stella('POST', `/alerts/${id}/acknowledge`, {})).status).toBe(409)
   expect(await read('/alerts?status=resolved')).toMatchObject([{ resolutionNotes: 'Removed by hand' }])
+})
+
+it('leaves an alert about a super admin to another one, and to themselves as long as there is none', async () => {
+  const email = 'stella@example.com'
+  const { shareSlug: refCode } = (await summaryOf('stella')).affiliate
+  const users = platform.records.of(USERS)
+  const adamId = users.find({ email: 'adam@example.com' })!.id
+  const endAlertAfter = async (adminRole: 'admin' | 'super_admin') => {
+    users.update(adamId, { adminRole })
+    await platform.call('POST', '/api/affiliate/intent', { body: { email, refCode } })
+    const [{ _id: id, type }] = await read('/alerts?status=new')
+    const { status } = await stella('POST', `/alerts/${id}/resolve`, { notes: 'It was me' })
+    return [type, status]
+  }
+  expect(await endAlertAfter('admin')).toEqual(['self_referral_attempt', 200])
+  expect(await endAlertAfter('super_admin')).toEqual(['self_referral_attempt', 403])
 })
 
 it('leaves the money of staff to their colleagues', async () => {

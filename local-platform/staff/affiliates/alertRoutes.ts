@@ -3,19 +3,20 @@ import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import { SYSTEM_ALERTS } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
-import { needOthers } from '../guard/staffRights'
+import { needColleague } from '../guard/staffRights'
 import { pageWanted, type StaffCall, type StaffRoutes } from '../guard/staffRoutes'
 import { needReason } from './auditWords'
 
 const RULE = { action: 'platform.alert.update', right: 'super' } as const
 
 /** What the platform wants a person to look at. */
-export function alertRoutes(routes: StaffRoutes, { records, clock }: Platform) {
+export function alertRoutes(routes: StaffRoutes, platform: Platform) {
+  const { records, clock } = platform
   const alerts = records.of(SYSTEM_ALERTS)
 
   function needUnresolved({ staff, param }: StaffCall) {
     const alert = alerts.need(param('id'))
-    needOthers(staff, recordOf(alert.data).userId)
+    needColleague(platform, staff, recordOf(alert.data).userId)
     if (alert.status === 'resolved') throw new Refusal(409, text('This alert is already resolved.'))
     return alert
   }

@@ -5,6 +5,7 @@ import {
   type UncreditedOrder,
 } from '@protocol/partners/affiliateAdmin'
 import type { PayoutProgram } from '@protocol/partners/payouts'
+import { belongsToOrvane } from '@protocol/partners/referrals'
 import { text } from '@/lib/language/text'
 import { type User, USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
@@ -15,6 +16,7 @@ import { arePayoutsEnabled } from '../../partners/ledger/catchUp'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../../partners/ledger/customerPayments'
 import { runFor } from '../../partners/ledger/payoutCalendar'
 import { IS_OPEN, PAYOUTS } from '../../partners/ledger/payouts'
+import { affiliateOf, commissionPercentOf } from '../../partners/referrals/affiliates'
 import { creditPayment, refer, REFERRALS, tellOfCommission } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
 import { hasStaffRight, needOthers } from '../guard/staffRights'
@@ -62,6 +64,16 @@ function readOperations(platform: Platform, user: Stored<User>): ReferralOperati
   }
 }
 
+/** An order is credited once: whoever would get nothing for it now could not be given it later. */
+function needCommission(platform: Platform, referrerId: string) {
+  const affiliate = affiliateOf(platform, referrerId)
+  if (!belongsToOrvane(affiliate) && commissionPercentOf(affiliate) === 0)
+    throw new Refusal(
+      409,
+      text('This referrer earns no commission now. Change that under “Affiliates”, then save again.'),
+    )
+}
+
 /** Credits the order and its customer's later payments. Earlier ones stay uncredited until they are assigned too. */
 function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   const { records } = platform
@@ -75,6 +87,7 @@ function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   needConfirmedAddress(referrer)
   needOthers(staff, referrer.id)
   if (referrer.id === customerId) throw badRequest(text('A customer cannot be their own referrer.'))
+  needCommission(platform, referrer.id)
   refer(platform, referrer.id, customerId, { isAssigned: true })
   if (records.of(REFERRALS).find({ customerId })?.ownerId !== referrer.id)
     throw new Refusal(409, text('This customer already has another referrer.'))

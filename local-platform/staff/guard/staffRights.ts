@@ -1,7 +1,9 @@
 import type { FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
-import type { User } from '../../accounts/users/users'
+import { isClosed } from '../../accounts/users/closedAccounts'
+import { type User, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 
 /** "read" is every staff member's, "write" an admin's too, "super" a super admin's alone. */
@@ -25,6 +27,15 @@ export const hasStaffRight = (user: Pick<User, 'adminRole'>, right: StaffRight):
  */
 export function needOthers({ user }: Caller, userId: unknown) {
   if (user.id === userId) throw forbidden('You cannot do this to your own account.')
+}
+
+/**
+ * Refuses what only another super admin may do, such as clearing a second factor: somebody may have
+ * taken over this session. The only super admin has nobody to ask.
+ */
+export function needColleague({ records }: Pick<Platform, 'records'>, staff: Caller, userId: unknown) {
+  const others = records.of(USERS).list({ adminRole: noneOf([null]), id: noneOf([staff.user.id]) })
+  if (others.some((one) => hasStaffRight(one, 'super') && !isClosed(one))) needOthers(staff, userId)
 }
 
 /**

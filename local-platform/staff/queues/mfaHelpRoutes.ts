@@ -1,6 +1,5 @@
 import { choiceOf } from '@protocol/fields'
 import { MFA_HELP_STATUSES, type MfaHelpRequest } from '@protocol/staff'
-import { isClosed } from '../../accounts/users/closedAccounts'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
 import { FACTORS, factorsOf } from '../../accounts/second-factor/factors'
 import { readPhone } from '../../accounts/second-factor/phoneNumbers'
@@ -10,10 +9,9 @@ import { forgetDevices } from '../../accounts/second-factor/rememberedDevices'
 import { type User, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { notFound, Refusal } from '../../ground/refusal'
-import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { hasStaffRight, needOthers } from '../guard/staffRights'
+import { needColleague } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, needRightOver } from '../users/staffUsers'
 
@@ -69,15 +67,6 @@ function clearFactors(platform: Platform, { id: userId, email }: Stored<User>) {
   )
 }
 
-/**
- * Refuses to clear one's own second factor: somebody may have taken over this session. Another
- * super admin has to do it. The only super admin has nobody to ask.
- */
-function needColleague({ records }: Platform, { staff }: StaffCall, { id }: Stored<User>) {
-  const others = records.of(USERS).list({ adminRole: noneOf([null]), id: noneOf([id]) })
-  if (others.some((one) => hasStaffRight(one, 'super') && !isClosed(one))) needOthers(staff, id)
-}
-
 /** The queue of people who cannot pass their second factor. */
 export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
   const { records } = platform
@@ -99,7 +88,8 @@ export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
     const user = records.of(USERS).find({ email })
     if (!user) throw notFound('No account with this email')
     needRightOver(call, user)
-    needColleague(platform, call, user)
+    // Whoever has got into a staff member's session must not get their second factor as well.
+    needColleague(platform, call.staff, user.id)
     if (recoveryId) {
       decideRecovery(platform, recoveryId, 'approved')
       return {

@@ -9,7 +9,7 @@ import { inPieces, listInPieces, nextPiece } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
-import { SAVED_SESSIONS, type StoredSession } from '../history/savedSessions'
+import { countPeople, SAVED_SESSIONS, type StoredSession } from '../history/savedSessions'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import { ROOMS } from '../rooms/roomRecord'
 
@@ -54,7 +54,7 @@ const modeOf = (type: unknown) => normalizeSessionTypeKey(textOf(type)) || 'meet
  * The first person started the meeting, so they don't count as a guest. In events, the whole team
  * doesn't.
  */
-const countGuests = ({ participants }: StoredSession, team = 1) => Math.max(0, participants.length - team)
+const countGuests = (session: StoredSession, team = 1) => Math.max(0, countPeople(session) - team)
 
 const countViews = (recordings: readonly StoredRecording[]) =>
   recordings.reduce((sum, { viewCount }) => sum + viewCount, 0)
@@ -70,6 +70,7 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     ...participants.filter((one) => one.tookPart).map(({ uid }) => uid),
   ])
   engaged.delete(participants[0]?.uid ?? '')
+  const guestsKnown = Math.max(0, participants.length - 1)
   const event = eventId ? sessionsIn(platform).get(eventId) : null
   const came = event
     ? listEarlierAttendance(platform, event.id, startedAt).filter((one) => one.attendedLive)
@@ -83,7 +84,7 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     hostId: starter?.id ?? ownerId ?? '',
     startMs: startedAt,
     attendees: countGuests(meeting),
-    engaged: { count: Math.min(engaged.size, countGuests(meeting)), of: countGuests(meeting) },
+    engaged: { count: Math.min(engaged.size, guestsKnown), of: guestsKnown },
     funnel: NOBODY_REGISTERED,
     watch: seconds > 0 ? { seconds, people: came.length, curve: [] } : NOT_WATCHED,
   }

@@ -30,10 +30,15 @@ function showClip(platform: Platform, clip: StoredClip, caller: Caller) {
   }
 }
 
-/** A deleted folder, or one of another account, counts as none. */
-function readFolderId({ records }: Platform, { folderId }: AnyRecord, ownerId: string | null) {
-  const folder = records.of(RECORDING_FOLDERS).get(textOf(folderId))
-  return folder?.ownerId === ownerId ? folder.id : null
+/** A deleted folder counts as none. A colleague's own folders can't take the owner's clips. */
+function readFolderId(
+  { records }: Platform,
+  sent: AnyRecord,
+  { ownerId, folderId }: Pick<StoredClip, 'ownerId' | 'folderId'>,
+) {
+  const folder = records.of(RECORDING_FOLDERS).get(textOf(sent.folderId))
+  if (!folder) return null
+  return folder.ownerId === ownerId ? folder.id : folderId
 }
 
 function readNewClip(platform: Platform, caller: Caller, fields: AnyRecord) {
@@ -46,7 +51,7 @@ function readNewClip(platform: Platform, caller: Caller, fields: AnyRecord) {
   return {
     ...readClipDetails(fields),
     ...readClipRange(fields, recording.file.duration),
-    folderId: readFolderId(platform, fields, ownerId),
+    folderId: readFolderId(platform, fields, { ownerId, folderId: null }),
     recordingId,
     roomId,
     ownerId,
@@ -127,7 +132,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
     const fields = { ...clip, ...sent }
     const newCut = readNewCut(platform, clip, sent)
     if (newCut) files.needSpace()
-    const folderId = readFolderId(platform, fields, clip.ownerId)
+    const folderId = readFolderId(platform, fields, clip)
     const changed = clips.update(clip.id, { ...readClipDetails(fields), folderId, ...newCut })
     announce('record.updated', changed)
     if (newCut) cutter.wake()

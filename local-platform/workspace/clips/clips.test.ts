@@ -141,6 +141,19 @@ test('strangers reach no clip, link or recording; ranges outside the recording a
   )
 })
 
+test('a team admin edits a clip of the owner, which stays in its folder', async () => {
+  const ada = await platform.signIn('ada@example.com')
+  const addFolder = async (name: string, token: string) =>
+    (await ask('POST', '/recording/folders', { name }, token)).body.folder.id
+  const [ofOwner, ofAda] = [await addFolder('Launch', host), await addFolder('Mine', ada)]
+  const { id } = await seeded()
+  const folderAfter = async (folder_id: string | null, token: string) =>
+    (await ask('PUT', `${CLIP}/${id}`, { folder_id }, token)).body.folderId
+  expect(await folderAfter(ofOwner, host)).toBe(ofOwner)
+  expect(await folderAfter(ofAda, ada)).toBe(ofOwner)
+  expect(await folderAfter(null, host)).toBeNull()
+})
+
 test('a password link tells nothing before the password, and its file ends with the link', async () => {
   const link = await share({ permission_type: 'password_protected', password: 'open sesame' })
   expect(JSON.stringify(link)).not.toMatch(/sesame|scrypt/)

@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { linksToAccount } from '../../accounts/invites/linksToAccount'
 import { countInvitation } from '../../accounts/invites/mailLimits'
-import { isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
+import { isRoomScoped } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { senderName } from '../../accounts/users/senderName'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
@@ -20,6 +20,7 @@ import { dropLeavers } from './dropLeavers'
 import { creditClicks } from './creditClicks'
 import { countAttribution, countOwnAttribution } from './roomAttribution'
 import { acceptCoHostInvites, addCoHost, listCoHostedRooms, teamCoHostsOf, without } from './roomCoHosts'
+import { hasSmartLinks } from './smartLinks'
 
 type RoomRequest = FastifyRequest<{ Params: { id: string; email?: string } }>
 
@@ -63,7 +64,9 @@ function invite(platform: Platform, request: RoomRequest) {
       links: [
         ...linksToAccount(platform, email, address),
         { label: 'Open the room', address },
-        { label: 'Your smart link and its figures', address: `${origin}/CoHostDashboard` },
+        ...(hasSmartLinks(room)
+          ? [{ label: 'Your smart link and its figures', address: `${origin}/CoHostDashboard` }]
+          : []),
       ],
     }),
   )
@@ -125,9 +128,7 @@ export const coHostsFamily: Family = {
     api.get('/rooms/cohost-attribution/:id', async (request: RoomRequest) => {
       const caller = callers.need(request)
       const named = findRoomRecord(platform, request.params.id)
-      const isManager =
-        named?.ownerId === caller.accountId && caller.role === 'admin' && mayActInRoom(caller, named.id)
-      if (named?.coHostIds?.includes(caller.user.id) && !isManager)
+      if (named?.coHostIds?.includes(caller.user.id))
         return { success: true, data: countOwnAttribution(platform, named, caller.user.id) }
       const room = needRoom(platform, caller, named?.id ?? '')
       needPermission(caller, 'analytics.view')

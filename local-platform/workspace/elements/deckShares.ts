@@ -119,19 +119,22 @@ function ownerRoutes(api: FastifyInstance, platform: Platform) {
     if (!SHARE_CODE.test(shareCode) || shares.find({ shareCode }))
       throw badRequest('This code cannot be used.')
     const { id: presentationId, ownerId } = element
-    const share = shares.create({
-      ownerId,
-      presentationId,
-      shareCode,
-      name,
-      addresses,
-      passwordHash,
-      expiresAt,
-      fileType: pdfUrl ? 'pdf' : 'image',
-      viewCount: 0,
-      isActive: true,
+    const share = records.together(() => {
+      const made = shares.create({
+        ownerId,
+        presentationId,
+        shareCode,
+        name,
+        addresses,
+        passwordHash,
+        expiresAt,
+        fileType: pdfUrl ? 'pdf' : 'image',
+        viewCount: 0,
+        isActive: true,
+      })
+      events.announce('record.created', ownerId, { kind: 'shared-presentation', id: made.id })
+      return made
     })
-    events.announce('record.created', ownerId, { kind: 'shared-presentation', id: share.id })
     void reply.code(201)
     return showToOwner(platform, share)
   })

@@ -60,16 +60,19 @@ export const elementsFamily: Family = {
       const sold = recordOf(withoutPayees(source.data))
       const data = type === 'contract' ? await withOwnFile(platform, ownerId, sold) : sold
       needWebhookToStore({ platform, caller, stored: null }, { type, data })
-      const copy = records.of(ELEMENTS).create({
-        ownerId,
-        createdBy: caller.user.id,
-        roomId: folder.roomId,
-        folderId: folder.id,
-        type,
-        name,
-        data,
+      const copy = records.together(() => {
+        const made = records.of(ELEMENTS).create({
+          ownerId,
+          createdBy: caller.user.id,
+          roomId: folder.roomId,
+          folderId: folder.id,
+          type,
+          name,
+          data,
+        })
+        events.announce('record.created', ownerId, { kind: 'element', id: made.id })
+        return made
       })
-      events.announce('record.created', ownerId, { kind: 'element', id: copy.id })
       void reply.code(201)
       return copy
     })

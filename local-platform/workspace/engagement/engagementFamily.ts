@@ -1,7 +1,8 @@
 import { eventPagesIn, sessionsIn } from '../../events/eventRecords'
 import { isOfLatestMeeting } from '../../events/registrations/attendance'
-import { badRequest } from '../../ground/refusal'
+import { badRequest, forbidden } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
+import { liveOf } from '../../live/live'
 import type { Family, Platform } from '../../platform'
 import { isId } from '../../ground/storage/ids'
 import { recordKind } from '../../ground/storage/records'
@@ -25,6 +26,14 @@ export interface Engagement {
 export const ENGAGEMENTS = recordKind<Engagement>('engagement', [['eventId', 'userId'], 'userId'])
 
 const COUNTS = ['speakerSeconds', 'chatMessages', 'reactionsGiven', 'reactionsReceived'] as const
+/** More than anybody does between two reports, also when their line was gone for some minutes. */
+const MOST_AT_ONCE = 1_000
+
+/** An event's id stands in the address of its page: only whoever is in its room takes part in it. */
+const isInRoomOf = (platform: Platform, eventId: string, userId: string): boolean =>
+  liveOf(platform)
+    .rooms.all()
+    .some(({ state }) => state?.eventId === eventId && Object.values(state.identities).includes(userId))
 
 export const engagementFamily: Family = {
   routes(api, platform) {
@@ -41,8 +50,12 @@ export const engagementFamily: Family = {
       const last = engagements.find({ eventId, userId: user.id }, { descending: true })
       const isCurrent = last && (!session || isOfLatestMeeting(session, Date.parse(last.createdAt)))
       const known = isCurrent ? last : null
+      // The last report comes after they have left.
+      if (!known && !isInRoomOf(platform, eventId, user.id)) throw forbidden()
+      const reported = (name: string) =>
+        Math.min(MOST_AT_ONCE, Math.max(0, Math.round(body.number(name) ?? 0)))
       const counts = Object.fromEntries(
-        COUNTS.map((name) => [name, (known?.[name] ?? 0) + Math.max(0, Math.round(body.number(name) ?? 0))]),
+        COUNTS.map((name) => [name, (known?.[name] ?? 0) + reported(name)]),
       ) as Pick<Engagement, (typeof COUNTS)[number]>
       const leftAt = body.flag('isFinal') ? clock.isoNow() : null
       if (known) engagements.update(known.id, { ...counts, leftAt })

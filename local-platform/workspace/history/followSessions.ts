@@ -2,37 +2,65 @@ import { numberOrNull, textOf } from '@protocol/fields'
 import { holding } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
 import { peopleOf } from '../../live/recap/runs'
+import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
-import { findSavedSession, keepSession, recordingsOf, SAVED_SESSIONS, type SessionKey } from './savedSessions'
+import type { Room } from '../rooms/roomRecord'
+import {
+  findSavedSession,
+  keepSession,
+  MOST_NAMED,
+  recordingsOf,
+  type SavedSession,
+  SAVED_SESSIONS,
+  type SessionKey,
+} from './savedSessions'
 
-/** Longer lists would be unreadable, and would slow down every join. */
-const MOST_PARTICIPANTS = 300
+/**
+ * When the event is over, its session gets the room's name for the next guest. The history keeps the
+ * event's name, because hosts search for it, and the names of all events if somebody stayed from one
+ * to the next.
+ */
+function nameSession(
+  room: Room | undefined,
+  { sessionName, eventId }: RoomState,
+  known: SavedSession | null,
+) {
+  if (!sessionName) return {}
+  if (room?.kind === 'visit') return { name: sessionName }
+  const isOwnName = sessionName !== room?.name
+  if (!eventId) return isOwnName ? { name: sessionName } : {}
+  const eventNames = { ...known?.eventNames }
+  if (isOwnName || !eventNames[eventId]) eventNames[eventId] = sessionName
+  return { eventNames, name: [...new Set(Object.values(eventNames))].join(' · ') }
+}
 
-/** The session that a room holds now, with data from its state. */
+/** The session that a room holds now, with what is stored of it and data from its state. */
 function readRunning(platform: Platform, roomId: unknown) {
   const room = liveOf(platform).rooms.byId(textOf(roomId))
   if (!room?.state) return null
-  const { sessionId, sessionName, eventId } = room.state
-  const record = liveOf(platform).rooms.find(room.id)?.record
-  // When the event is over, its session gets the room's name for the next guest. The history keeps
-  // the event's name, because hosts search for it.
-  const hasOwnName = sessionName !== '' && (sessionName !== record?.name || record.kind === 'visit')
+  const { sessionId, eventId } = room.state
+  const key = { ownerId: room.ownerId, roomId: room.id, sessionId }
+  const known = findSavedSession(platform, key)
   const { meetingStartedAt: startedAt, webinarLaunchedAt: launchedAt, webinarEndedAt } = room.state
+  // One that was ended by mistake, and started again, is the same webinar.
+  const firstLaunchedAt = known?.eventId === eventId ? known.launchedAt : null
   // A call after the webinar has an end of its own.
   const endedAt = webinarEndedAt !== null && webinarEndedAt > startedAt ? webinarEndedAt : null
   return {
     state: room.state,
     endedAt,
     nameOf: (participantId: string) => room.placeOf(participantId)?.person.name,
-    key: { ownerId: room.ownerId, roomId: room.id, sessionId },
+    key,
+    isKnown: known !== null,
+    participants: known?.participants ?? [],
     facts: {
       startedAt,
       // The length of a webinar is what its audience saw, so it begins with the launch.
-      ...(launchedAt !== null && { launchedAt }),
+      ...(launchedAt !== null && { launchedAt: firstLaunchedAt ?? launchedAt }),
       eventId,
       lastSeenAt: endedAt ?? platform.clock.now(),
-      ...(hasOwnName && { name: sessionName }),
+      ...nameSession(liveOf(platform).rooms.find(room.id)?.record, room.state, known),
     },
   }
 }
@@ -73,9 +101,9 @@ export function followSessions(platform: Platform) {
   events.on('participant.joined', ({ data }) => {
     const running = readRunning(platform, data.roomId)
     if (!running) return
-    const before = findSavedSession(platform, running.key)?.participants ?? []
+    const { participants: before } = running
     const person = { name: textOf(data.name), email: textOf(data.email), uid: textOf(data.participantId) }
-    if (before.length >= MOST_PARTICIPANTS) return
+    if (before.length >= MOST_NAMED) return
     const people = peopleOf(running.state)
     const personOf = (uid: string) => people.get(uid) ?? uid
     if (before.some(({ uid }) => personOf(uid) === personOf(person.uid))) return
@@ -85,7 +113,7 @@ export function followSessions(platform: Platform) {
   // The history names people as the meeting did in the end.
   events.on('participant.left', ({ data }) => {
     const running = readRunning(platform, data.roomId)
-    const participants = (running && findSavedSession(platform, running.key)?.participants) ?? []
+    const participants = running?.participants ?? []
     const person = participants.find(({ uid }) => uid === data.participantId)
     const name = textOf(data.name)
     if (!running || !person || !name || person.name === name) return
@@ -95,8 +123,8 @@ export function followSessions(platform: Platform) {
 
   events.on('participant.engaged', ({ data }) => {
     const running = readRunning(platform, data.roomId)
-    const participants = (running && findSavedSession(platform, running.key)?.participants) ?? []
-    if (!running || participants.length === 0) return
+    if (!running || running.participants.length === 0) return
+    const { participants } = running
     const people = peopleOf(running.state)
     const personOf = (uid: string) => people.get(uid) ?? uid
     const engaged = personOf(textOf(data.participantId))
@@ -108,14 +136,14 @@ export function followSessions(platform: Platform) {
 
   events.on('room.event-changed', ({ data }) => {
     const running = readRunning(platform, data.roomId)
-    if (running?.state.webinarLaunchedAt) keepSession(platform, running.key, running.facts)
+    if (running?.isKnown) keepSession(platform, running.key, running.facts)
   })
 
   events.on('room.ending', ({ data }) => {
     const running = readRunning(platform, data.roomId)
     if (!running) return
     const lastSeenAt = running.endedAt ?? numberOrNull(data.lastSeenAt) ?? platform.clock.now()
-    const participants = (findSavedSession(platform, running.key)?.participants ?? []).map((one) => ({
+    const participants = running.participants.map((one) => ({
       ...one,
       name: running.nameOf(one.uid) ?? one.name,
     }))
@@ -123,6 +151,9 @@ export function followSessions(platform: Platform) {
       ...running.facts,
       lastSeenAt,
       participants,
+      ...(participants.length === MOST_NAMED && {
+        peopleCount: new Set(peopleOf(running.state).values()).size,
+      }),
       isSaved: true,
       hasEnded: true,
     })

@@ -2,7 +2,9 @@ import type { AnyRecord } from '@protocol/fields'
 import { expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { SAMPLE_LINES } from '../recordings/seed/sampleMeeting'
-import { SAVED_SESSIONS } from './savedSessions'
+import { MOST_NAMED, SAVED_SESSIONS } from './savedSessions'
+
+vi.mock(import('./savedSessions'), async (load) => ({ ...(await load()), MOST_NAMED: 3 }))
 
 const test = startLiveTest()
 
@@ -40,6 +42,23 @@ it('lists a meeting once it is over, once, with those who left early and its rea
     { sessionId, duration: 42, participants: [{}, { name: 'Gus Vega' }, { name: 'Nia' }] },
   ])
   expect(stats).toMatchObject({ totalMeetings: 1, totalMinutes: 42, withRecording: 0 })
+})
+
+it('tells of a webinar as a whole that was ended by mistake and started again', async () => {
+  const hana = await test.host().enter()
+  const { sessionId } = await hana.ask('meeting-state:request-live-session-state')
+  for (const [minute, isOnAir] of [
+    [10, true],
+    [70, false],
+    [71, true],
+  ] as const) {
+    await test.moveClock(minute * 60_000)
+    if (isOnAir) await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    else await ask('POST', '/agora/force-end-meeting/demo', { body: { webinarEnd: true, sessionId } })
+  }
+  await test.moveClock(76 * 60_000)
+  await hana.ask('meeting-state:end')
+  expect((await list()).data[0]).toMatchObject({ sessionId, duration: 66 })
 })
 
 it('names and counts somebody once on all their devices, and ends a meeting that broke off when it did', async () => {
@@ -132,4 +151,30 @@ it('counts no meeting to the session of another room: its co-hosts would get the
     const [held] = test.platform.records.of(SAVED_SESSIONS).list({}, { descending: true, limit: 1 })
     expect(held?.eventId).toBe(isHeldHere ? id : null)
   }
+})
+
+it('calls a session after both classes where somebody has stayed for the next', async () => {
+  const [first, next] = await Promise.all(
+    ['Yoga', 'Pilates'].map(async (title) => {
+      const plan = { title, session_type: 'meeting', room_id: 'demo', scheduled_start: new Date() }
+      const { id } = (await ask('POST', '/entities/scheduled-meeting', { body: plan })).body
+      return { join: { scheduledMeetingId: id, sessionName: title } }
+    }),
+  )
+  await test.host(first).enter()
+  const gus = await test.page('Gus').enter()
+  const hana = await test.host(next).enter()
+  await gus.closeTab()
+  await test.page('Nia').enter()
+  await hana.ask('meeting-state:end')
+  expect((await list()).data.map(({ meetingName }: AnyRecord) => meetingName)[0]).toBe('Yoga · Pilates')
+})
+
+it('counts also those who are too many to be named', async () => {
+  await test.host().enter()
+  for (const name of ['Gus', 'Nia', 'Tom', 'Ida']) await test.page(name).enter()
+  const phone = await test.host().enter()
+  await phone.ask('meeting-state:end')
+  const { participants, participantCount } = await named('Gus')
+  expect([participants.length, participantCount]).toEqual([MOST_NAMED, 5])
 })

@@ -3,6 +3,9 @@ import type { Platform } from '../../platform'
 import { RECORDINGS } from '../recordings/recordingRecords'
 import { ROOMS } from '../rooms/roomRecord'
 
+/** More names than this make a list that nobody reads, and every join slower. */
+export const MOST_NAMED: number = 300
+
 interface SavedParticipant {
   name: string
   email: string
@@ -16,6 +19,8 @@ export interface SavedSession {
   roomId: string
   sessionId: string
   name: string
+  /** What it was called at each of its events, in their order. */
+  eventNames?: Record<string, string>
   roomName: string
   /** The scheduled session that was held, if any. */
   eventId: string | null
@@ -25,6 +30,8 @@ export interface SavedSession {
   /** The last moment at which it is known to have run. */
   lastSeenAt: number
   participants: SavedParticipant[]
+  /** How many people there were, if more came than are listed. */
+  peopleCount?: number
   /** False until a host has left or the meeting has ended. Before, it isn't listed. */
   isSaved: boolean
   /** Its room has ended it, so nothing makes it longer. */
@@ -56,6 +63,9 @@ export type SessionKey = Pick<StoredSession, 'ownerId' | 'roomId' | 'sessionId'>
 
 export const findSavedSession = ({ records }: Platform, { ownerId, roomId, sessionId }: SessionKey) =>
   records.of(SAVED_SESSIONS).find({ sessionId, roomId, ownerId })
+
+export const countPeople = ({ participants, peopleCount }: SavedSession): number =>
+  peopleCount ?? participants.length
 
 /** Stores new facts about a meeting. Each meeting has one record, wherever the facts come from. */
 export function keepSession(platform: Platform, key: SessionKey, changes: Partial<SavedSession>): void {

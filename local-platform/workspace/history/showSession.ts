@@ -8,7 +8,7 @@ import { isOfSameCompany } from '../recordings/recordingAccess'
 import type { StoredRecording } from '../recordings/recordingRecords'
 import { showRecording } from '../recordings/showRecording'
 import { anyColleagueOf, mayLookInto } from '../rooms/pastMeetings'
-import { recordingsOf, type StoredSession } from './savedSessions'
+import { countPeople, recordingsOf, type StoredSession } from './savedSessions'
 
 const questionsOf = ({ roomId, startedAt }: StoredSession) => ({
   roomId,
@@ -47,6 +47,7 @@ export function showSession(platform: Platform, session: StoredSession, caller: 
     ...showStart(session.launchedAt ?? session.startedAt, timeZone),
     duration: session.minutes,
     participants: session.participants.map((one) => ({ name: one.name, email: one.email })),
+    participantCount: countPeople(session),
     ...countRegistrants(platform, session),
     questionsAsked: questions.count(questionsOf(session)),
     questionsAnswered: questions.count({ ...questionsOf(session), status: 'answered' }),
@@ -76,7 +77,7 @@ function showRecordings(platform: Platform, session: StoredSession, caller: Call
   return {
     recordings,
     recordingId: first.id,
-    recordingUrl: recordings[0]?.s3VideoUrl,
+    recordingUrl: recordings[playable.indexOf(first)]?.s3VideoUrl,
     isPublic: share.isPublic,
     access_type: share.isPublic ? openTo : 'private',
     shareSettings: share,

@@ -45,7 +45,7 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
 /**
  * The parts of a planned meeting's recordings that its registrants have seen. Hosts may also record
  * themselves before the others come or after they have left. If no registrant came, the recordings
- * were made for them, so all parts count.
+ * were made for them, so all parts count that show no other guest from before.
  */
 function partsWithRegistrants(platform: Platform, session: EventRecord, parts: readonly StoredRecording[]) {
   if (isWebinarLikeSessionType(firstText(session, 'session_type'))) return parts
@@ -56,7 +56,7 @@ function partsWithRegistrants(platform: Platform, session: EventRecord, parts: r
     .filter((stay) => stay !== null)
   const isSeen = ({ startedAt, stoppedAt }: StoredRecording) =>
     stays.some(([from, to]) => Date.parse(startedAt) < to && from < (Date.parse(stoppedAt ?? '') || now))
-  return stays.length > 0 ? parts.filter(isSeen) : parts
+  return parts.filter(stays.length > 0 ? isSeen : ({ isOfEarlierGuest }) => !isOfEarlierGuest)
 }
 
 /**

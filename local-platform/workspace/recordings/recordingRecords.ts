@@ -41,8 +41,10 @@ export interface Recording {
    * get the recording.
    */
   viewerIds?: string[]
-  /** Made while its webinar was not on air: a rehearsal, or the team's talk afterwards. */
+  /** Hosts among themselves: a webinar's rehearsal, the talk after it, or what came before an event. */
   isBackstage?: boolean
+  /** A guest was there from before the event: the recording may show the rest of their talk. */
+  isOfEarlierGuest?: boolean
   /**
    * Set if there is no video and the record only has a meeting's transcript. Hosts don't see this
    * as a recording.

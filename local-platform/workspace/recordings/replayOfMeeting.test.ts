@@ -9,7 +9,7 @@ const test = startLiveTest()
 const PATIENCE = { timeout: 20_000 }
 
 /** A planned meeting with one registrant, its host in the room, and how many seconds its replay has. */
-async function openWorkshop() {
+async function openWorkshop({ isOpenedByLink = true } = {}) {
   const { platform, host, page } = test
   const browsers = fakeBrowsers()
   const token = await platform.signIn()
@@ -23,12 +23,14 @@ async function openWorkshop() {
   await post('/auth/pre-register', { meetingId: event.id, email: 'rita@example.com', firstName: 'Rita' })
   const [mail] = await readMessages(platform, 'rita@example.com')
   const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
-  const hana = await host({ join: { scheduledMeetingId: event.id } }).enter()
+  const byLink = { join: { scheduledMeetingId: event.id } }
+  let hana = await host(isOpenedByLink ? byLink : {}).enter()
+  const opensLink = async () => void (hana = await host(byLink).enter())
   let ahead = 0
   /** Lets some time pass between two steps. */
   const pass = () => test.moveClock((ahead += 5_000))
 
-  async function record(seconds: number) {
+  async function record(seconds: number, { meanwhile }: { meanwhile?: () => Promise<unknown> } = {}) {
     await pass()
     // The one before is still being saved.
     const sid = await vi.waitUntil(
@@ -38,6 +40,11 @@ async function openWorkshop() {
     await post('/recording/ready', { meetingId: 'demo', readyToken: browsers.at(-1)?.readyToken })
     browsers.at(-1)?.captures(seconds)
     await pass()
+    if (meanwhile) {
+      await meanwhile()
+      browsers.at(-1)?.captures(seconds * 2)
+      await pass()
+    }
     await post('/recording/stop', { meetingId: 'demo', sid })
     await pass()
   }
@@ -50,7 +57,7 @@ async function openWorkshop() {
     return replay?.file ? Math.round(replay.file.duration) : null
   }
   const rita = page('Rita', { door: { registrationToken, webinarId: event.id } })
-  return { rita, record, end }
+  return { rita, record, opensLink, end }
 }
 
 it('gives registrants what they have seen of a meeting, and not what its hosts recorded among themselves', async () => {
@@ -76,3 +83,23 @@ it('gives them what the hosts have recorded for them when nobody could come', as
   await record(3)
   expect(await end()).toBe(3)
 })
+
+it('gives them a meeting that was recorded already when it began, for its host had only opened the room', async () => {
+  const { rita, record, end } = await openWorkshop({ isOpenedByLink: false })
+  await record(2, { meanwhile: () => rita.enter() })
+  expect(await end(), 'without what the host had recorded alone').toBe(4)
+  const recordings = test.platform.records.of(RECORDINGS)
+  const latest = recordings.list({}, { orderBy: 'startedAt', descending: true, limit: 2 })
+  expect(latest.map(({ isBackstage }) => isBackstage)).toEqual([false, true])
+})
+
+it.each(['before', 'after'])(
+  'gives them nothing of a client who is still there when its host opens its link, %s pressing Record',
+  async (when) => {
+    const { record, opensLink, end } = await openWorkshop({ isOpenedByLink: false })
+    await test.page('Ann').enter()
+    if (when === 'before') await opensLink()
+    await record(2, { meanwhile: when === 'after' ? opensLink : undefined })
+    expect(await end()).toBeNull()
+  },
+)

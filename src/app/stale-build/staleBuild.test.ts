@@ -23,7 +23,6 @@ it.each([
 describe('a file of the build that is gone', () => {
   const facts = {
     isStyleSheet: false,
-    isForeignSyntaxError: false,
     isLive: false,
     isReloadUseless: false,
     wasReloaded: false,
@@ -33,7 +32,6 @@ describe('a file of the build that is gone', () => {
     [{ isStyleSheet: true }, 'reload'],
     [{ wasReloaded: true }, 'fail'],
     [{ wasReloaded: true, isStyleSheet: true }, 'continue'],
-    [{ isForeignSyntaxError: true }, 'fail'],
     [{ isReloadUseless: true }, 'fail'],
     [{ isLive: true }, 'fail'],
     [{ isLive: true, isStyleSheet: true }, 'continue'],

@@ -12,8 +12,6 @@ import { hasRecentReloadFor, recordReloadAttempt, restoreWindowName } from '@/li
 
 interface FailureFacts {
   isStyleSheet: boolean
-  /** A syntax error that has nothing to do with a page's script being cut off. */
-  isForeignSyntaxError: boolean
   isLive: boolean
   /** There is no network, or the page does without the file: a reload would only lose what is there. */
   isReloadUseless: boolean
@@ -28,7 +26,7 @@ interface Verdict {
 
 /** What to do about a file of the build that is gone. Nothing ever reloads a page on which somebody is live. */
 export function judgeLoadFailure(facts: FailureFacts): Verdict {
-  const { isStyleSheet, isForeignSyntaxError, isLive, isReloadUseless, wasReloaded } = facts
+  const { isStyleSheet, isLive, isReloadUseless, wasReloaded } = facts
   if (isLive && isStyleSheet) {
     return {
       action: 'continue',
@@ -42,7 +40,7 @@ export function judgeLoadFailure(facts: FailureFacts): Verdict {
       warning: 'Stale module on a live session page - not reloading, so as not to drop the meeting.',
     }
   }
-  if (isForeignSyntaxError || isReloadUseless) return { action: 'fail' }
+  if (isReloadUseless) return { action: 'fail' }
   if (wasReloaded && isStyleSheet) {
     return {
       action: 'continue',
@@ -71,6 +69,8 @@ function handleLoadFailure(event: LoadFailureEvent): void {
     event.preventDefault()
     return
   }
+  // Whoever loads a page reports its cut-off script again, as one that a reload mends.
+  if (isCutOffScript(payload) && detail?.recoverableSyntaxError !== payload) return
   if (payload instanceof Error) {
     if (judged.has(payload)) return
     judged.add(payload)
@@ -78,7 +78,6 @@ function handleLoadFailure(event: LoadFailureEvent): void {
   const message = payload instanceof Error ? payload.message : ''
   const { action, warning } = judgeLoadFailure({
     isStyleSheet: message.startsWith('Unable to preload CSS'),
-    isForeignSyntaxError: isCutOffScript(payload) && detail?.recoverableSyntaxError !== payload,
     isLive: isLiveSessionPage(),
     isReloadUseless: !navigator.onLine || isOnlySpareLoading(),
     wasReloaded: hasRecentReloadFor(WEB_BUILD_INFO.id),

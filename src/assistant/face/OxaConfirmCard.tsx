@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { getServerNow } from '@/realtime/room/socket/serverClock'
 import {
   confirmCardRecheckAt,
   type DecideOnCard,
@@ -35,10 +36,10 @@ const OXA_CARD_OUTCOMES: Record<
 
 /** Whether a time has passed. It renders again shortly after that time. 0 means never. */
 function useHasPassed(deadline: number): boolean {
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(getServerNow)
   useEffect(() => {
     if (!deadline) return undefined
-    const timer = setTimeout(() => setNow(Date.now()), deadline - Date.now() + AFTER_DEADLINE_MS)
+    const timer = setTimeout(() => setNow(getServerNow()), deadline - getServerNow() + AFTER_DEADLINE_MS)
     return () => clearTimeout(timer)
   }, [deadline])
   return deadline > 0 && deadline <= now

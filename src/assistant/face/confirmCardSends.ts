@@ -1,6 +1,7 @@
 import type { OxaCard, OxaCardStatus, OxaDecision } from '@protocol/oxa/records'
 import { useSyncExternalStore } from 'react'
 import { createSignal } from '@/lib/live/Live'
+import { getServerNow } from '@/realtime/room/socket/serverClock'
 
 const OXA_CONFIRM_SEND_LIMIT = 1_000
 const OXA_CONFIRM_RECHECK_MS = 45_000
@@ -35,7 +36,7 @@ export const useConfirmCardSendState = (confirmId: string | null | undefined): C
 
 /** Sends a decision and keeps its answer, unless the card has moved on meanwhile. */
 export async function decideOnCard(confirmId: string, decision: OxaDecision, onDecide: DecideOnCard) {
-  const sending = { phase: 'sending', decision, at: Date.now() } as const
+  const sending = { phase: 'sending', decision, at: getServerNow() } as const
   setConfirmCardSendState(confirmId, sending)
   const answer = await onDecide(confirmId, decision).catch(() => null)
   if (states.get(confirmId) !== sending) return
@@ -43,7 +44,7 @@ export async function decideOnCard(confirmId: string, decision: OxaDecision, onD
     confirmId,
     answer?.ok
       ? { ...sending, phase: 'accepted' }
-      : { phase: 'error', message: answer?.message, at: Date.now() },
+      : { phase: 'error', message: answer?.message, at: getServerNow() },
   )
 }
 

@@ -2,6 +2,8 @@ import type { OxaCard } from '@protocol/oxa/records'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
+import { recordServerClockSample } from '@/realtime/room/socket/serverClock'
+import { useWaitingCard } from '../live/island/goAhead'
 import { OxaConfirmCard } from './OxaConfirmCard'
 import { translateOxaLine } from './oxaLines'
 import { oxaStatusWord } from './oxaMoods'
@@ -34,6 +36,19 @@ test('a card runs out at its time, or 45 s later once it was answered; it never 
   screen.getByText('Not answered in time')
   pass(45_000)
   expect(screen.getAllByText('Not answered in time')).toHaveLength(2)
+})
+
+test('a host whose clock is two minutes fast can still say yes', () => {
+  vi.useFakeTimers()
+  const serverNow = Date.now() - 120_000
+  recordServerClockSample(serverNow)
+  const Island = () => useWaitingCard(card) && 'On the stage'
+  const card = { ...waiting('fast'), expiresAt: serverNow + 60_000 }
+  render([<OxaConfirmCard key="card" card={card} onDecide={accept} />, <Island key="island" />])
+  pass(50_000)
+  screen.getByText('Yes, do it')
+  screen.getByText('On the stage')
+  recordServerClockSample(Date.now())
 })
 
 test('a decision that did not arrive can be made again', async () => {

@@ -57,12 +57,12 @@ export class ViewerChat {
       if (rejectChatDelivery(socket, messageId, reason)) return
       this.messages.update((list) => list.filter(({ id }) => id !== messageId))
     })
-    socket.on('meeting-state:chat-cleared', () => {
+    socket.on('meeting-state:chat-cleared', ({ featuredCommentUpdatedAt = this.#featuredStamp + 1 }) => {
       this.messages.set([])
-      this.featuredComment.set(null)
+      this.feature(null, featuredCommentUpdatedAt)
     })
     socket.on('meeting-state:comment-featured', (notice) =>
-      this.feature(notice.comment, notice.featuredCommentUpdatedAt),
+      this.feature(notice.featuredComment, notice.featuredCommentUpdatedAt),
     )
   }
 

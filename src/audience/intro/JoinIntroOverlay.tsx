@@ -21,16 +21,28 @@ export function JoinIntroOverlay({ visible, ...options }: IntroOptions & { visib
     return () => void player.hide()
   }, [player, visible])
 
+  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key === 'Escape') player.complete('skip')
+    if (event.key !== 'Tab') return
+    event.preventDefault()
+    const buttons = [...event.currentTarget.querySelectorAll('button')]
+    const next = buttons.indexOf(event.target as HTMLButtonElement) + (event.shiftKey ? -1 : 1)
+    buttons.at(next % buttons.length)?.focus()
+  }
   const isWaiting = visible && stage !== 'moving'
   return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- its keys are those of its buttons
     <div
       role="dialog"
       aria-modal
       aria-label={t('Room intro')}
       inert={!visible}
+      // A press on the picture leaves the focus here.
+      tabIndex={-1}
+      onKeyDown={handleKey}
       className={cn(
         LAYER_CLASSES.tooltip,
-        'dark fixed inset-0 bg-black text-foreground',
+        'dark fixed inset-0 bg-black text-foreground outline-none',
         !visible &&
           'invisible opacity-0 ease-out motion-safe:transition-[opacity,visibility] motion-safe:duration-650',
       )}
@@ -66,16 +78,8 @@ function Controls({ player, sound }: { player: IntroPlayer; sound: 'on' | 'muted
     }
   }, [])
 
-  const handleKey = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.key === 'Escape') player.complete('skip')
-    if (event.key !== 'Tab') return
-    event.preventDefault()
-    const buttons = [...event.currentTarget.querySelectorAll('button')]
-    const next = buttons.indexOf(event.target as HTMLButtonElement) + (event.shiftKey ? -1 : 1)
-    buttons.at(next % buttons.length)?.focus()
-  }
   return (
-    <div role="presentation" className="absolute right-6 bottom-6 flex gap-2" onKeyDown={handleKey}>
+    <div className="absolute right-6 bottom-6 flex gap-2">
       {sound === 'refused' && <Button onClick={() => player.play(true)}>{t('Tap for sound')}</Button>}
       {sound && (
         <Button

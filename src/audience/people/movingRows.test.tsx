@@ -43,9 +43,10 @@ function openRoom() {
   return { room, people }
 }
 
-function waitingRoom() {
+function waitingRoom(names = NAMES) {
+  const { people } = openRoom()
   const denied: string[] = []
-  const waitingParticipants = NAMES.map((odId) => ({ odId, odName: odId, joinedAt: 1 }) as WaitingGuest)
+  const waitingParticipants = names.map((odId) => ({ odId, odName: odId, joinedAt: 1 }) as WaitingGuest)
   const store = createLiveRecord({ waitingParticipants, chatsByParticipant: {} })
   const denyParticipant = async (id: string) => {
     denied.push(id)
@@ -53,7 +54,8 @@ function waitingRoom() {
     return { ok: true }
   }
   const guests = new WaitingGuests({ store, denyParticipant } as unknown as WaitingRoom)
-  return { denied, list: <WaitingGuestList guests={guests} autoAdmitRegistered={false} /> }
+  const list = <WaitingGuestList guests={guests} view={people.view} autoAdmitRegistered={false} />
+  return { denied, people, list }
 }
 
 function raisedHands() {
@@ -86,6 +88,21 @@ it('a double click turns away one waiting guest, and not the next one too', asyn
   await act(() => vi.advanceTimersByTimeAsync(500))
   await pressFirst('Deny')
   expect(denied).toEqual(['Ada', 'Ben'])
+})
+
+it('however many people somebody sends to the waiting room, the host finds whom they expect', () => {
+  const { people, list } = waitingRoom([
+    ...Array.from({ length: 500 }, (_, place) => `Fake ${place}`),
+    'Inês',
+  ])
+  render(<TooltipProvider>{list}</TooltipProvider>)
+  const names = () => screen.getAllByRole('listitem').map((row) => row.getAttribute('aria-label'))
+  expect(names()).toHaveLength(40)
+  act(() => people.view.patch({ searchTerm: 'ines' }))
+  expect(names()).toEqual(['Inês'])
+  act(() => people.view.patch({ searchTerm: '' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Show all 501' }))
+  expect(names()).toHaveLength(501)
 })
 
 it('a double click lowers one hand', async () => {

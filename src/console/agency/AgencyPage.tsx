@@ -69,7 +69,14 @@ export default function Agency() {
   }
 
   const tab = choiceOf(query.get('tab'), AGENCY_TAB_IDS, 'dashboard')
-  const onTabChange = (next: AgencyTab) => setQuery({ ...Object.fromEntries(query), tab: next })
+  function onTabChange(next: AgencyTab) {
+    if (next === tab) return
+    const address = new URLSearchParams(query)
+    address.set('tab', next)
+    // The one member whom the console's list wanted to write to.
+    address.delete('member')
+    setQuery(address)
+  }
   const Page = PAGES[tab]
   return (
     <AgencyPortalShell activeTab={tab} onTabChange={onTabChange} overview={overview}>

@@ -80,6 +80,16 @@ it('keeps a message to one member through a failed refresh, repeats its send und
   await screen.findByText('No agency')
 }, 20_000)
 
+it('offers a message to all members when one opens the page again that was opened for a single one', async () => {
+  open('communications&member=m1', {})
+  const isChosen = async (name: RegExp) =>
+    (await screen.findByRole('button', { name }, PATIENT)).getAttribute('aria-pressed')
+  expect(await isChosen(/^Yuki/)).toBe('true')
+  fireEvent.click(screen.getByRole('button', { name: 'Dashboard' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Communications' }))
+  expect(await isChosen(/^All Members/)).toBe('true')
+}, 20_000)
+
 it('says why a logo was refused, until the branding is edited further', async () => {
   open('branding', {})
   const name = await field('Company Name')

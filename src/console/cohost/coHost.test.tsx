@@ -19,6 +19,7 @@ it.each([
   [{ coHostInvites: [' ANA@example.com'] }, true],
   [{ coHosts: [{ _id: 'u1' }] }, true],
   [{ coHosts: ['', {}, 'u2'] }, false],
+  [{ coHosts: ['u1'], kind: 'visit' }, false],
 ])('knows whether %j names the co-host', (room, isAssigned) => {
   expect(isAssignedCoHost(room, { id: 'u1', email: 'ana@example.com' })).toBe(isAssigned)
 })

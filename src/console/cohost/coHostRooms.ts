@@ -21,8 +21,9 @@ const coHostIdentityKey = (value: unknown): string =>
     .trim()
     .toLowerCase()
 
-/** An invitation that still waits counts as well. */
+/** An invitation that still waits counts as well, and a room for visits never: nobody brings patients by a link. */
 export function isAssignedCoHost(room: AnyRecord, user: AnyRecord): boolean {
+  if (room.kind === 'visit') return false
   const ownKeys = [user.id, user._id, user.email].map(coHostIdentityKey).filter(Boolean)
   return LISTS_OF_PEOPLE.flatMap((list) => listOf(room[list])).some((entry) =>
     ownKeys.includes(coHostIdentityKey(entry)),

@@ -10,7 +10,8 @@ import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
-import { type ClientMember, createClientMember } from './membersApi'
+import { createClientMember } from './membersApi'
+import type { AddingProps } from './useMembers'
 
 const FIELDS = [
   { label: text('Name *'), name: 'name', type: 'text', placeholder: 'Sam Rivera', maxLength: 50 },
@@ -18,13 +19,7 @@ const FIELDS = [
   { label: text('Phone'), name: 'phone', type: 'tel', placeholder: '+1 555 000 0000' },
 ]
 
-export function AddMemberDialog({
-  onAdded,
-  onClose,
-}: {
-  onAdded: (members: ClientMember[]) => void
-  onClose: () => void
-}) {
+export function AddMemberDialog({ add, orReadAgain, onClose }: AddingProps) {
   const t = useTranslation()
   const form = useForm()
   const mailId = useId()
@@ -37,7 +32,7 @@ export function AddMemberDialog({
     const member = { name: read('name'), email: read('email'), phone: read('phone'), notes: read('notes') }
     if (!member.name || !member.email)
       return form.report({ message: text('Please enter both a name and email.') })
-    onAdded([await createClientMember({ ...member, sendWelcomeEmail })])
+    add([await orReadAgain(createClientMember({ ...member, sendWelcomeEmail }))])
     onClose()
   }
   return (

@@ -11,7 +11,7 @@ import { readTextFile } from '@/lib/csv/readCsv'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
 import { importMembers, type ImportReport } from './importMembers'
-import type { ClientMember } from './membersApi'
+import type { AddingProps } from './useMembers'
 
 function Report({ report: { total, imported, faults } }: { report: ImportReport }) {
   const t = useTranslation()
@@ -44,23 +44,18 @@ function Report({ report: { total, imported, faults } }: { report: ImportReport 
 }
 
 /** Makes members of the rows of a CSV file, and names the rows that it could not use. */
-export default function ImportMembersDialog({
-  onAdded,
-  onClose,
-}: {
-  onAdded: (members: ClientMember[]) => void
-  onClose: () => void
-}) {
+export default function ImportMembersDialog({ add, orReadAgain, onClose }: AddingProps) {
   const t = useTranslation()
   const chooser = useRef<HTMLInputElement>(null)
   const [report, setReport] = useState<ImportReport | null>(null)
   const { run, isBusy, error } = useAction(
     async (file: File) => {
       setReport(null)
-      await importMembers(await readTextFile(file), (added, progress) => {
-        onAdded(added)
+      const importing = importMembers(await readTextFile(file), (added, progress) => {
+        add(added)
         setReport(progress)
       })
+      await orReadAgain(importing)
     },
     { showsErrorInPlace: true },
   )

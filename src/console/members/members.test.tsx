@@ -1,9 +1,16 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { MemoryRouter } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { setAuthToken } from '@/lib/session/tokenStore'
 import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'
 import { importMembers } from './importMembers'
 import { membersCsv } from './memberList'
 import { listAllClientMembers, normalizeClientMember } from './membersApi'
+import MembersPage from './MembersPage'
+
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
 
 it('reads every page, and lists a member who slipped to the next one once', async () => {
   setAuthToken(tokenOf('client'))
@@ -29,4 +36,29 @@ it('guards an export against formulas, reads it back, and names a bad row by its
   expect(sent[0]?.body).toMatchObject({ members: [ann, { name: '=cmd' }] })
   expect(onProgress.mock.lastCall?.[1]).toMatchObject({ imported: 1, faults: [{ line: 3, label: 'broken' }] })
   await expect(importMembers('Ann,ann@example.com', onProgress)).rejects.toThrow('first row')
+})
+
+it('lists somebody whom a request has added that got no answer', async () => {
+  setAuthToken(tokenOf('client'))
+  const members: object[] = []
+  fakeApi({
+    'GET /members/client/client': () => ({ data: { members } }),
+    'POST /members/client': () => {
+      members.push({ memberId: 'ann', name: 'Ann Lee', email: 'ann@example.com' })
+      throw new TypeError('Failed to fetch')
+    },
+  })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter>
+        <MembersPage />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  await screen.findByText('No members yet')
+  await userEvent.click(screen.getByRole('button', { name: 'Add Member' }))
+  await userEvent.type(screen.getByLabelText('Name *'), 'Ann Lee')
+  await userEvent.type(screen.getByLabelText('Email *'), 'ann@example.com')
+  await userEvent.click(screen.getByRole('button', { name: 'Create Member' }))
+  expect(await screen.findByText('Ann Lee')).toBeTruthy()
 })

@@ -57,6 +57,16 @@ export function useMembers() {
   const update = (id: string, changes: Partial<ClientMember>) =>
     rewrite((members) => members.map((member) => (member.id === id ? { ...member, ...changes } : member)))
 
+  /** For a request that adds members: one that gets no answer may have added them all the same. */
+  async function orReadAgain<Result>(adding: Promise<Result>): Promise<Result> {
+    try {
+      return await adding
+    } catch (failure) {
+      void query.refetch()
+      throw failure
+    }
+  }
+
   const changeStatus = useAction(async (member: ClientMember, change: keyof typeof STATUS_CHANGES) => {
     const { id, name, hasAccount } = member
     const { send, status, done } = STATUS_CHANGES[change]
@@ -119,8 +129,13 @@ export function useMembers() {
   return {
     query,
     add: (added: ClientMember[]) => void rewrite((members) => [...added.toReversed(), ...members]),
+    orReadAgain,
     actions: { changeStatus, changeMany, forceLogout, sendResetLink },
   }
 }
 
 export type MemberActions = ReturnType<typeof useMembers>['actions']
+
+export interface AddingProps extends Pick<ReturnType<typeof useMembers>, 'add' | 'orReadAgain'> {
+  onClose: () => void
+}

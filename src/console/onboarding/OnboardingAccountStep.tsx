@@ -32,6 +32,7 @@ const TEXT_FIELDS = [
     hint: text('Full name'),
     type: 'text',
     autoComplete: 'name',
+    maxLength: 50,
   },
   {
     name: 'owner_email',

@@ -5,10 +5,10 @@ import { Navigate, useNavigate } from 'react-router'
 import { BrandLogo } from '@/components/branding/BrandLogo'
 import { Button } from '@/components/ui/Button'
 import { authApi } from '@/lib/api/authApi'
-import { useShortBrandName } from '@/lib/branding/WhiteLabelBrandingProvider'
+import { useShortBrandName, useSupportAddress } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
-import { HELP_CENTER_BASE_URL, SUPPORT_EMAIL } from '@/lib/links/helpLinks'
+import { HELP_CENTER_BASE_URL } from '@/lib/links/helpLinks'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { logger } from '@/lib/logging/logger'
 import { cn } from '@/lib/look/classNames'
@@ -68,6 +68,7 @@ function HelpLine() {
   const t = useTranslation()
   const link = 'focus-ring rounded-sm font-medium text-primary hover:underline'
   const subject = encodeURIComponent('Halvo Studio Onboarding Help')
+  const address = useSupportAddress()
   return (
     <footer className="p-5 text-center text-xs text-muted-foreground">
       {fillSentence(t('Need help? Visit our {helpCenter} or {contactSupport}'), {
@@ -77,7 +78,7 @@ function HelpLine() {
           </a>
         ),
         contactSupport: (
-          <a className={link} href={`mailto:${SUPPORT_EMAIL}?subject=${subject}`}>
+          <a className={link} href={`mailto:${address}?subject=${subject}`}>
             {t('Contact Support')}
           </a>
         ),

@@ -12,6 +12,7 @@ import { expect, it, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { formatUtcLongDate, formatUtcPastDate, formatUtcShortDate } from '@protocol/utcDays'
+import { ReferralLinkCard } from './overview/ReferralLinkCard'
 import { describeGaps, withdrawalNote } from './payouts/describeOffer'
 import { PayoutMethodDialog } from './payouts/PayoutMethodDialog'
 import { PayoutRequestPanel } from './payouts/PayoutRequestPanel'
@@ -37,6 +38,21 @@ it.each([
   [{ affiliateType: 'genealogy_member', participationLevel: 'impact_tramwick' }, 0.4],
   [{ affiliateType: 'organic_affiliate', participationLevel: 'impact_tramwick' }, 0.1],
 ])('gives %o the rate %d', (affiliate, rate) => expect(getAffiliateCommissionRate(affiliate)).toBe(rate))
+
+it('shows the new name of a link also to who closes the box before it is saved', async () => {
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+  fakeApi({
+    'PATCH /affiliate/link'() {
+      press('Close')
+      return { data: { shareSlug: 'ada-team' } }
+    },
+  })
+  render(<ReferralLinkCard affiliate={ACCOUNT} />)
+  press('Rename')
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'ada-team' } })
+  press('Save')
+  await screen.findByText(/ada-team/)
+})
 
 it('takes PayPal’s fee by the tax form, and knows a wallet that can be paid to', () => {
   expect([

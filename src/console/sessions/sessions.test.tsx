@@ -43,9 +43,13 @@ test.each([
   ['one of two came, and the host', { people: 2, registrants: 2, attended: 1 }, '1 / 2 registered'],
   ['both came, and the host', { people: 3, registrants: 2, attended: 2 }, '2 / 2 registered'],
   ['everybody there had registered', { people: 3, registrants: 3, attended: 3 }, '3'],
+  ['more than are named', { people: 501, registrants: 800, attended: 500 }, '500 / 800 registered'],
 ])('the history says who came: %s', async (_, { people, registrants, attended }, shown) => {
-  const participants = Array.from({ length: people }, (_one, place) => ({ name: `Guest ${place}` }))
-  const row = { ...ROW, participants, registrantCount: registrants, attendedCount: attended }
+  const participants = Array.from({ length: Math.min(people, 300) }, (_one, place) => ({
+    name: `Guest ${place}`,
+  }))
+  const counts = { participantCount: people, registrantCount: registrants, attendedCount: attended }
+  const row = { ...ROW, participants, ...counts }
   fakeApi({ [LIST]: () => ({ data: [row] }) })
   show(<MeetingHistory />)
   expect((await screen.findByTitle(/attended$/)).textContent).toBe(shown)
@@ -125,12 +129,18 @@ test('a web page in place of an answer deletes nothing, and an expired link is n
   expect(sent.some(({ method }) => method === 'PUT')).toBe(false)
 })
 
-test('recordings of several patients have no link in common', async () => {
+test.each([
+  ['recordings of several patients have none', {}, {}, false],
+  ['nor have the parts of a meeting', { recordingId: 'v1' }, {}, false],
+  ['a webinar has its own beside the rehearsal', { recordingId: 'v2' }, { isBackstage: true }, true],
+])('a link and a download for all that was recorded: %s', async (_, ids, ofFirst, hasThem) => {
   fakeApi({ '*': () => WORDS })
-  const session = { ...ROW, recordings: [{ id: 'v1' }, { id: 'v2' }] }
+  const session = { ...ROW, ...ids, recordings: [{ id: 'v1', ...ofFirst }, { id: 'v2' }] }
   show(<MeetingDetail session={session} onClose={() => {}} />)
   expect(await screen.findByText('Watch part 2')).toBeTruthy()
-  expect([screen.queryByText('Copy share link'), screen.queryByText('Download')]).toEqual([null, null])
+  const buttons = ['Copy share link', 'Download'].map((name) => screen.queryByText(name) !== null)
+  expect(buttons).toEqual([hasThem, hasThem])
+  expect(screen.queryByText(/each of these recordings by itself/) === null).toBe(hasThem)
 })
 
 test.each([

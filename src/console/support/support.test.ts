@@ -113,7 +113,10 @@ it.each([
 })
 
 it('offers a mail that fits into an address, without cutting a character', () => {
-  const address = supportMailAddress({ subject: 'ä'.repeat(150), description: '🎥'.repeat(2000) })
+  const address = supportMailAddress('help@example.com', {
+    subject: 'ä'.repeat(150),
+    description: '🎥'.repeat(2000),
+  })
   expect(address.length).toBeLessThanOrEqual(1800)
   expect(new URL(address).searchParams.get('body')).toMatch(/^(🎥)+$/u)
 })

@@ -12,7 +12,7 @@ import { type Step, StepBar } from '../controls/StepBar'
 import { useOpenQuestion } from '../controls/useOpenQuestion'
 import { ContractDialog } from '../core/dialog/ContractDialog'
 import { BatchSend } from './state/BatchSend'
-import { TEMPLATE_BLOCKS } from './state/sendMessages'
+import { templateBlockText } from './state/sendMessages'
 import { type BatchSendApi, hasUnsavedWork, locksOf, SEND_STEP, type SendingHost } from './state/sendState'
 import { EmailStep } from './steps/EmailStep'
 import { ReviewStep } from './steps/ReviewStep'
@@ -93,6 +93,7 @@ function CurrentStep({ form, accountId }: { form: BatchSend; accountId: string }
   } = state
   const { facts } = form
   const { isFrozen, isLocked } = locksOf(state)
+  const obstacle = templateBlockText(state)
   const top = useRef<HTMLFieldSetElement>(null)
   useEffect(() => {
     top.current?.focus({ preventScroll: true })
@@ -117,9 +118,9 @@ function CurrentStep({ form, accountId }: { form: BatchSend; accountId: string }
       disabled={isFrozen || activity === 'saving' || activity === 'sending'}
       className="mx-auto flex w-full max-w-3xl min-w-0 flex-1 flex-col gap-8 px-4 py-6 outline-none"
     >
-      {block && (
+      {obstacle && (
         <Alert severity="warning">
-          {t(TEMPLATE_BLOCKS[block])}
+          {t(obstacle)}
           {update}
         </Alert>
       )}

@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, expect, it, vi } from 'vitest'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
@@ -26,6 +27,17 @@ it('shows people as turned away at once, and takes that back when the server ref
   await answered
   expect(rows()).toEqual([ANN, BO])
   expect(actions.runner.state.get().report).toMatchObject({ type: 'error', text: 'Not now.' })
+})
+
+it('sends a message whose answer was lost again as the same one, and later a new one', async () => {
+  const answers = [refusal(504), { sent: 1, total: 1 }, { sent: 1, total: 1 }]
+  const sent = fakeApi({ [`POST /rooms/webinars/${ID}/registrants/message`]: () => answers.shift() ?? null })
+  const { message } = createPanelActions(new QueryClient(), ID)
+  for (const _ of [1, 2, 3]) await message([ANN.email], { subject: 'Tonight', body: 'Bring a pen.' })
+  const [first, again, later] = sent.map(({ body }) => recordOf(body).requestKey)
+  expect(first).toBeTruthy()
+  expect(again).toBe(first)
+  expect(later).not.toBe(first)
 })
 
 it.each([

@@ -135,13 +135,15 @@ describe('the calendar', () => {
     vi.stubEnv('TZ', 'Europe/Berlin')
     const late = { id: 'late', scheduled_start: '2027-03-10T04:30:00Z' }
     const series = { ...stored, scheduled_start: '2027-01-01T14:00:00Z', recurringEvent: true }
-    const days = buildMonthGrid(new Date(2027, 2, 15), [late, series, { id: 'timeless' }]).filter(
+    const held = { ...stored, status: 'completed', started_at: '2027-03-15T14:05:00Z' }
+    const days = buildMonthGrid(new Date(2027, 2, 15), [late, held, series, { id: 'timeless' }]).filter(
       ({ entries }) => entries.length > 0,
     )
     expect(days.map(({ key, entries }) => `${key.slice(5)} ${entries[0]?.start.getHours()}`)).toEqual([
       '03-05 15',
       '03-10 5',
       '03-12 15',
+      '03-15 15',
       '03-19 14',
       '03-26 14',
       '04-02 15',

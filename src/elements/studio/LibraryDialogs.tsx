@@ -1,12 +1,13 @@
 import { textOf, type AnyRecord } from '@protocol/fields'
 import { pickElementFolder } from '@/lib/elements/elementFolders'
-import { useTranslation } from '@/lib/language/translate'
+import { translate, useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
+import { toast } from '@/lib/toasts/toast'
 import { ElementModals } from '../editors/router/ElementModals'
 import { ElementFolderChooser } from '../folders/ElementFolderChooser'
 import { ElementFolderDialog } from '../folders/ElementFolderDialog'
-import { elementFromAsset } from '../records/common/elementFromFile'
+import { assetFault, elementFromAsset } from '../records/common/elementFromFile'
 import { elementKey, folderKey, type ElementFolder } from '../records/common/elementRecord'
 import { getElementKindMeta } from '../records/common/kindCatalog'
 import { ElementCreationModal } from './creation/ElementCreationModal'
@@ -26,7 +27,12 @@ async function createFromAsset(
   asset: AnyRecord,
   folderId: string | null,
 ): Promise<void> {
+  const fault = assetFault(asset)
+  if (fault) return void toast.error(translate(fault))
   const { store, folders, elements } = workspace.library
+  await store.loaded()
+  // Without its folders, the first one would be made again.
+  if (store.get().status !== 'ready') return void toast.error(translate("We couldn't load your library"))
   const folder = pickElementFolder(store.get().folders, folderId) ?? (await folders.create())
   if (!folder) return
   const { type, data } = elementFromAsset(asset)

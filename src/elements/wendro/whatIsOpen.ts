@@ -27,11 +27,21 @@ export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): st
 /** A new checkout never takes cards at first, even if the host has connected a service. */
 export const PAID_DIRECTLY = text('Buyers pay you directly. Edit it to choose how else they can pay.')
 
+/** Whether the audience would press a button that leads nowhere. */
+const lacksLink = (kind: ElementKind, data: unknown) =>
+  kind === 'cta' &&
+  readCta(data).buttons.some(({ text: words, url, enabled }) => enabled !== false && words && !url)
+
 /** What the host hears of an element that is on stage already, in English. */
 export function describeShipped(kind: ElementKind, data: unknown): string {
   if (kind === 'checkout') return PAID_DIRECTLY
-  return kind === 'cta' &&
-    readCta(data).buttons.some(({ text: words, url, enabled }) => enabled && words && !url)
+  return lacksLink(kind, data)
     ? text('Added to the meeting. Edit it to give its button a link.')
     : text('Added to the meeting and saved.')
+}
+
+/** What the host hears of an element that is in the library now, in English; null where it is complete. */
+export function describeDrafted(kind: ElementKind, data: unknown): string | null {
+  if (kind === 'checkout') return PAID_DIRECTLY
+  return lacksLink(kind, data) ? text('Its button leads nowhere yet. Edit it to add a link.') : null
 }

@@ -1,4 +1,5 @@
 import { isRecord, listOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import { ApiError } from './ApiError'
@@ -123,7 +124,7 @@ export async function apiRequest<Answer = unknown>(
     throw refusal
   }
   if (isWebPage(response)) {
-    const message = 'The server gave an unexpected answer. Please try again.'
+    const message = text('The server gave an unexpected answer. Please try again.')
     throw new ApiError(message, { status: response.status, path, method })
   }
   return readAnswer(answered) as Answer

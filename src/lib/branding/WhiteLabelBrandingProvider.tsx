@@ -12,6 +12,7 @@ import {
   type ReactNode,
 } from 'react'
 import { importSpare } from '../lazy/loadFailure'
+import { SUPPORT_EMAIL } from '../links/helpLinks'
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
 import { logger } from '../logging/logger'
 import { useGoogleFonts } from '../look/webFonts'
@@ -102,6 +103,9 @@ export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }
 export const useBrandingContext = (): BrandingContextValue | null => useContext(BrandingContext)
 
 export const useWhiteLabelBranding = (): WhiteLabelBranding | null => useBrandingContext()?.branding ?? null
+
+/** Who answers for this site. On an agency's own, its members are its customers. */
+export const useSupportAddress = (): string => useWhiteLabelBranding()?.supportEmail || SUPPORT_EMAIL
 
 export interface Branding {
   name: string

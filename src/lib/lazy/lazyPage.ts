@@ -37,15 +37,15 @@ function reportImportError(error: unknown, isPageEntry: boolean): void {
 
 async function loadPage<Props>(importPage: ImportPage<Props>, isPageEntry: boolean) {
   const stopWatching = isPageEntry ? watchForStall() : undefined
-  let module: Partial<Awaited<ReturnType<ImportPage<Props>>>> | undefined
-  try {
-    module = await importNeeded(importPage)
-  } catch (error) {
-    reportImportError(error, isPageEntry)
-    throw error
-  } finally {
-    stopWatching?.()
+  const importOrReport = async (): Promise<{ default?: ComponentType<Props> } | undefined> => {
+    try {
+      return await importPage()
+    } catch (error) {
+      reportImportError(error, isPageEntry)
+      throw error
+    }
   }
+  const module = await importNeeded(importOrReport).finally(stopWatching)
   if (module?.default) return { default: module.default }
   const error = makeError(
     'LazyLoadError',

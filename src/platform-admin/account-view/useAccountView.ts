@@ -7,6 +7,7 @@ import { useAction } from '@/components/actions/useAction'
 import type { WorkspaceAccount } from '@/console/data/account'
 import { statusOf } from '@/lib/api/ApiError'
 import { normalizeApiRecord } from '@/lib/api/recordSpellings'
+import { serverNow } from '@/lib/time/serverNow'
 import type { AccountViewVisit } from '@/recordings/library/libraryPage'
 import { platformAdminApi } from '../client'
 
@@ -37,7 +38,7 @@ export function endsAccountViewOnShare(error: unknown): boolean {
 function useExpiry(expiresAt: string | undefined, onExpired: () => void) {
   useEffect(() => {
     if (!expiresAt) return undefined
-    const leftMs = () => Date.parse(expiresAt) - Date.now()
+    const leftMs = () => Date.parse(expiresAt) - serverNow()
     const timer = setTimeout(onExpired, Math.max(0, leftMs()))
     const check = () => leftMs() <= 0 && onExpired()
     document.addEventListener('visibilitychange', check)

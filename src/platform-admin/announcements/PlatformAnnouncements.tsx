@@ -10,6 +10,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import { platformAdminApi } from '../client'
 import type { StaffTabProps } from '../frame/tabs'
@@ -78,9 +79,9 @@ function useRowActions(reread: () => Promise<unknown>) {
   const toggle = useAction(async ({ id, is_active, starts_at, expires_at }: StaffAnnouncement) => {
     await platformAdminApi.updateAnnouncement(id, { is_active: !is_active }).finally(reread)
     if (is_active) toast.success(t('Announcement taken down'))
-    else if (expires_at && Date.parse(expires_at) <= Date.now())
+    else if (expires_at && Date.parse(expires_at) <= serverNow())
       toast.warning(t('Nobody sees this announcement: its time is over. Edit it to show it again.'))
-    else if (starts_at && Date.parse(starts_at) > Date.now()) toast.success(t('Announcement scheduled'))
+    else if (starts_at && Date.parse(starts_at) > serverNow()) toast.success(t('Announcement scheduled'))
     else toast.success(t('Announcement published'))
   })
   const remove = useAction((id: string) => platformAdminApi.deleteAnnouncement(id).finally(reread), {

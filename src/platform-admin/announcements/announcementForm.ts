@@ -1,6 +1,7 @@
 import type { AnnouncementFields } from '@protocol/staff'
 import { announcementStyleOf } from '@/components/chrome/announcements/announcementStyles'
 import { text } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal } from '@/lib/time/wallClock'
 
@@ -38,7 +39,7 @@ export const payloadOf = (form: AnnouncementForm): AnnouncementFields => ({
 type Schedule = Pick<AnnouncementFields, 'is_active' | 'starts_at' | 'expires_at'>
 
 /** Whether users see an announcement now, as the label and the variant of a badge. */
-export function getAnnouncementState({ is_active, starts_at, expires_at }: Schedule, nowMs = Date.now()) {
+export function getAnnouncementState({ is_active, starts_at, expires_at }: Schedule, nowMs = serverNow()) {
   if (!is_active) return { label: text('Off'), tone: 'secondary' } as const
   if (starts_at && Date.parse(starts_at) > nowMs)
     return { label: text('Scheduled'), tone: 'outline' } as const

@@ -61,6 +61,12 @@ export default function PlatformSupportTickets({ canWrite, onSelectUser }: Staff
     refetchInterval: isWaitingList && POLL_MS,
   })
   const update = useTicketUpdate()
+  async function changeTicket(id: string, change: TicketChange) {
+    const isDone = await update.run(id, change)
+    // What was typed on while the note was being saved stays.
+    if (isDone && 'note' in change)
+      setNotes((before) => (before[id]?.trim() === change.note ? { ...before, [id]: '' } : before))
+  }
   const tickets = list.query.data?.items ?? []
   const words = {
     loading: t('Loading support tickets...'),
@@ -113,7 +119,7 @@ export default function PlatformSupportTickets({ canWrite, onSelectUser }: Staff
               ticket={ticket}
               isExpanded={ticket.id === expandedId}
               onToggle={() => setExpandedId(ticket.id === expandedId ? null : ticket.id)}
-              onChange={canWrite && !update.isBusy ? (change) => update.run(ticket.id, change) : undefined}
+              onChange={canWrite && !update.isBusy ? (change) => changeTicket(ticket.id, change) : undefined}
               onSelectUser={onSelectUser}
               note={notes[ticket.id] ?? ''}
               onType={(note) => setNotes((before) => ({ ...before, [ticket.id]: note }))}

@@ -22,8 +22,8 @@ interface SupportTicketRowProps {
   ticket: StaffTicket
   isExpanded: boolean
   onToggle: () => void
-  /** Answers whether it succeeded. Missing while another change runs, and for those who may only look. */
-  onChange?: (change: TicketChange) => Promise<boolean>
+  /** Missing while another change runs, and for those who may only look. */
+  onChange?: (change: TicketChange) => Promise<void>
   onSelectUser: (userId: string) => void
   /** Kept outside the row: a note survives when the row is closed or the ticket leaves the list. */
   note: string
@@ -180,9 +180,9 @@ function StatusButtons({ ticket, onChange }: SupportTicketRowProps) {
 
 function StaffNotes({ ticket, onChange, note: typed, onType }: SupportTicketRowProps) {
   const t = useTranslation()
-  async function save(event: FormEvent) {
+  function save(event: FormEvent) {
     event.preventDefault()
-    if (await onChange?.({ note: typed.trim() })) onType('')
+    void onChange?.({ note: typed.trim() })
   }
   return (
     <Block title={t('Internal staff notes')}>
@@ -194,7 +194,7 @@ function StaffNotes({ ticket, onChange, note: typed, onType }: SupportTicketRowP
           </p>
         </div>
       ))}
-      <form className="flex flex-col items-end gap-2" onSubmit={(event) => void save(event)}>
+      <form className="flex flex-col items-end gap-2" onSubmit={save}>
         <Textarea
           aria-label={t('Internal staff notes')}
           placeholder={t('Add an internal note for the support team...')}

@@ -46,6 +46,8 @@ const SORTS: readonly AdminOption<UserSort>[] = [
   ['status', text('User status')],
 ]
 
+const ALPHABETICAL_SORTS: readonly UserSort[] = ['email', 'full_name']
+
 interface UserSearch {
   search: string
   filter: UserFilter
@@ -141,10 +143,11 @@ export function PlatformUsersList({ canWrite, onSelectUser }: PlatformUsersListP
     sortBy: 'created_at',
   })
   const [size, setSize] = useState<number>(PAGE_SIZES[0])
+  const sortOrder = ALPHABETICAL_SORTS.includes(wanted.sortBy) ? 'asc' : 'desc'
   const list = usePagedList({
     key: [...USERS_KEY, wanted],
     size,
-    load: (page) => platformAdminApi.users({ ...wanted, sortOrder: 'desc', ...page }),
+    load: (page) => platformAdminApi.users({ ...wanted, sortOrder, ...page }),
   })
   const users = list.query.data?.users ?? []
   const count = formatAdminNumber(list.query.data?.total)

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, expect, it, vi } from 'vitest'
-import { fakeApi } from '@/lib/testing/fakeApi'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { computeLandingEventState } from '../model/landing/landingState'
-import { loadEventLandingPage } from './eventPageRequests'
+import { LINKED_SESSION_KEY, loadEventLandingPage } from './eventPageRequests'
 
 afterEach(() => vi.useRealTimers())
 
@@ -33,6 +33,25 @@ it('a series without a page of its own awaits its next meeting after the end of 
   fakeApi({ 'GET /auth/webinar/s/public': () => ({ webinar }) })
   const page = await loadEventLandingPage('s', new QueryClient())
   expect(computeLandingEventState(page)).toMatchObject({ is_ended: false, is_upcoming: true })
+})
+
+it('has the questions of its session, or is not shown yet', async () => {
+  const session = { id: 's', registration_fields: [{ id: 'team' }], sms_reminders_offered: true }
+  const answers = [refusal(503), { webinar: session }, refusal(503)]
+  fakeApi({
+    [`GET /entities/event/${ID}`]: () => ({ id: ID, status: 'scheduled' }),
+    [`GET /auth/webinar/${ID}/public`]: () => ({
+      webinar: { status: 'published', registration_target_id: 's' },
+    }),
+    'GET /auth/webinar/s/public': () => answers.shift() ?? null,
+  })
+  const cache = new QueryClient()
+  const load = () => loadEventLandingPage(ID, cache)
+  await expect(load()).rejects.toMatchObject({ status: 503 })
+  const asked = { custom_registration_fields: [{ id: 'team' }], sms_reminders_offered: true }
+  expect(await load()).toMatchObject(asked)
+  await cache.invalidateQueries({ queryKey: LINKED_SESSION_KEY })
+  expect(await load(), 'as it was last known').toMatchObject(asked)
 })
 
 it('a campaign without seats left is full, whatever its session has, and as long as that is', async () => {

@@ -47,6 +47,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     no_seat_left,
     waitlist_enabled,
     require_passcode,
+    sms_reminders_offered,
     brand_name,
   } = readWebinarFacts(session)
   // If the page itself has no seats left, it can't offer a waitlist for them.
@@ -68,6 +69,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     waitlist_enabled: !isPageFull && waitlist_enabled,
     duration_minutes: page.duration_minutes ?? session.duration_minutes,
     require_passcode,
+    sms_reminders_offered,
     brand_name,
     session_noun: session.session_noun,
     session_type: session.session_type ?? page.session_type,
@@ -92,7 +94,12 @@ async function withSession(page: AnyRecord, id: string, cache: QueryClient): Pro
           staleTime: 60_000,
           retry: false,
         })
-        .catch((error: unknown) => (isGone(error) ? null : cache.getQueryData<AnyRecord>(queryKey)))
+        .catch((error: unknown) => {
+          const known = isGone(error) ? null : cache.getQueryData<AnyRecord>(queryKey)
+          // Without its session, the form would lack the questions that have to be answered.
+          if (known === undefined) throw error
+          return known
+        })
     : null
   return {
     ...overlaySessionState(page, state),
@@ -154,6 +161,7 @@ export async function submitEventRegistration({ event, formData, attribution, ev
     )
   }
   const { name, email, phone, passcode, company } = formData
+  const { smsReminderConsent, smsReminderPhone, smsReminderConsentVersion } = formData
   const [firstName = '', ...others] = name.trim().split(/\s+/)
   const now = new Date().toISOString()
   const customFields = {
@@ -181,6 +189,9 @@ export async function submitEventRegistration({ event, formData, attribution, ev
       passcode,
       password: passcode,
       registrationFields,
+      smsReminderConsent,
+      smsReminderPhone,
+      smsReminderConsentVersion,
     },
     failsOn: 'refusal',
     mustBeJson: true,

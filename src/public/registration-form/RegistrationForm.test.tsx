@@ -152,10 +152,13 @@ it('drops a lookup whose address has changed, and sends a double press once', as
   expect(page.onRegister).toHaveBeenCalledOnce()
 })
 
-it('takes no web page for a saved registration', async () => {
-  fakeApi({ '*': () => new Response('<html></html>', { headers: { 'Content-Type': 'text/html' } }) })
+it('sends whoever wants text reminders with their number, and takes no web page for a saved registration', async () => {
+  const sent = fakeApi({
+    '*': () => new Response('<html></html>', { headers: { 'Content-Type': 'text/html' } }),
+  })
   const page = pageOf()
-  const formData = new RegistrationFlow(page).state.get().values
+  const reminder = { smsReminderConsent: true, smsReminderPhone: '+12015550123' }
+  const formData = { ...new RegistrationFlow(page).state.get().values, ...reminder }
   const sending = submitEventRegistration({
     event: page.event,
     formData,
@@ -163,6 +166,7 @@ it('takes no web page for a saved registration', async () => {
     eventId: 'e',
   })
   await expect(sending).rejects.toThrow('Unable to save registration right now.')
+  expect(sent).toMatchObject([{ body: reminder }])
 })
 
 const REGISTERED_STATES = ([null, {}, { confirmationSent: true }] as RegisteredFacts['outcome'][]).flatMap(

@@ -1,5 +1,10 @@
 import { recordOf } from '@protocol/fields'
-import { readStorageItem, writeStorageItem, type StorageName } from '@/lib/platform/storage'
+import {
+  readStorageItem,
+  removeStorageItem,
+  writeStorageItem,
+  type StorageName,
+} from '@/lib/platform/storage'
 
 type SessionId = string | number
 
@@ -17,7 +22,10 @@ export function saveRoomCaptionsChoice(
   if (!roomKey || !sessionId || !scope) return
   const key = roomCaptionsChoiceKey(roomKey, scope)
   const value = JSON.stringify({ sessionId: String(sessionId), enabled })
-  if (!writeStorageItem('localStorage', key, value)) writeStorageItem('sessionStorage', key, value)
+  if (writeStorageItem('localStorage', key, value)) return
+  // An earlier choice there would win over this one.
+  removeStorageItem('localStorage', key)
+  writeStorageItem('sessionStorage', key, value)
 }
 
 /** The stored choice; null when there is none for this session. Throws when the text is no JSON. */

@@ -21,12 +21,13 @@ export interface ClipDraft {
   platform: ClipPlatformId
   aspect_ratio: ClipRatio
   tags: readonly string[]
-  status: ClipStatus
+  status?: ClipStatus
 }
 
 /** A stored clip: all fields of the server's record, and these. */
 export interface RepurposedClip extends ClipDraft, AnyRecord {
   id: string
+  status: ClipStatus
   file_url: string
   thumbnail_url: string
   error_message: string

@@ -1,8 +1,9 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
+import { wait } from '@/lib/async/wait'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { toast } from '@/lib/toasts/toast'
@@ -13,6 +14,7 @@ import { findClipFault, openClipForm, toClipDraft } from './editor/clipForm'
 import { ManualClipEditor } from './editor/ManualClipEditor'
 import { gripAt, parseClipTime } from './editor/trim'
 import { normalizeClipTranscriptEntry } from './from-transcript/clipTranscript'
+import LibraryDialog from './library/LibraryDialog'
 import { RepurposeClipModal } from './repurpose/RepurposeClipModal'
 import { readVariation } from './repurpose/repurposeDrafts'
 import { createClipLink, NEW_LINK_FORM, recordShare } from './sharing/clipLinks'
@@ -50,7 +52,10 @@ test('a press takes the nearer handle, the start on a tie, and else the playhead
 test('an edit gives up the file only for a new trim, and no clip passes 30 minutes', () => {
   const form = openClipForm({ clip })
   const trimmed = (start: number, end = 130) => ({ ...form, trim: { ...form.trim, start, end } })
-  expect(toClipDraft(trimmed(100.05), { clip })).not.toHaveProperty('file_url')
+  const renamed = toClipDraft(trimmed(100.05), { clip: { ...clip, status: 'pending' } })
+  // It may have been cut meanwhile.
+  expect(renamed).not.toMatchObject({ status: 'pending' })
+  expect(renamed).not.toHaveProperty('file_url')
   expect(toClipDraft(trimmed(100.06), { clip })).toMatchObject({ status: 'pending', file_url: null })
   expect(findClipFault(trimmed(0, 1800))).toBeNull()
   expect(findClipFault(trimmed(0, 1801))).toContain('too long (30 min)')
@@ -81,6 +86,31 @@ test('a clip that somebody has edited is not thrown away without a question', as
   await press('Cancel')
   await press('Discard')
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2))
+})
+
+const clipEditor = <LibraryDialog open={{ name: 'edit', clip }} onClose={() => {}} />
+
+test.each([
+  [404, 'After a new trim, platform or format, the clip is cut again.'],
+  [503, 'Could not load this recording'],
+])('a clip whose recording answers %i is opened with "%s"', async (status, words) => {
+  fakeApi({ '*': () => refusal(status) })
+  onTestFinished(show(clipEditor).unmount)
+  expect(await screen.findByText(words)).toBeTruthy()
+})
+
+test('a clip that is being edited keeps what was typed when its recording cannot be read again', async () => {
+  const client = new QueryClient()
+  fakeApi({ '*': () => ({}) })
+  onTestFinished(render(<QueryClientProvider client={client}>{clipEditor}</QueryClientProvider>).unmount)
+  fireEvent.change(await screen.findByLabelText('Clip Title *'), { target: { value: 'Typed' } })
+  fakeApi({ '*': () => refusal(503) })
+  // As when the network is back.
+  await act(async () => {
+    await client.refetchQueries({ queryKey: ['clip-recording'] })
+    await wait(0)
+  })
+  expect(screen.getByDisplayValue('Typed')).toBeTruthy()
 })
 
 test('a clip keeps its points without its recording, and a new copy of it keeps what was typed', async () => {

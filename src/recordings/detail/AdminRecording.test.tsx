@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { toast } from '@/lib/toasts/toast'
 import AdminRecording from './AdminRecording'
+import { TrackList } from './TrackList'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
 vi.mock('@/lib/platform/clipboard', () => ({ copyTextWithFallback: async () => true }))
@@ -96,4 +97,15 @@ test('who switches on a link whose last day is over reads that it opens for nobo
   fireEvent.click(await screen.findByRole('switch', { name: 'Share link' }))
   await vi.waitFor(() => expect(failed).toHaveBeenCalledWith(expect.stringContaining('already expired')))
   expect(done).not.toHaveBeenCalled()
+})
+
+test('a track is saved as a video, whatever its room is called', () => {
+  const saved: string[] = []
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    saved.push(this.download)
+  })
+  const track = { trackId: 't1', participantName: 'Dr. Lee', status: 'ready', url: '/api/recording/r1/video' }
+  render(<TrackList tracks={[track]} selectedId={null} onSelect={() => {}} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Download' }))
+  expect(saved).toEqual(['Dr. Lee.mp4'])
 })

@@ -62,9 +62,8 @@ function TrackFacts({ track }: { track: AnyRecord }) {
 }
 
 async function downloadTrack(track: AnyRecord) {
-  showDownloadOutcome(
-    await saveVideoAddress(toApiOriginUrl(textOf(track.url)), textOf(track.participantName) || 'track'),
-  )
+  const fileName = `${textOf(track.participantName) || 'track'}.mp4`
+  showDownloadOutcome(await saveVideoAddress(toApiOriginUrl(textOf(track.url)), fileName))
 }
 
 export interface TrackListProps {

@@ -11,6 +11,7 @@ import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
 import { cn } from '@/lib/look/classNames'
 import { FolderRail } from '../folders/FolderRail'
 import type { Recording } from '../record/recording'
@@ -102,8 +103,11 @@ export function RecordingsLibrary({ embedded = false, accountView }: RecordingsL
   const { list, folders, filter, refresh } = library
   const sharing = useSharingDialog(library)
   const top = useRef<HTMLDivElement>(null)
+  const { user } = useAuth()
   const { recordings = [], pagination } = list.data ?? {}
   const total = pagination?.total ?? 0
+  // Team members see the recordings of the workspace's owner, who alone sorts them.
+  const maySort = !accountView && (!user?.teamMemberId || folders.length > 0)
   const reread = () => void refresh()
   const viewOnlyLinks = accountView?.copyViewOnlyLink && {
     copyViewOnlyLink: accountView.copyViewOnlyLink,
@@ -124,7 +128,7 @@ export function RecordingsLibrary({ embedded = false, accountView }: RecordingsL
           folders={folders}
           chosenId={filter.folderId}
           onChoose={library.chooseFolder}
-          onChanged={accountView ? undefined : refresh}
+          onChanged={maySort ? refresh : undefined}
         />
         <div className="@container flex flex-col gap-3">
           <div ref={top} className="flex scroll-m-6 items-center justify-between gap-4">

@@ -4,7 +4,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
-import { fakeApi } from '@/lib/testing/fakeApi'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { copyShareLink } from '../detail/partSharing'
 import { RecordingFolderDialog } from '../folders/RecordingFolderDialog'
 import { RecordingsLibrary } from '../library/RecordingsLibrary'
@@ -16,6 +16,8 @@ import { lastDayOf, shareUpdateOf } from './settings/saveSharing'
 import { openRecordingShareWindow } from './shareLinks'
 
 vi.mock('@/lib/platform/clipboard', () => ({ copyTextWithFallback: vi.fn<() => Promise<boolean>>() }))
+const session = vi.hoisted(() => ({ user: {} }))
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => session }))
 const clipboard = vi.mocked(copyTextWithFallback)
 beforeEach(() => void clipboard.mockReset().mockResolvedValue(true))
 afterEach(() => {
@@ -169,6 +171,37 @@ test.each([true, false])(
     expect([sent.length === 2, html.includes('/recording/abc')]).toEqual([hasReplay, hasReplay])
   },
 )
+
+test('a recap that is sent again, since its answer was lost, reaches nobody twice', async () => {
+  const keys: unknown[] = []
+  fakeApi({
+    'POST /integrations/send-email': ({ headers }) => {
+      keys.push(headers.get('Idempotency-Key'))
+      return keys.length === 1 ? refusal(502) : {}
+    },
+  })
+  render(<MeetingShareModal isOpen onClose={() => {}} session={{ meetingSummary: 'The plan' }} />)
+  fill('Recipients', 'a@example.com')
+  await press('Send Email')
+  await press('Send Email')
+  await screen.findByText('Sent!')
+  expect(keys).toEqual([expect.any(String), keys[0]])
+})
+
+test.each([
+  ['who has recordings of their own', {}, true],
+  ['who sees those of the workspace’s owner', { teamMemberId: 'm1' }, false],
+])('folders are made by somebody %s', async (_, user, canMake) => {
+  session.user = user
+  fakeApi({ '*': () => ({}) })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <RecordingsLibrary />
+    </QueryClientProvider>,
+  )
+  await screen.findByText('No recordings yet')
+  expect(screen.queryByText('New Folder') !== null).toBe(canMake)
+})
 
 test('staff can change nothing in a library, and hand out view-only links until the server blocks that', async () => {
   const sent = fakeApi({})

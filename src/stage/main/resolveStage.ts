@@ -63,17 +63,23 @@ const OWN_SHARE: StageParticipant = {
   isLocal: true,
 }
 
-/** Adds a tile for a share that the room has announced, until its picture is there. */
+/**
+ * Adds a tile for a share that the room has announced, until its picture is there. Then it alone is left: somebody whose
+ * computer died while they shared leaves their last picture behind for a while.
+ */
 export function withAnnouncedScreenShare(
   tiles: readonly StageParticipant[],
   { presenterAgoraUid }: { presenterAgoraUid?: MediaUid | null },
 ): readonly StageParticipant[] {
-  const hasArrived = tiles.some(
-    (tile) => isShareTile(tile) && !tile.isLocal && isTrackPlayable(tile.videoTrack),
-  )
-  if (!presenterAgoraUid || hasArrived) return tiles
+  if (!presenterAgoraUid) return tiles
   const rawUid = String(screenShareUidFor(presenterAgoraUid))
   const id = `screen-${rawUid}`
+  const arrived = tiles.filter(
+    (tile) => isShareTile(tile) && !tile.isLocal && isTrackPlayable(tile.videoTrack),
+  )
+  if (arrived.some((tile) => tile.id === id))
+    return tiles.filter((tile) => tile.id === id || !arrived.includes(tile))
+  if (arrived.length > 0) return tiles
   if (tiles.some((tile) => tile.id === id))
     return tiles.map((tile) => (tile.id === id ? { ...tile, isAnnouncedShare: true } : tile))
   return [

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { Box } from '../geometry/boxes'
+import type { RemoteVideoTrack } from '@/realtime/media/tracks'
 import { STAGE_LAYOUT_CONFIGS } from '../rules/layouts/layoutConfigs'
 import { sceneCanvasTemplate } from '../rules/scenes/canvasTemplates'
 import type { StageParticipant } from '../tile/StageSurroundings'
@@ -82,6 +83,16 @@ it('holds a place for an announced share, once', () => {
   const announced = withAnnouncedScreenShare(people(1), { presenterAgoraUid: 12345 })
   expect(withAnnouncedScreenShare(announced, { presenterAgoraUid: 12345 })).toHaveLength(2)
   expect(draw({ participants: announced }).shareParticipant?.id).toBe('screen-999199189')
+})
+
+it('shows the screen of whom the room names, not the last picture of somebody whose computer died', () => {
+  const videoTrack = {
+    play() {},
+    getMediaStreamTrack: () => ({ readyState: 'live' }),
+  } as unknown as RemoteVideoTrack
+  const shares = ['screen-1', 'screen-999199189'].map((id) => ({ id, isScreenShare: true, videoTrack }))
+  const participants = withAnnouncedScreenShare(shares, { presenterAgoraUid: 12345 })
+  expect(draw({ participants }).shareParticipant?.id).toBe('screen-999199189')
 })
 
 describe.each(Object.entries(SCREENS))('on the screen "%s"', (_, screen) => {

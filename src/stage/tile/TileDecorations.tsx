@@ -1,7 +1,7 @@
 import { Pin } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { clamp } from '@/lib/numbers'
-import { isHostTile, showsHostLogo } from '../rules/tiles/hostTile'
+import { showsHostLogo, showsHostWords } from '../rules/tiles/hostTile'
 import { SpeakingBadge, TileStatusBadge, tileStatusesOf } from './badges'
 import { HostLowerThird, LowerThirdAnchor } from './HostLowerThird'
 import { ParticipantNameTag } from './ParticipantNameTag'
@@ -18,7 +18,7 @@ export interface TileDecorationsProps {
 
 function TileName({ tile, density }: TileDecorationsProps) {
   const { branding, host, isRecorderMode, onRenameSelfParticipant } = useStageSurroundings()
-  if (branding.showLowerThird && branding.lowerThirdName && isHostTile(tile, host))
+  if (showsHostWords(tile, branding, host))
     return (
       <LowerThirdAnchor>
         <HostLowerThird branding={branding} isMuted={tile.isMuted} />

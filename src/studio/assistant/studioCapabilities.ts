@@ -186,6 +186,8 @@ export function createStudioRoomTools(studio: Studio): OxaRoomTools {
     if (action === 'apply_brand_kit' && !role.isGuest)
       brandKits = await apiClient.entities.BrandKit.list<NamedRecord>()
     else if (action === 'switch_scene' && hasScenes(role)) await scenesOf(studio).library.loaded()
+    // A colleague or the host's console may just have made what is to be shown.
+    else if (action === 'show_element') await libraryOf(studio).store.reload()
     else if (ABOUT_ELEMENTS.test(action)) await libraryOf(studio).store.loaded()
   })
 }

@@ -4,7 +4,7 @@ import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { stageElementsOf } from './StageElements'
-import { describeStage, playbackAuthorityIn } from './studioStage'
+import { describeStage, playsForStage } from './studioStage'
 
 /** The room's elements and the person's previews, over the tiles. */
 export default function ElementsOnStage() {
@@ -14,7 +14,7 @@ export default function ElementsOnStage() {
   const { isPlaybackAuthority, presenterKey, branding, stageScope, socket } = useLive(
     studio.room,
     (room) => ({
-      isPlaybackAuthority: controlsStage && playbackAuthorityIn(room) === room.participantId,
+      isPlaybackAuthority: controlsStage && playsForStage(room),
       presenterKey: room.presenterKey,
       branding: room.liveBrandKit,
       stageScope: room.stageScope,

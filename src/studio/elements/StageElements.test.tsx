@@ -35,6 +35,14 @@ it('keeps a preview private until it goes live, and lets none cover a live eleme
   expect(shown()).toEqual(['a live'])
 })
 
+it('leaves the prompter open when a scene changes the stage', () => {
+  const { stage, shown } = start()
+  for (const type of ['prompter', 'poll'])
+    stage.activateElement({ id: type, type, data: {} }, { broadcast: false })
+  stage.showOnly([])
+  expect(shown()).toEqual(['prompter staged'])
+})
+
 it.each([
   ['the next client', 'Ida', false, []],
   ['the next client, when its host says so', 'Ida', true, ['nda live']],

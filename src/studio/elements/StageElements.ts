@@ -142,11 +142,12 @@ class StageElements implements Live<readonly ShownElement[]> {
     return outcome || 'failed'
   }
 
-  /** Makes these the only elements on stage, as a scene does. */
+  /** Makes these the only elements on stage, as a scene does. Whoever reads from the prompter keeps it. */
   showOnly(elements: readonly LibraryElement[]): void {
     this.#contractLaunches.end()
-    for (const { element } of this.get())
-      if (!elements.some((kept) => sameElementRecord(kept, element))) void this.deactivateElement(element)
+    const stays = (element: StageElement) =>
+      element.type === 'prompter' || elements.some((kept) => sameElementRecord(kept, element))
+    for (const { element } of this.get()) if (!stays(element)) void this.deactivateElement(element)
     for (const element of elements) if (this.find(element)?.isStaged ?? true) this.activateElement(element)
   }
 

@@ -1,6 +1,7 @@
 import type { RoomParticipant } from '@protocol/room/records'
 import type { ElementStage, ElementStageActions } from '@/elements/layer/ElementStage'
 import { roomStageActions } from '@/elements/layer/roomStageActions'
+import { stageScopeOfPerson } from '@/realtime/room/client/breakouts/breakoutChannel'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { webinarViewersOf } from '../panels/people/webinarViewers'
 import type { Studio } from '../state/Studio'
@@ -9,20 +10,22 @@ import { messageHostFromShowcase } from './messageHostFromShowcase'
 import { stageElementsOf } from './StageElements'
 
 /**
- * The person whose page controls shared video and audio for the room: the host or, without one, the
- * first co-host by id. `canAct` excludes people whose pages can't do it.
+ * The person whose page controls shared video and audio for the others: the host or, while the host
+ * can't do it, the first co-host by id who can.
  */
 export function playbackAuthorityIn(
   { currentHostId, cohostIds, snapshot }: Pick<MeetingStateValue, 'currentHostId' | 'cohostIds' | 'snapshot'>,
-  canAct: (person: RoomParticipant) => boolean = () => true,
-) {
-  const present = new Set(
-    Object.values(snapshot?.participants ?? {})
-      .filter(canAct)
-      .map(({ participantId }) => participantId),
-  )
-  return [currentHostId, ...cohostIds.toSorted()].find((id) => id && present.has(id)) ?? null
+  canAct: (person: RoomParticipant) => boolean,
+): string | null {
+  const people = Object.values(snapshot?.participants ?? {})
+  const isAble = (id: string | null) => people.some((one) => one.participantId === id && canAct(one))
+  return [currentHostId, ...cohostIds.toSorted()].find(isAble) ?? null
 }
+
+/** Whether this page plays shared video and audio for all who see its stage. Each breakout room has one of its own. */
+export const playsForStage = (room: MeetingStateValue): boolean =>
+  room.participantId ===
+  playbackAuthorityIn(room, (person) => stageScopeOfPerson(room.breakoutSession, person) === room.stageScope)
 
 function audienceOf(studio: Studio): string[] {
   const { snapshot, currentHostId, cohostIds } = studio.room.get()

@@ -76,7 +76,7 @@ export default function PermissionDialog({
 }: PermissionDialogProps) {
   const t = useTranslation()
   const { Icon, ...words } = WORDS[device]
-  const opensSettings = device === 'microphone' && getNativePlatform() === 'ios'
+  const opensSettings = getNativePlatform() === 'ios'
   const reEnable = () => {
     if (!opensSettings || !openIosAppSettings()) window.location.reload()
   }

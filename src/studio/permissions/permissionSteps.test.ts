@@ -13,6 +13,7 @@ test.each<[BlockedDevice, Partial<Surroundings>, string]>([
   ['microphone', { userAgent: 'iPhone [FBAN/FBIOS]' }, 'Open in Safari'],
   ['microphone', { userAgent: 'iPhone', nativePlatform: 'ios' }, "this app's <b>Settings</b>"],
   ['microphone', { nativePlatform: 'android' }, '<b>Permissions</b>'],
+  ['camera', { userAgent: 'iPhone', nativePlatform: 'ios' }, "this app's <b>Settings</b>"],
 ])('a blocked %s with %j is told "%s"', (device, surroundings, words) => {
   expect(permissionSteps(device, { ...DESK, ...surroundings }).join('\n')).toContain(words)
 })

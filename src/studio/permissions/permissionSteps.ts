@@ -20,7 +20,7 @@ const OPEN_IPHONE_SETTINGS = text('Open <b>Settings</b> on your iPhone')
 const ALLOW_OR_ASK = text('Set it to <b>Allow</b> or <b>Ask</b>')
 const RETURN_AND_RELOAD = text('Return here and tap <b>Reload</b>')
 const ALWAYS_ALLOW = text('Select <b>Always allow</b> for this site')
-const ALLOW_MICROPHONE = text('Allow <b>Microphone</b>')
+const ALLOW = { camera: text('Allow <b>Camera</b>'), microphone: text('Allow <b>Microphone</b>') }
 
 /** Whether the page runs in the built-in browser of a social or messaging app, which seldom passes devices on. */
 const isInAppBrowser = (userAgent: string): boolean => IN_APP_AGENT.test(userAgent)
@@ -33,6 +33,21 @@ const leaveInAppBrowser = (isIos: boolean) => [
   text('Tap the <b>menu</b> in the corner of this in-app browser'),
   isIos ? text('Choose <b>Open in Safari</b>') : text('Choose <b>Open in browser</b>'),
 ]
+
+/** The phone app's rights stand in the phone's settings. */
+const phoneAppSteps = (device: BlockedDevice, platform: NativePlatform): string[] =>
+  platform === 'ios'
+    ? [
+        text("Tap <b>Open Settings</b> below to open this app's <b>Settings</b> page"),
+        ALLOW[device],
+        text('Return to the app and rejoin'),
+      ]
+    : [
+        text('Open your device <b>Settings</b>'),
+        text('Go to <b>Apps</b> > <b>Halvo Studio</b> > <b>Permissions</b>'),
+        ALLOW[device],
+        RETURN_AND_RELOAD,
+      ]
 
 function cameraSteps({ userAgent }: Surroundings): string[] {
   const isIos = IOS_AGENT.test(userAgent)
@@ -52,21 +67,8 @@ function cameraSteps({ userAgent }: Surroundings): string[] {
   ]
 }
 
-function microphoneSteps({ userAgent, nativePlatform, isDesktopIpad }: Surroundings): string[] {
+function microphoneSteps({ userAgent, isDesktopIpad }: Surroundings): string[] {
   const isIos = isDesktopIpad || IOS_AGENT.test(userAgent)
-  if (nativePlatform === 'ios')
-    return [
-      text("Tap <b>Open Settings</b> below to open this app's <b>Settings</b> page"),
-      ALLOW_MICROPHONE,
-      text('Return to the app and rejoin'),
-    ]
-  if (nativePlatform === 'android')
-    return [
-      text('Open your device <b>Settings</b>'),
-      text('Go to <b>Apps</b> > <b>Halvo Studio</b> > <b>Permissions</b>'),
-      ALLOW_MICROPHONE,
-      RETURN_AND_RELOAD,
-    ]
   if (isInAppBrowser(userAgent))
     return [...leaveInAppBrowser(isIos), text('Allow <b>Microphone</b> there, then rejoin the room')]
   if (isIos)
@@ -88,5 +90,7 @@ function microphoneSteps({ userAgent, nativePlatform, isDesktopIpad }: Surroundi
 }
 
 /** How to allow a device again, as English sentences with `<b>` marks; `{browser}` is `iosBrowserName`. */
-export const permissionSteps = (device: BlockedDevice, surroundings: Surroundings): string[] =>
-  device === 'camera' ? cameraSteps(surroundings) : microphoneSteps(surroundings)
+export function permissionSteps(device: BlockedDevice, surroundings: Surroundings): string[] {
+  if (surroundings.nativePlatform !== 'web') return phoneAppSteps(device, surroundings.nativePlatform)
+  return device === 'camera' ? cameraSteps(surroundings) : microphoneSteps(surroundings)
+}

@@ -38,6 +38,8 @@ const HOUR_MS = 3_600_000
 const CONFIRM_WITHIN_MS = 24 * HOUR_MS
 const WAIT_MS = 24 * HOUR_MS
 const FINISH_WITHIN_MS = 7 * 24 * HOUR_MS
+/** Whoever took the last step of adding the new phone longer ago was interrupted, and may begin again. */
+const STEP_MS = 5 * 60_000
 
 const recoveriesIn = ({ records }: Pick<Platform, 'records'>) => records.of(RECOVERIES)
 const isExpired = ({ expiresAt }: Recovery, nowMs: number) => expiresAt !== null && expiresAt <= nowMs
@@ -96,7 +98,7 @@ export function openRecoveries(platform: Platform) {
       if (state !== 'approved') return { state, waitUntil, expiresAt }
       const isFinishing = challengesIn(platform)
         .list({ recoveryId: recovery.id })
-        .some((challenge) => Date.parse(challenge.expiresAt) > clock.now())
+        .some(({ updatedAt }) => Date.parse(updatedAt) + STEP_MS > clock.now())
       if (isExpired(recovery, clock.now())) return { state: 'expired', waitUntil, expiresAt }
       return { state: isFinishing ? 'completing' : state, waitUntil, expiresAt }
     },

@@ -5,7 +5,7 @@ import { text } from '@/lib/language/text'
 import { DAY_MS } from '@/lib/time/wallClock'
 import { bodyOf } from '../../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../../ground/refusal'
-import { oneOf, within } from '../../../ground/storage/conditions'
+import { noneOf, oneOf, within } from '../../../ground/storage/conditions'
 import type { Platform } from '../../../platform'
 import { RECORDINGS } from '../../../workspace/recordings/recordingRecords'
 import { needWebAddress } from '../../webhooks/outboundWebhooks'
@@ -154,8 +154,12 @@ function deliveryRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get(`${PATH}/deliveries`, (request) => {
     const ownerId = needIntegratedAccount(platform, request)
-    const newest = deliveries.list({ ownerId }, { descending: true, limit: MOST_LISTED })
-    return { success: true, deliveries: newest.map(showDelivery) }
+    const lately = { descending: true, limit: MOST_LISTED }
+    const newest = deliveries.list({ ownerId }, lately)
+    // One that failed can be sent again however many have followed.
+    const isOlder = noneOf(newest.map(({ id }) => id))
+    const failed = deliveries.list({ ownerId, state: 'failed', id: isOlder }, lately)
+    return { success: true, deliveries: [...newest, ...failed].map(showDelivery) }
   })
 
   api.post(`${PATH}/deliveries/:id/retry`, (request: FastifyRequest<{ Params: { id: string } }>) => {

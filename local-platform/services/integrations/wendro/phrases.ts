@@ -17,7 +17,8 @@ export const capitalize = (words: string): string =>
   words.replace(/^[¿¡]?\p{Ll}(?!\p{Lu})/u, (first) => first.toUpperCase())
 
 const EDGE_MARKS = /^[\s,:;.–—-]+|[\s,:;.–—-]+$/g
-const FIRST_JOINTS = /^(?:(?:for|about|on|of|with|that|says?|saying|to|called|named|an?|the|our|my)\s+)+/i
+const FIRST_JOINTS =
+  /^(?:(?:for|about|on|of|with|that|says?|saying|to|called|named|an?|the|our|my|para|sobre|mi|nuestr[oa]|(?:o |a )?(?:meu|minha|noss[oa]))\s+)+/i
 const LAST_JOINTS =
   /(?:(?:^|\s)(?:for|at|to|on|of|with|and|from|an?|the|only|just|each|is|por|de|desde|a partir))+$/i
 

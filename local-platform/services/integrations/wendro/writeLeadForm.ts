@@ -21,9 +21,13 @@ const FIELDS = [
 const FIELD_WORD =
   '(?:their |people.s |viewers. |full |contact )?(?:names?|e-?mails?(?: address(?:es)?)?|phones?(?: numbers?)?|company|job title|role|message|details|leads|contacts)'
 const FORM_WORDS = anyOf(
-  `(?:(?:with|collect(?:s|ing)?|capture|get|ask(?:s|ing)?(?: \\w+){0,2}? for) )?${FIELD_WORD}(?:(?:,|,? and) ${FIELD_WORD})*|lead (?:capture|form)|sign[- ]?ups?|form|formul[aá]rio(?: de| para)?`,
+  `(?:(?:with|by|via|collect(?:s|ing)?|capture|get|ask(?:s|ing)?(?: \\w+){0,2}? for) )?${FIELD_WORD}(?:(?:,|,? and) ${FIELD_WORD})*|lead (?:capture|form)|sign[- ]?ups?|form|formul[aá]rio(?: de| para)?`,
   'gi',
 )
+
+/** What leads from the form to its purpose: "where people leave", "so that viewers can". */
+const PURPOSE_LEAD_IN =
+  /^(?:where|in which|so(?: that)?) (?:people|viewers|visitors|guests|everyone|they) (?:can )?(?:(?:leave|enter|give|share)\b ?)?/i
 
 /** Headline and button by what the form is for. */
 function wordingOf(subject: string): [headline: string, buttonText: string] {
@@ -41,7 +45,8 @@ function wordingOf(subject: string): [headline: string, buttonText: string] {
 
 /** A form for what the request offers, with the fields that it names. */
 export function writeLeadForm(request: string): Written {
-  const [subject = ''] = clausesOf(subjectOf(splitLink(request).words, FORM_WORDS))
+  const [purpose = ''] = clausesOf(subjectOf(splitLink(request).words, FORM_WORDS))
+  const subject = purpose.replace(PURPOSE_LEAD_IN, '')
   const [headline, buttonText] = wordingOf(subject)
   const fields = FIELDS.filter(([isAsked]) => isAsked.test(request.replace(/e-book/i, ''))).map(
     ([, asked]) => asked,

@@ -5,6 +5,7 @@ import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
 import { sessionsIn } from '../../../events/eventRecords'
 import { cameAfterSession, isAfterSession } from '../../../events/isAfterSession'
+import { eventOfGuest } from '../../../events/schedule/showOfRoom'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -101,6 +102,18 @@ function guestIdsOf({ state }: LiveRoom, startedAt: number, stoppedAt: number): 
   )
   const arrivals = guests.flatMap(([, { stays }]) => stays[0]?.from.id ?? [])
   return { guestIds: [...new Set(arrivals)].toSorted() }
+}
+
+/** Whether a guest was there who had come before the event began, and for something else. */
+function hasEarlierGuest(platform: Platform, room: LiveRoom, startedAt: number, stoppedAt: number): boolean {
+  const { eventId, eventSince = 0, attendance = {} } = room.state ?? {}
+  return Object.entries(attendance).some(
+    ([id, { isHostOf, stays }]) =>
+      !isHostOf &&
+      stays.some(({ from }) => from.at < eventSince) &&
+      wasThereBetween(stays, startedAt, stoppedAt) &&
+      eventOfGuest(platform, room, id) !== eventId,
+  )
 }
 
 /** Adds a new recording of the room's running session to the library. */
@@ -207,6 +220,12 @@ export function stopRecording(
   // The host's guest isn't the one who had the appointment.
   const isOfOtherGuest = room.state?.sessionName === recording.roomName && (beganBeforeGuest || isOfOnlyTalk)
   const isVisit = recording.leftBefore !== undefined
+  const guests = guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt)
+  // Hosts had only opened the room, and were among themselves.
+  const isBeforeEvent =
+    recording.eventId === null &&
+    Date.parse(recording.startedAt) < (room.state?.eventSince ?? 0) &&
+    guests.guestIds?.length === 0
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
@@ -218,7 +237,11 @@ export function stopRecording(
     // may not have come.
     ...(room.state && (isVisit || isOfOtherGuest) && { name: room.state.sessionName }),
     ...end,
-    ...guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt),
+    ...guests,
+    ...(isBeforeEvent && { isBackstage: true }),
+    ...(hasEarlierGuest(platform, room, Date.parse(recording.startedAt), stoppedAt) && {
+      isOfEarlierGuest: true,
+    }),
     participants: Array.from(names, (name) => ({ name })),
   })
 }

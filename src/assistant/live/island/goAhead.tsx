@@ -5,6 +5,7 @@ import { cn } from '@/lib/look/classNames'
 import { useLingering } from '@/lib/motion/useLingering'
 import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { useHasLasted } from '@/lib/time/useHasLasted'
+import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { confirmCardRecheckAt, type DecideOnCard, useConfirmCardSendState } from '../../face/confirmCardSends'
 import { OxaConfirmCard } from '../../face/OxaConfirmCard'
 import { translateOxaLine } from '../../face/oxaLines'
@@ -22,7 +23,7 @@ export function useWaitingCard(ask: OxaCard | null): OxaCard | null {
   const [passed, setPassed] = useState(0)
   useEffect(() => {
     if (!deadline) return undefined
-    const timer = setTimeout(() => setPassed(deadline), deadline - Date.now())
+    const timer = setTimeout(() => setPassed(deadline), deadline - getServerNow())
     return () => clearTimeout(timer)
   }, [deadline])
   return deadline && passed === deadline ? null : card

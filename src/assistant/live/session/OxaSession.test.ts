@@ -55,6 +55,12 @@ it('drops what belongs to an earlier visit, an older version or an ended card', 
   for (const version of [3, 2]) push('oxa:workspace', { workspace: boardOf(version) })
   for (const status of ['done', 'pending']) push('oxa:ask', { card: { confirmId: 'c', status } })
   expect(held()).toMatchObject({ workspace: { version: 3 }, ask: { status: 'done' } })
+  for (const card of [
+    { confirmId: 'next', status: 'pending' },
+    { confirmId: 'c', status: 'done' },
+  ])
+    push('oxa:ask', { card })
+  expect(held().ask).toMatchObject({ confirmId: 'next' })
   push('oxa:state', visit('b'))
   expect(held().workspace).toBeNull()
   push('oxa:state', { active: false })

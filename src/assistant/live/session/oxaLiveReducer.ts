@@ -69,9 +69,13 @@ export const OXA_OFF: OxaLiveState = {
 const HEARD_FROM = { enabled: true, known: true, uncertain: false }
 const AVAILABLE = { available: true, unavailableReason: null }
 
-/** A card that has ended never waits again. */
-const mergeCard = (held: OxaCard | null, card: OxaCard | null) =>
-  held && card?.confirmId === held.confirmId && card.status === 'pending' ? held : card
+/** A card that has ended never waits again, nor does the outcome of an earlier one take the place of one that waits. */
+function mergeCard(held: OxaCard | null, card: OxaCard | null): OxaCard | null {
+  if (!held || !card) return card
+  const isSame = card.confirmId === held.confirmId
+  if (card.status === 'pending') return isSame ? held : card
+  return isSame || held.status !== 'pending' ? card : held
+}
 
 function withWorkspace(held: OxaLiveState, sessionId: string | null, workspace?: OxaWorkspace | null) {
   if (!workspace) return held

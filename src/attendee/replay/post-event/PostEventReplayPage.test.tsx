@@ -53,7 +53,8 @@ test.each([
 })
 
 test('a sign-up checks the address, suggests once, and remembers nobody without a replay', async () => {
-  const requests = open({ ...GATED, replay_signup: true })
+  const requests = open({ ...GATED, replay_signup: true, require_passcode: true })
+  await screen.findByText('Add your name and email and you are in.')
   await fill('Name', 'Sam van Dam')
   await fill('Email', 'sam@gmial.c')
   submit()

@@ -14,9 +14,7 @@ import { ParticipantRow } from './ParticipantRow'
 import { PeopleSearch } from './PeopleSearch'
 import { RaisedHandsList } from './RaisedHandsList'
 import { SectionHeader } from './SectionHeader'
-
-/** A section shows this many rows until somebody asks for all of them. */
-const SHORT_LIST_ROWS = 40
+import { SHORT_LIST_ROWS, ShowAllButton } from './ShowAllButton'
 
 interface ListProps {
   people: People
@@ -52,14 +50,7 @@ function PeopleSection({
         </ul>
       )}
       {isOpen && shown.length < rows.length && (
-        <Button
-          variant="ghost"
-          size="sm"
-          className="w-full text-highlight"
-          onClick={() => people.view.patch({ listExpanded: true })}
-        >
-          {isCounted || runsRoom ? t('Show all {count}', { count: rows.length }) : t('Show everyone')}
-        </Button>
+        <ShowAllButton view={people.view} count={isCounted || runsRoom ? rows.length : null} />
       )}
     </section>
   )

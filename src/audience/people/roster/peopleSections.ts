@@ -31,6 +31,12 @@ function sectionOf({ isOnStage, role }: PeopleListRow): SectionKey {
 /** "ines" finds "Inês". */
 const fold = (words: string) => words.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
+/** Says of what is known of somebody whether a search means them. */
+export function searchFor(searchTerm: string): (words: string) => boolean {
+  const wanted = fold(searchTerm.trim())
+  return (words) => !wanted || fold(words).includes(wanted)
+}
+
 const names = new Intl.Collator(undefined, { numeric: true })
 const rankOf = ({ role }: PeopleListRow) => ROLE_RANK[role] ?? -1
 
@@ -46,9 +52,9 @@ export function buildPeopleSections(
   searchTerm: string,
   filters: readonly PeopleFilter[],
 ) {
-  const wanted = fold(searchTerm.trim())
+  const isMeant = searchFor(searchTerm)
   const shown = rows
-    .filter((row) => !wanted || fold(`${row.name} ${row.email}`).includes(wanted))
+    .filter((row) => isMeant(`${row.name} ${row.email}`))
     .filter((row) => filters.every((name) => PEOPLE_FILTERS[name].holds(row)))
     .toSorted(byPlace)
   return DEFAULT_EXPANDED_SECTIONS.map((key) => ({

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
@@ -6,6 +6,9 @@ import { confirmDialog, type ConfirmDialogConfig } from '@/lib/dialogs/confirmDi
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { SectionHeader } from '../panel/SectionHeader'
+import { SHORT_LIST_ROWS, ShowAllButton } from '../panel/ShowAllButton'
+import type { People } from '../People'
+import { searchFor } from '../roster/peopleSections'
 import { WaitingGuestRow } from './WaitingGuestRow'
 import type { WaitingGuests } from './WaitingGuests'
 
@@ -17,11 +20,15 @@ const DENY_ALL: ConfirmDialogConfig = {
   icon: 'warning',
 }
 
-/** The waiting room in the people panel; nothing while it is empty. */
+/**
+ * The waiting room in the people panel; nothing while it is empty. Anybody can send any number of people there: the panel stays
+ * quick, and its search finds whoever is expected.
+ */
 export function WaitingGuestList({
   guests,
+  view,
   autoAdmitRegistered,
-}: {
+}: Pick<People, 'view'> & {
   guests: WaitingGuests
   autoAdmitRegistered: boolean
 }) {
@@ -29,9 +36,14 @@ export function WaitingGuestList({
   const [isOpen, setIsOpen] = useState(true)
   const waiting = useLive(guests.waitingRoom.store, (state) => state.waitingParticipants)
   const bulk = useLive(guests.state, (state) => state.bulk)
+  const { searchTerm, listExpanded } = useDeferredValue(useLive(view))
   if (waiting.length === 0) return null
   const pending = waiting.filter(isWaitingGuestPending)
   const hasRegistered = pending.some((guest) => guest.isRegistered && !guest.requiresHostDecision)
+  const isMeant = searchFor(searchTerm)
+  // A word that was left in the search hides nobody who knocks.
+  const found = waiting.length > SHORT_LIST_ROWS ? waiting.filter(({ odName }) => isMeant(odName)) : waiting
+  const shown = listExpanded ? found : found.slice(0, SHORT_LIST_ROWS)
   const denyAll = async () => {
     if (await confirmDialog(DENY_ALL)) await guests.decideAll('deny')
   }
@@ -65,10 +77,11 @@ export function WaitingGuestList({
         )}
       </SectionHeader>
       <ul hidden={!isOpen}>
-        {waiting.map((guest, place) => (
+        {shown.map((guest, place) => (
           <WaitingGuestRow key={guest.odId} guest={guest} guests={guests} place={place} />
         ))}
       </ul>
+      {isOpen && shown.length < found.length && <ShowAllButton view={view} count={found.length} />}
       {isOpen && autoAdmitRegistered && hasRegistered && (
         <Button
           variant="ghost"

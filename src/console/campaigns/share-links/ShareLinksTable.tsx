@@ -55,7 +55,7 @@ function LinkActions({ link }: { link: ShareLink }) {
         confirmation={{
           title: t('Remove the link of {holder_name}?', { holder_name: holderOf(link) }),
           description: t(
-            'Where it has been shared, it still opens the page, but nobody who registers by it is credited to them any more. Add the same address again, and the link counts again.',
+            'Where it has been shared, it still opens the page, but nobody who registers by it is credited to them any more. What it has brought leaves the leaderboard, too: if you still owe them a share, export that first. Add the same address again, and the link counts again.',
           ),
         }}
         onClick={() => remove.run()}

@@ -32,10 +32,10 @@ function shareAddresses(link: string, shareText: string, emailSubject: string) {
 function RenameBox({ onRenamed, onClose }: { onRenamed: (slug?: string) => void; onClose: () => void }) {
   const t = useTranslation()
   const [name, setName] = useState('')
-  const rename = useAction(renameReferralLink, {
+  // The card shows the new link also when this box was closed meanwhile.
+  const rename = useAction(async (to: string) => onRenamed((await renameReferralLink(to))?.shareSlug), {
     failed: t('Could not rename the referral link.'),
     showsErrorInPlace: true,
-    onDone: (record) => onRenamed(record?.shareSlug),
   })
   return (
     <form

@@ -10,6 +10,7 @@ import { RecordingSummaryPanel } from '@/recordings/summary/RecordingSummaryPane
 import { SummarySection } from '@/recordings/summary/summarySections'
 import type { MeetingHistorySession } from '../history/historyRequests'
 import {
+  countParticipants,
   MeetingBadges,
   MeetingFacts,
   ParticipantAvatar,
@@ -105,13 +106,14 @@ function Words({ paths, ...meeting }: OfMeeting & { paths: WordPaths }) {
 function Participants({ session, defaultOpen }: { session: MeetingHistorySession; defaultOpen: boolean }) {
   const t = useTranslation()
   const people = participantsOf(session)
+  const count = countParticipants(session)
   if (people.length === 0) return null
   return (
     <SummarySection
       title={t('Participants')}
       icon={Users}
       color={ICON_COLOR}
-      badge={people.length}
+      badge={count}
       defaultOpen={defaultOpen}
     >
       <ul className="grid max-h-64 grid-cols-1 gap-2 overflow-y-auto p-0.5 sm:grid-cols-3">
@@ -126,6 +128,11 @@ function Participants({ session, defaultOpen }: { session: MeetingHistorySession
             </span>
           </li>
         ))}
+        {count > people.length && (
+          <li className="self-center text-muted-foreground">
+            {t('+{count} more', { count: count - people.length })}
+          </li>
+        )}
       </ul>
     </SummarySection>
   )

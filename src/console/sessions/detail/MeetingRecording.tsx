@@ -78,9 +78,12 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
   const listed = listOf(session.recordings).filter(isRecord)
   const parts =
     listed.length > 0 ? listed : [{ id: recordingId, name: sessionTitleOf(session, t), fileUrl: directUrl }]
+  // A webinar's link and download are those of its show, without the rehearsal.
+  const ofShow = listed.filter(({ isBackstage }) => !isBackstage)
+  const hasOnePart = (ofShow.length || listed.length) < 2
   // A clinic's recordings of several patients can only be shared and downloaded one by one.
-  const hasOneFile = recordingId !== '' || directUrl !== ''
-  const canShare = isOwn && recordingId !== ''
+  const hasOneFile = hasOnePart && (recordingId !== '' || directUrl !== '')
+  const canShare = isOwn && hasOneFile && recordingId !== ''
   return (
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap gap-2 max-sm:*:grow">

@@ -33,11 +33,15 @@ interface Fact {
 export const participantsOf = ({ participants }: MeetingHistorySession) =>
   listOf(participants).filter(isRecord)
 
+/** Of a very large meeting, only the first are listed by name. */
+export const countParticipants = (session: MeetingHistorySession): number =>
+  Math.max(participantsOf(session).length, numberOf(session.participantCount))
+
 export const participantNameOf = ({ name, email }: AnyRecord, t: Translate): string =>
   textOf(name) || textOf(email) || t('Participant')
 
 function describePeople(session: MeetingHistorySession, t: Translate): Fact {
-  const count = participantsOf(session).length
+  const count = countParticipants(session)
   const registered = numberOrNull(session.registrantCount)
   const people = count === 1 ? t('1 participant') : t('{count} participants', { count })
   if (registered === null) return { words: count > 0 ? String(count) : '', hint: people }
@@ -147,15 +151,14 @@ export function ParticipantAvatar({ name, place }: { name: string; place: number
 export function ParticipantAvatars({ session }: OfSession) {
   const t = useTranslation()
   const people = participantsOf(session)
+  const count = countParticipants(session)
   return (
     <span className="isolate flex items-center -space-x-0.5 empty:hidden">
       {people.slice(0, MOST_AVATARS).map((person, place) => (
         <ParticipantAvatar key={place} name={participantNameOf(person, t)} place={place} />
       ))}
-      {people.length > MOST_AVATARS && (
-        <span className="pl-2.5 text-xs text-muted-foreground tabular-nums">
-          +{people.length - MOST_AVATARS}
-        </span>
+      {count > MOST_AVATARS && (
+        <span className="pl-2.5 text-xs text-muted-foreground tabular-nums">+{count - MOST_AVATARS}</span>
       )}
     </span>
   )

@@ -3,14 +3,9 @@ import { Activity, ArrowUpRight, BookOpen, type LucideIcon, Mail, MonitorPlay, R
 import type { ReactNode } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { requestJson } from '@/lib/api/requestJson'
-import { useBrandingContext } from '@/lib/branding/WhiteLabelBrandingProvider'
+import { useSupportAddress } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { text, useTranslation } from '@/lib/language/translate'
-import {
-  HELP_CENTER_BASE_URL,
-  HELP_GETTING_STARTED_URL,
-  HELP_HOSTING_URL,
-  SUPPORT_EMAIL,
-} from '@/lib/links/helpLinks'
+import { HELP_CENTER_BASE_URL, HELP_GETTING_STARTED_URL, HELP_HOSTING_URL } from '@/lib/links/helpLinks'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { toast } from '@/lib/toasts/toast'
 
@@ -63,12 +58,12 @@ const useSystemStatus = () =>
 
 function StatusCard() {
   const t = useTranslation()
+  const address = useSupportAddress()
   const { data, isError, isPending, refetch } = useSystemStatus()
 
   async function tellStatus() {
     const check = await refetch()
     if (check.isError) {
-      const address = SUPPORT_EMAIL
       toast.error(
         t('Could not reach the Halvo status check. Email {address} if the problem continues.', { address }),
       )
@@ -99,8 +94,7 @@ function StatusCard() {
 /** The state of the service, and the ways to help outside the console. */
 export function SupportCards() {
   const t = useTranslation()
-  // On an agency's own site, people write to the agency's support.
-  const address = useBrandingContext()?.branding?.supportEmail || SUPPORT_EMAIL
+  const address = useSupportAddress()
   const mail = { icon: Mail, title: text('Email support'), description: address, href: `mailto:${address}` }
   return (
     <div className="grid gap-2 sm:grid-cols-2 lg:grid-cols-1">

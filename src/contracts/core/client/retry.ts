@@ -7,7 +7,6 @@ import { contractErrorCode, contractsError } from './errors'
 
 /** Between the tries. */
 const PAUSES_MS = [800, 2500]
-/** The longest that one try may take: on a hanging connection, a signer would wait for ever. */
 const TRY_LIMIT_MS = 30_000
 
 const UNCONFIRMED_CODES = [
@@ -25,6 +24,18 @@ export function isRetryableContractError(error: unknown): boolean {
   return !code || status >= 500 || status === 408 || UNCONFIRMED_CODES.includes(code)
 }
 
+/** Tries a request once. On a line that hangs, a signer would wait for ever: then its outcome is unconfirmed. */
+export async function tryInTime<T>(
+  operation: (signal?: AbortSignal) => Promise<T>,
+  { signal }: CallOptions = {},
+): Promise<T> {
+  const limited = limitSignal(signal, TRY_LIMIT_MS)
+  return operation(limited).catch((error: unknown) => {
+    signal?.throwIfAborted()
+    throw limited?.aborted ? contractsError('request_unconfirmed') : error
+  })
+}
+
 /** Repeats a request while its outcome is unconfirmed. The operation must send the same key each time. */
 export async function retryContractRequest<T>(
   operation: (signal?: AbortSignal) => Promise<T>,
@@ -32,12 +43,9 @@ export async function retryContractRequest<T>(
 ): Promise<T> {
   for (let attempt = 0; ; attempt += 1) {
     signal?.throwIfAborted()
-    const limited = limitSignal(signal, TRY_LIMIT_MS)
     try {
-      return await operation(limited)
-    } catch (thrown) {
-      signal?.throwIfAborted()
-      const error = limited?.aborted ? contractsError('request_unconfirmed') : thrown
+      return await tryInTime(operation, { signal })
+    } catch (error) {
       const pauseMs = PAUSES_MS[attempt]
       if (pauseMs === undefined || !isRetryableContractError(error)) throw error
       await wait(pauseMs, signal)

@@ -69,6 +69,7 @@ const WORDINGS = {
       ),
       'sender_address_unproved',
     ],
+    [text('The account of this workspace’s owner is disabled, so it sends no mails.'), 'workspace_disabled'],
     [text('The signatures are recorded, but the final PDF could not be made.'), 'final_artifact_failed'],
     [text('This PDF is too large to be prepared.'), 'finalizer_input_limit'],
   ],
@@ -166,6 +167,10 @@ const WORDINGS = {
   later: [
     [text('Another recipient needs to sign first.'), 'waiting_for_other_signers'],
     [text('The server has too little space left, so nothing was saved.'), 'disk_full'],
+    [
+      text('Too many emails went out in a short time, so this was not sent. Try again later.'),
+      'too_many_mails',
+    ],
     [
       text('The PDF is still being prepared. Try again in a moment.'),
       'final_artifact_not_ready',

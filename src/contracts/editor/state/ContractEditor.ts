@@ -19,7 +19,12 @@ import { clampFieldGeometry, createContractField, findFreeFieldSpot } from '../.
 import { serializeContractTemplate } from '../../core/document/serializeContractTemplate'
 import { type ContractProblem, validateContract } from '../../core/document/validateContract'
 import { inspectContractPdf } from '../../core/pdf/inspectContractPdf'
-import { describeSaveFailure, describeUploadFailure, SAVE_NOT_CONFIRMED } from './editorFailures'
+import {
+  describeSaveFailure,
+  describeUploadFailure,
+  isTemplateGone,
+  SAVE_NOT_CONFIRMED,
+} from './editorFailures'
 import type { EditorInputs, SavedContract } from './editorInputs'
 import { SaveRequests } from './SaveRequests'
 
@@ -68,6 +73,8 @@ export class ContractEditor {
   readonly #operations = createStillWanted()
   readonly #saves: SaveRequests
   #inputs: EditorInputs
+  /** The last one made: when the contracts' own folder fails, a retry makes only that. */
+  #assetFolder = ''
 
   constructor(inputs: EditorInputs) {
     const draft = createContractDraft(inputs.initialTemplate ?? null, inputs.host)
@@ -106,7 +113,7 @@ export class ContractEditor {
   }
 
   get isDirty(): boolean {
-    return JSON.stringify(this.draft) !== this.state.get().baseline
+    return this.#saves.hasLost || JSON.stringify(this.draft) !== this.state.get().baseline
   }
 
   get isLocked(): boolean {
@@ -242,8 +249,10 @@ export class ContractEditor {
         return this.#refuse(text('Folder creation is unavailable. Choose an existing folder.'))
       if (this.folders.some((folder) => isSameName(folder.name, name)))
         return this.#refuse(text('A folder with that name already exists. Choose it from the list.'))
-      if (createAssetFolder && !isRecord(await createAssetFolder({ name })))
-        throw new Error('No asset folder.')
+      if (createAssetFolder && this.#assetFolder !== name) {
+        if (!isRecord(await createAssetFolder({ name }))) throw new Error('No asset folder.')
+        this.#assetFolder = name
+      }
       const folder = await createFolder({ name }, { signal })
       signal.throwIfAborted()
       this.state.patch({ folders: [...this.state.get().folders, folder] })
@@ -267,18 +276,22 @@ export class ContractEditor {
       const earlier = await this.#saves.repeatLost(serialize(), send, signal)
       const isUnconfirmed = earlier === null
       if (isUnconfirmed) return this.#refuse(SAVE_NOT_CONFIRMED)
-      if (earlier) this.#takeIdentity(earlier)
+      if (earlier && 'templateId' in earlier) this.#takeIdentity(earlier)
       const saved = await this.#saves.deliver(serialize(), send, signal)
       return saved ? this.#finishSave(saved) : this.#refuse(SAVE_NOT_CONFIRMED)
     }
     const label = this.isCopy ? text('Saving updated contract') : text('Saving template')
-    return this.#run(label, work, (failure) => describeSaveFailure(failure, this.isCopy))
+    return this.#run(label, work, (failure) => {
+      if (!this.isCopy && isTemplateGone(failure)) this.#takeIdentity({})
+      return describeSaveFailure(failure, this.isCopy)
+    })
   }
 
-  /** Names the template that the draft has become, also for any undo. */
-  #takeIdentity(saved: SavedContract): void {
-    if (!('templateId' in saved)) return
-    const { templateId, templateRevision } = saved
+  /** Names the template that the draft has become, also for any undo; without an id, the next save makes a new one. */
+  #takeIdentity({
+    templateId,
+    templateRevision,
+  }: Pick<ContractDraft, 'templateId' | 'templateRevision'>): void {
     const named = (draft: ContractDraft) => ({ ...draft, templateId, templateRevision })
     const { past, present, future } = this.state.get().history
     this.state.patch({

@@ -18,6 +18,11 @@ export class SaveRequests {
     this.#isCopy = isCopy
   }
 
+  /** Whether a save may have been stored without its answer. */
+  get hasLost(): boolean {
+    return this.#lost !== null
+  }
+
   /** Answers what was saved, or null when the answer does not confirm it. */
   async deliver(template: ContractTemplate, send: Send, signal: AbortSignal): Promise<SavedContract | null> {
     this.#lost = template

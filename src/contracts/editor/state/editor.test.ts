@@ -140,6 +140,41 @@ it('a draft that is changed after a lost answer stays one template', async () =>
   expect(editor.draft.templateRevision).toBe(2)
 })
 
+it('keeps a draft as a new template when its own was deleted meanwhile, and may be undone to before that', async () => {
+  const saveTemplate = vi
+    .fn<Adapters['saveTemplate']>()
+    .mockResolvedValueOnce(RECEIPT)
+    .mockRejectedValueOnce(contractsError('template_not_found', 404))
+    .mockResolvedValue({ ...RECEIPT, templateId: 'd'.repeat(24) })
+  const editor = signable(openEditor({ adapters: { saveTemplate } }))
+  await editor.save()
+  editor.edit((draft) => ({ ...draft, name: 'Sublease' }))
+  await editor.save()
+  expect(editor.state.get().error).toMatch(/^This template was deleted/)
+  editor.undo()
+  await editor.save()
+  expect(saveTemplate.mock.calls.map(([{ templateId }]) => templateId)).toEqual([
+    undefined,
+    RECEIPT.templateId,
+    undefined,
+  ])
+  expect(editor.draft.templateId).toBe('d'.repeat(24))
+})
+
+it('says nothing of "Saved" while a change that was undone may have been stored', async () => {
+  const saveTemplate = vi.fn<Adapters['saveTemplate']>().mockResolvedValueOnce(RECEIPT)
+  const editor = signable(openEditor({ adapters: { saveTemplate } }))
+  await editor.save()
+  saveTemplate.mockRejectedValueOnce(contractsError('request_unconfirmed')).mockResolvedValue(RECEIPT)
+  editor.edit((draft) => ({ ...draft, name: 'Sublease' }))
+  await editor.save()
+  editor.undo()
+  expect(editor.isDirty).toBe(true)
+  await editor.save()
+  expect(editor.isDirty).toBe(false)
+  expect(saveTemplate.mock.lastCall?.[0].name).toBe('Lease')
+})
+
 it.each([
   ['copy_edit_unchanged', false, false],
   ['concurrent_copy_change', true, false],
@@ -178,8 +213,10 @@ it('keeps all when an upload fails, and starts a new template when the PDF is re
   expect(new Set(uploadPdf.mock.calls.map(([, options]) => options.idempotencyKey)).size).toBe(1)
 })
 
-it('makes no folder whose name is taken, or whose asset folder failed', async () => {
-  const createFolder = vi.fn<Adapters['createFolder']>(async ({ name }) => ({ id: 'new', name }))
+it('makes no folder whose name is taken, or whose asset folder failed, and none of the two twice', async () => {
+  const createFolder = vi
+    .fn<Adapters['createFolder']>(async ({ name }) => ({ id: 'new', name }))
+    .mockRejectedValueOnce(new Error('offline'))
   const createAssetFolder = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue({})
   const editor = openEditor({
     adapters: { createFolder },
@@ -190,7 +227,8 @@ it('makes no folder whose name is taken, or whose asset folder failed', async ()
     await editor.createFolder(' leases '),
     await editor.createFolder('Hires'),
     await editor.createFolder('Hires'),
+    await editor.createFolder('Hires'),
   ]
-  expect(made).toEqual([false, false, true])
-  expect(createFolder).toHaveBeenCalledOnce()
+  expect(made).toEqual([false, false, false, true])
+  expect([createAssetFolder, createFolder].map(({ mock }) => mock.calls.length)).toEqual([2, 2])
 })

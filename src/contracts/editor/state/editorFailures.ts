@@ -6,6 +6,10 @@ import { describeContractFailure } from '../../core/messages/describeContractFai
 export const SAVE_NOT_CONFIRMED = text('Save did not confirm the contract. Your changes remain here.')
 
 const STALE_CODES = ['signed_copy_cannot_edit', 'copy_locked', 'revision_changed', 'concurrent_copy_change']
+const TEMPLATE_REFUSALS = new Map([
+  ['template_revision_changed', describeContractFailure('template_revision_changed').sentence],
+  ['template_not_found', text('This template was deleted meanwhile. Save again to keep yours as a new one.')],
+])
 const COPY_REFUSALS = new Map([
   ['copy_edit_unchanged', text('No changes to save. Edit the fields, order, settings or expiry first.')],
   ['expiry_in_past', text('Choose a future link expiry and try again.')],
@@ -30,16 +34,13 @@ interface SaveFailure {
   isSigned?: boolean
 }
 
+export const isTemplateGone = (failure: unknown) => contractErrorCode(failure) === 'template_not_found'
+
 /** What to say of a save that failed. */
 export function describeSaveFailure(failure: unknown, isCopy: boolean): SaveFailure {
   const code = contractErrorCode(failure)
   if (!isCopy)
-    return {
-      error:
-        code === 'template_revision_changed'
-          ? describeContractFailure(code).sentence
-          : text('Could not save the template. Try again.'),
-    }
+    return { error: TEMPLATE_REFUSALS.get(code) ?? text('Could not save the template. Try again.') }
   if (STALE_CODES.includes(code))
     return {
       error: text('This copy changed or was signed. Close it and reopen the current copy.'),

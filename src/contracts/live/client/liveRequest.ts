@@ -51,6 +51,7 @@ const KNOWN_CODES = new Set([
   'recipient_resolution_failed',
   'not_authorized',
   'template_revision_changed',
+  'template_not_found',
   'template_not_ready',
   'team_role_unassigned',
   'invalid_expiry',

@@ -59,6 +59,8 @@ const REFUSALS = new Map([
   ['sender_address_unproved', text('Confirm your email address first: contracts go out in its name.')],
   ['team_role_unassigned', text('Choose a different team member for each host team role.')],
   ['template_revision_changed', text('This template was changed meanwhile. Go back and send it again.')],
+  ['template_not_found', text('This template or draft no longer exists. Contracts sent from it are kept.')],
+  ['invalid_expiry', text('Choose a link expiry in the future.')],
 ])
 
 function explain({ recipients }: SavedContractTemplate): string {

@@ -192,12 +192,22 @@ export class BatchSend {
       return this.state.patch({
         fatal: text('Could not restore this email draft. Return to Drafts and try again.'),
       })
+    await this.#takeOverSender(signal)
     const { templateId, templateRevision } = this.state.get().setup
     const block = await this.api.getTemplate({ templateId, signal }).then(
       (newest) => (newest.templateRevision === templateRevision ? null : ('changed' as const)),
       () => 'unavailable' as const,
     )
     if (!signal.aborted) this.state.patch({ block, status: text('Draft restored.') })
+  }
+
+  /** A draft that a colleague has prepared goes out in the name of whoever sends it, if they may not use its address. */
+  async #takeOverSender(signal: AbortSignal): Promise<void> {
+    const { draft, setup } = this.state.get()
+    const { name: fromName, email: fromEmail } = this.host
+    if (draft?.attempt || setup.fromEmail === fromEmail) return
+    const allowed = await this.api.senders({ signal }).catch(() => null)
+    if (allowed && !allowed.senders.includes(setup.fromEmail)) this.change({ fromName, fromEmail })
   }
 
   #take(template: SavedContractTemplate): void {

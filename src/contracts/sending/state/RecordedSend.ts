@@ -3,10 +3,10 @@ import { fingerprintOf } from '@/lib/api/requestKeys'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/text'
 import { createSignal, type LiveRecord } from '@/lib/live/Live'
-import { contractErrorCode } from '../../core/client/errors'
+import { contractErrorCode, contractsError } from '../../core/client/errors'
 import { isRetryableContractError } from '../../core/client/retry'
 import { announceTemplatesUpdated } from '../../core/operations/templateOperations'
-import { saveFailureText, sendFailureText } from './sendMessages'
+import { saveFailureText, sendFailureText, templateBlockText } from './sendMessages'
 import { type BatchSendApi, isChanged, locksOf, type SendState } from './sendState'
 
 const WATCH_EVERY_MS = 3000
@@ -35,12 +35,8 @@ export class RecordedSend {
   /** Answers the draft that holds the present setup; null when there is none, and the error line says why. */
   async save(signal: AbortSignal): Promise<EmailDraft | null> {
     const state = this.#state.get()
-    if (state.block)
-      return this.#refuse(
-        text(
-          'The source template changed. Keep existing copies and start a new send for the remaining Signers.',
-        ),
-      )
+    const obstacle = templateBlockText(state)
+    if (obstacle) return this.#refuse(obstacle)
     if (state.draft && !isChanged(state) && !this.#pending) return state.draft
     this.#state.patch({ status: null, error: null })
     try {
@@ -53,7 +49,11 @@ export class RecordedSend {
       return draft
     } catch (error) {
       if (!isRetryableContractError(error)) this.#pending = null
-      return this.#refuse(saveFailureText(contractErrorCode(error)))
+      const code = contractErrorCode(error)
+      // Without a draft, only the template can have changed.
+      if (code === 'template_revision_changed' && !this.#state.get().draft)
+        this.#state.patch({ block: 'changed' })
+      return this.#refuse(templateBlockText(this.#state.get()) ?? saveFailureText(code))
     }
   }
 
@@ -89,6 +89,8 @@ export class RecordedSend {
     const revision = known && { draftId: known.draftId, draftRevision: known.draftRevision }
     this.#pending ??= { setup, requestKey: crypto.randomUUID() }
     const draft = await this.#api.saveEmailDraft({ ...this.#pending, ...revision }, { signal })
+    // An answer that broke off half-way is none: the same request is asked again.
+    if (!draft) throw contractsError('request_unconfirmed')
     this.#pending = null
     this.#state.patch({ draft, baseline: fingerprintOf(setup) })
     announceTemplatesUpdated()

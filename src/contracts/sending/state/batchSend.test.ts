@@ -68,6 +68,34 @@ it('makes one draft and one copy each, although the first save and the send lose
   expect((await openForm({ draftId: form.state.get().draft?.draftId })).results).toHaveLength(1)
 })
 
+it('makes one draft when the answer to its save breaks off half-way', async () => {
+  const saveEmailDraft = vi
+    .fn(clients.sending.saveEmailDraft)
+    .mockImplementationOnce((...save) => clients.sending.saveEmailDraft(...save).then(() => null as never))
+  const { form, results } = await openForm({ api: { saveEmailDraft } })
+  form.addPeople([person('Half')])
+  await form.sendBatchDraft()
+  expect([results, form.state.get().error]).toEqual([[], expect.stringMatching(/^Could not save the draft/)])
+  await form.sendBatchDraft()
+  expect(results).toHaveLength(1)
+  expect(new Set(saveEmailDraft.mock.calls.map(([{ requestKey }]) => requestKey)).size).toBe(1)
+})
+
+it('sends a draft that a colleague has prepared in the name of whoever sends it', async () => {
+  const prepared = (await openForm()).form
+  prepared.addPeople([person('Lara')])
+  prepared.change({ fromName: 'Cole', fromEmail: 'cole@example.com' })
+  await prepared.saveBatchDraft()
+  const { draftId } = prepared.state.get().draft!
+  const senders = async () => ({ default: 'host@example.com', senders: ['cole@example.com'] })
+  const { form: sharing } = await openForm({ draftId, api: { senders } })
+  expect(sharing.state.get().setup.fromName, 'whose address they may use').toBe('Cole')
+  const { form, results } = await openForm({ draftId })
+  expect(form.state.get().setup).toMatchObject({ fromName: 'Hana', fromEmail: 'host@example.com' })
+  await form.sendBatchDraft()
+  expect(results).toHaveLength(1)
+})
+
 it('keeps the copies that were made while a failed signer is corrected', async () => {
   const { form, results } = await openForm()
   await platform.call('POST', '/local/faults', {
@@ -106,6 +134,21 @@ it('blocks a draft whose template has changed until the new revision is taken', 
   await form.chooseTemplate(own.templateId)
   await form.sendBatchDraft()
   expect(results).toHaveLength(1)
+})
+
+it('keeps the people of a form whose template changes before anything was saved', async () => {
+  const { template: own } = await saveTestTemplate(clients.sender)
+  const { form, results } = await openForm({ templateId: own.templateId })
+  form.addPeople([person('Nora')])
+  await clients.manager.saveTemplate({ ...own, name: 'Renamed' }, freshKey())
+  await form.sendBatchDraft()
+  expect(form.state.get()).toMatchObject({
+    block: 'changed',
+    error: expect.stringMatching(/^This template changed/),
+  })
+  await form.chooseTemplate(own.templateId)
+  await form.sendBatchDraft()
+  expect([results.length, await mailsTo('Nora')]).toEqual([1, [1]])
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import { text } from '@/lib/language/text'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
+import type { SendState } from './sendState'
 
 const SEND_FAILURES = new Map(
   Object.entries({
@@ -51,10 +52,14 @@ export const saveFailureText = (code: string): string =>
   describeContractFailure(code, text('Could not save the draft. Your work is still here. Try again.'))
     .sentence
 
-/** Why the template keeps a draft from being sent. */
-export const TEMPLATE_BLOCKS = {
-  changed: text(
-    'This template changed since the draft was saved. Review the updated template before sending.',
-  ),
-  unavailable: text('The source template is unavailable. Choose another template before sending.'),
+/** Why the template keeps a draft from being sent; null when it does not. */
+export function templateBlockText({ block, draft }: Pick<SendState, 'block' | 'draft'>): string | null {
+  if (!block) return null
+  if (draft?.result?.created)
+    return text(
+      'The source template changed. Keep existing copies and start a new send for the remaining Signers.',
+    )
+  return block === 'changed'
+    ? text('This template changed since the draft was saved. Review the updated template before sending.')
+    : text('The source template is unavailable. Choose another template before sending.')
 }

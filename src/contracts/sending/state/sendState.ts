@@ -3,7 +3,6 @@ import type { EmailDraft, SendItem, SendPerson, SendSetup } from '@protocol/cont
 import { fingerprintOf } from '@/lib/api/requestKeys'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import type { ContractSendApi } from '../../core/api/createContractSendApi'
-import type { TEMPLATE_BLOCKS } from './sendMessages'
 import { NO_CONTACT } from './sendRules'
 
 /** What the batch send asks of the contracts service. */
@@ -27,7 +26,8 @@ export interface SendState {
   draft: EmailDraft | null
   /** The fingerprint of the setup as it was last saved, or as it began. */
   baseline: string
-  block: keyof typeof TEMPLATE_BLOCKS | null
+  /** What became of the template since the setup was made for it. */
+  block: 'changed' | 'unavailable' | null
   /** The signer whose name and address are being edited. */
   editing: (ContractObserver & { id: string }) | null
   activity: 'restoring' | 'loading' | 'uploading' | 'saving' | 'sending' | null

@@ -13,7 +13,7 @@ import { NoticeLine } from '../page/NoticeLine'
 import { CardText, MessageCard, Named } from '../page/SigningShell'
 import { focusFirst } from '../session/useSigningSession'
 import type { SigningState } from '../session/signingState'
-import { canVerify, type EmailCodeGate, isRejected } from './EmailCodeGate'
+import { canVerify, describeSentCode, type EmailCodeGate, isRejected } from './EmailCodeGate'
 
 function introSentence(intro: SignerIntro | null): string {
   if (!intro?.senderName) return text('You have a contract to review and sign.')
@@ -83,12 +83,14 @@ function VerifyStep({ gate, state: { isBusy } }: StepProps) {
   const inputId = useId()
   const code = useLive(gate.state)
   const seconds = useSecondsUntil(code.resendAt)
+  const secondsLeft = useSecondsUntil(code.expiresAt)
+  const { sentence, count } = describeSentCode(secondsLeft)
   return (
     <>
       <CardText>
-        {fillSentence(t('We emailed a 6-digit code to {email}. It works once and expires in 10 minutes.'), {
-          email: <Named>{code.codeSentTo}</Named>,
-        })}
+        {secondsLeft > 0
+          ? fillSentence(t(sentence), { email: <Named>{code.codeSentTo}</Named>, count })
+          : t('That code has expired. Request a new one.')}
       </CardText>
       <form
         className="grid w-full gap-2 text-left"

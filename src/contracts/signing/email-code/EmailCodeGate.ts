@@ -28,12 +28,18 @@ export const isRejected = ({ code, rejectedCode }: CodeState): boolean => code !
 /** Whether the typed code is worth sending. */
 export const canVerify = (state: CodeState): boolean => state.code.length === 6 && !isRejected(state)
 
-function sentNotice(email: string, expiresInSeconds: number): Notice {
+/** Says where a code was sent, and how many minutes it has left. */
+export function describeSentCode(expiresInSeconds: number): { sentence: string; count: number } {
   const count = Math.max(1, Math.round(expiresInSeconds / 60))
   const sentence =
     count === 1
       ? text('We emailed a 6-digit code to {email}. It works once and expires in {count} minute.')
       : text('We emailed a 6-digit code to {email}. It works once and expires in {count} minutes.')
+  return { sentence, count }
+}
+
+function sentNotice(email: string, expiresInSeconds: number): Notice {
+  const { sentence, count } = describeSentCode(expiresInSeconds)
   return { message: { text: sentence, vars: { email, count } } }
 }
 

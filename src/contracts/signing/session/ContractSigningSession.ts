@@ -8,7 +8,7 @@ import type {
 import { recordOf, trimmedTextOf } from '@protocol/fields'
 import type { CallOptions } from '../../core/client/contractRequest'
 import { contractErrorCode } from '../../core/client/errors'
-import { retryContractRequest } from '../../core/client/retry'
+import { retryContractRequest, tryInTime } from '../../core/client/retry'
 import type { inspectContractPdf } from '../../core/pdf/inspectContractPdf'
 import {
   checkCommandReceipt,
@@ -275,17 +275,18 @@ export class ContractSigningSession {
   }
 
   async #readView(run: Run): Promise<View> {
-    const answer = await this.#api.getRecipientView(this.#copyId, this.#context(run))
+    const read = (signal = run.signal) =>
+      this.#api.getRecipientView(this.#copyId, { ...this.#context(run), signal })
+    const answer = await tryInTime(read, run)
     run.check()
     return validateRecipientView(answer, this.#copyId)
   }
 
   async #readStatus(run: Run): Promise<View | null> {
     if (!this.#view || !this.#api.getRecipientStatus || run.signal.aborted) return null
-    return validateRecipientView(
-      await this.#api.getRecipientStatus(this.#copyId, this.#context(run)),
-      this.#copyId,
-    )
+    const read = async (signal = run.signal) =>
+      this.#api.getRecipientStatus?.(this.#copyId, { ...this.#context(run), signal })
+    return validateRecipientView(await tryInTime(read, run), this.#copyId)
   }
 
   async #loadSourcePdf(view: View, run: Run) {

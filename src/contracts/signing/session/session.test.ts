@@ -150,6 +150,19 @@ describe('requests side by side', () => {
     expect(await poll).toBeNull()
   })
 
+  it('gives up a view that hangs, so that its signer can ask again', async () => {
+    const { session, api } = await displayed()
+    const limit = new AbortController()
+    const hang = (_: string, { signal }: { signal?: AbortSignal }) =>
+      new Promise<never>((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)))
+    api.getRecipientView.mockImplementationOnce(hang)
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal)
+    const loading = session.load()
+    limit.abort()
+    await expect(loading).rejects.toThrow('request_unconfirmed')
+    expect(await session.load()).toMatchObject({ final: false })
+  })
+
   it('reads only the drawings that the page lacks, and asks for a reload at a new revision', async () => {
     const { session, api, service } = await displayed()
     const mark = { method: 'drawn', sha256: '1'.repeat(64), mimeType: 'image/png' } as const

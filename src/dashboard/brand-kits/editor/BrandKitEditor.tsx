@@ -13,6 +13,7 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { ACCOUNT_QUERY } from '@/console/data/account'
 import { TextField } from '@/elements/editors/shared/controls'
+import { RunningUploads } from '@/elements/editors/shared/files/useFileUpload'
 import { useBrandKits } from '@/elements/editors/wizard/useBrandKits'
 import { apiClient } from '@/lib/api/apiClient'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -98,6 +99,7 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
   const cache = useQueryClient()
   const { kit, saved, setValue, isChanged: isUnsaved, markSaved } = useKitForm(stored, !id)
   const { blocker } = checkBrandKit(kit)
+  const [uploads, countUploads] = useState(0)
 
   const { BrandKit } = apiClient.entities
   const readAgain = () => cache.invalidateQueries({ queryKey: ['brandKits'] })
@@ -123,7 +125,8 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
     },
   )
 
-  const status = save.isBusy ? t('Saving...') : isUnsaved ? t('Unsaved changes') : id && t('Saved')
+  const busy = (save.isBusy && t('Saving...')) || (uploads > 0 && t('Uploading…'))
+  const status = busy || (isUnsaved ? t('Unsaved changes') : id && t('Saved'))
   return (
     <div className="min-h-dvh bg-background">
       <header className="sticky top-0 z-10 border-b bg-background/90 pt-[env(safe-area-inset-top)] backdrop-blur">
@@ -142,12 +145,17 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
               {blocker ? t(blocker) : status}
             </p>
           </div>
-          <Button disabled={!!blocker || !isUnsaved || save.isBusy} onClick={() => void save.run()}>
+          <Button
+            disabled={!!blocker || !isUnsaved || uploads > 0 || save.isBusy}
+            onClick={() => void save.run()}
+          >
             {t('Save')}
           </Button>
         </div>
       </header>
-      <Workbench kit={kit} setValue={setValue} />
+      <RunningUploads value={countUploads}>
+        <Workbench kit={kit} setValue={setValue} />
+      </RunningUploads>
     </div>
   )
 }

@@ -38,38 +38,24 @@ function drawBands(draw: Draw, { kit }: PreviewProps, edge: string) {
 }
 
 function drawLowerThird(draw: Draw, { kit, identity }: PreviewProps) {
-  const { enabled, template, background_color, accent_color, text_color: color, show_logo } = kit.lower_third
+  const { enabled, template, background_color, accent_color, text_color: color } = kit.lower_third
   const background =
     template === 'gradient'
       ? `linear-gradient(90deg, ${background_color}, ${accent_color || kit.colors.accent})`
       : `color-mix(in srgb, ${background_color} 90%, transparent)`
-  const logo = kit.logos.square_logo_url
-  const mark = logo ? (
-    <img src={logo} alt="" className="size-7 rounded-md object-cover" />
-  ) : (
-    <span
-      className="grid size-7 place-items-center rounded-md text-[10px] font-bold"
-      style={{ background: accent_color }}
-    >
-      HV
-    </span>
-  )
   return (
     enabled &&
     draw(
       'lower_third',
-      'flex items-center gap-2 px-3 py-1.5',
+      'px-3 py-1.5 *:truncate',
       { background, color },
       <>
-        {show_logo && mark}
-        <div className="min-w-0 *:truncate">
-          <p className="text-xs font-semibold" style={{ ...headingOf(kit), color }}>
-            {identity.name}
-          </p>
-          <p className="text-[10px]" style={captionOf(kit)}>
-            {identity.role}
-          </p>
-        </div>
+        <p className="text-xs font-semibold" style={{ ...headingOf(kit), color }}>
+          {identity.name}
+        </p>
+        <p className="text-[10px]" style={captionOf(kit)}>
+          {identity.role}
+        </p>
       </>,
     )
   )
@@ -78,17 +64,13 @@ function drawLowerThird(draw: Draw, { kit, identity }: PreviewProps) {
 function drawNameTag(draw: Draw, { kit, identity }: PreviewProps) {
   const tag = kit.overlay_defaults.name_tag
   const look = tag.style === 'minimal' ? { color: tag.text_color } : { ...plateOf(tag), border: '1px solid' }
-  const place =
-    tag.position === 'bottom'
-      ? { position: 'absolute' as const, bottom: 6 }
-      : cornerPlacement(tag.position, 6)
   const words = `${tag.sample_name || identity.name} · ${tag.sample_role || identity.role}`
   return (
     tag.enabled &&
     draw(
       'name_tag',
       'max-w-[60%] truncate rounded-md px-2 py-0.5',
-      { ...place, ...look, fontSize: overlayFontScale(tag.font_size) },
+      { ...cornerPlacement('bottom-left', 6), ...look, fontSize: overlayFontScale(tag.font_size) },
       words,
     )
   )

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Switch } from '@/components/ui/Switch'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { LOWER_THIRD_TEMPLATES, WATERMARK_POSITIONS } from '../brandChoices'
 import { type ControlRow, Controls } from './controls'
 import { valueAt } from './kitRules'
@@ -13,8 +14,12 @@ interface Overlay {
   title: string
   group: string
   switchKey?: string
+  /** For a kind of overlay that a live room does not draw. */
+  isOffStage?: boolean
   rows: readonly ControlRow[]
 }
+
+const HAS_OVERLAYS = isBuildFeatureEnabled('OVERLAYS')
 
 const BACKGROUND: ControlRow = ['background_color', text('Background'), 'color']
 const TEXT_COLOR: ControlRow = ['text_color', text('Text'), 'color']
@@ -36,7 +41,6 @@ const OVERLAYS: readonly Overlay[] = [
       BACKGROUND,
       TEXT_COLOR,
       ['accent_color', text('Accent'), 'color'],
-      ['show_logo', text('Show logo'), 'switch'],
     ],
   },
   {
@@ -45,11 +49,6 @@ const OVERLAYS: readonly Overlay[] = [
     group: 'overlay_defaults.name_tag',
     rows: [
       ['style', text('Style'), { filled: text('Filled{#style}'), minimal: text('Minimal') }],
-      [
-        'position',
-        text('Position'),
-        { bottom: text('Bottom'), 'bottom-left': text('Bottom left'), 'bottom-right': text('Bottom right') },
-      ],
       BACKGROUND,
       TEXT_COLOR,
       ['sample_name', text('Sample name'), 'text'],
@@ -71,6 +70,7 @@ const OVERLAYS: readonly Overlay[] = [
     id: 'ticker',
     title: text('Ticker{#news}'),
     group: 'overlay_defaults.ticker',
+    isOffStage: !HAS_OVERLAYS,
     rows: [
       EDGE,
       ['scroll_speed', text('Speed'), { slow: text('Slow'), medium: text('Medium'), fast: text('Fast') }],
@@ -83,6 +83,7 @@ const OVERLAYS: readonly Overlay[] = [
     id: 'product_pin',
     title: text('Product pin'),
     group: 'overlay_defaults.product_pin',
+    isOffStage: true,
     rows: [
       ['position', text('Position'), WATERMARK_POSITIONS],
       FONT_SIZE,
@@ -96,6 +97,7 @@ const OVERLAYS: readonly Overlay[] = [
     id: 'cta_banner',
     title: text('CTA banner'),
     group: 'overlay_defaults.cta_banner',
+    isOffStage: !HAS_OVERLAYS,
     rows: [
       EDGE,
       BACKGROUND,
@@ -117,7 +119,7 @@ function OverlaySettingsSection({
   highlighted: boolean
 }) {
   const t = useTranslation()
-  const { id, group, switchKey = 'enabled', rows } = overlay
+  const { id, group, switchKey = 'enabled', isOffStage, rows } = overlay
   const [isExpanded, setIsExpanded] = useState(id === 'lower_third')
   const isEnabled = valueAt(form.kit, `${group}.${switchKey}`) === true
   const isOpen = isExpanded && isEnabled
@@ -145,7 +147,12 @@ function OverlaySettingsSection({
         <Switch aria-label={t('Enable {title}', { title })} checked={isEnabled} onCheckedChange={switchTo} />
       </div>
       {isOpen && (
-        <div className="border-t p-4">
+        <div className="flex flex-col gap-4 border-t p-4">
+          {isOffStage && (
+            <p className="rounded-lg bg-muted px-3 py-2 text-xs text-muted-foreground">
+              {t('The live stage does not show this kind of overlay.')}
+            </p>
+          )}
           <Controls form={form} group={group} rows={rows} />
         </div>
       )}

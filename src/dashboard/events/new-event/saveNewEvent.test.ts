@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { destinationAt } from '@/dashboard/schedule/streaming/streamDestinations'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { eventToForm, newEventDefaults, type NewEventFormState, zonedTimeToInstant } from './eventFormState'
-import { saveNewEvent, type SaveOptions } from './saveNewEvent'
+import { findEventFault, saveNewEvent, type SaveOptions } from './saveNewEvent'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -24,6 +24,15 @@ it.each([
   ['2027-10-31', '01:30', 'Europe/London', '01:30'],
 ])('reads %s %s in %s as %s UTC', (date, time, zone, expected) => {
   expect(zonedTimeToInstant(date, time, zone).toISOString()).toBe(`${date}T${expected}:00.000Z`)
+})
+
+it.each([
+  ['a new event later today', '13:01', true, undefined],
+  ['a new event at a time that has passed', '13:00', true, 'Start date and time must be in the future.'],
+  ['an edit of an event that has begun', '09:00', false, undefined],
+])('lets nobody plan into the past: %s', (_, start_time, isNew, message) => {
+  const form = { ...newEventDefaults('Europe/Madrid'), name: 'Show', date: '2027-01-05', start_time }
+  expect(findEventFault(form, { isNew }, Date.parse('2027-01-05T12:00Z'))?.message).toBe(message)
 })
 
 it('makes neither a destination nor the event twice when saving is tried again', async () => {

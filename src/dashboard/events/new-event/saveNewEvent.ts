@@ -32,10 +32,16 @@ const startOf = (form: NewEventFormState) => zonedTimeToInstant(form.date, form.
 const idsOf = (saved: readonly SavedDestination[]) => saved.map(({ destinationId }) => destinationId)
 
 /** The first thing that keeps an event from being saved. */
-export function findEventFault(form: NewEventFormState, { isNew }: { isNew: boolean }): FormFault | null {
+export function findEventFault(
+  form: NewEventFormState,
+  { isNew }: { isNew: boolean },
+  now = Date.now(),
+): FormFault | null {
   if (!form.name.trim()) return { field: 'title', message: text('Please enter an event title.') }
   if (!form.date || !form.start_time)
     return { field: 'start', message: text('Please choose a date and start time.') }
+  if (isNew && Number(startOf(form)) <= now)
+    return { field: 'start', message: text('Start date and time must be in the future.') }
   if (!(leadingWholeNumber(form.duration) >= 5))
     return { field: 'duration', message: text('Custom duration must be at least 5 minutes.') }
   const lacksDays =

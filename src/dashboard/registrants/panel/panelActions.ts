@@ -1,5 +1,6 @@
 import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import type { QueryClient } from '@tanstack/react-query'
+import { createRequestKeys } from '@/lib/api/requestKeys'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { readTextFile } from '@/lib/csv/readCsv'
@@ -85,6 +86,7 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
   const run = runner.runRegistrantAction
   const view = createLiveRecord<PanelState>({ selection: new Set(), dialog: null, copiedEmail: '' })
   const copies = createStillWanted()
+  const messageKeys = createRequestKeys('registrant-message')
   /** A report replaces the plain "done" of its operation. */
   const report = (notice: Notice) => runner.state.patch({ report: notice, outcome: null })
   const close = () => view.patch({ dialog: null })
@@ -145,9 +147,12 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
   }
 
   async function message(emails: readonly string[], words: RegistrantMessage) {
-    const request = () => webinarsApi.messageRegistrants<MessageAnswer>(webinarId, { emails, ...words })
+    const letter = { emails, ...words }
+    const requestKey = messageKeys.keyFor(letter)
+    const request = () => webinarsApi.messageRegistrants<MessageAnswer>(webinarId, { ...letter, requestKey })
     const answer = await run(request, { defaultText: translate('Message sent') })
     if (!answer) return
+    messageKeys.forget(letter)
     const { sent, total, failed = [], reason } = answer
     if (failed.length > 0) {
       const text = translate('Sent to {sent}/{total}; {failed} failed.', {

@@ -1,3 +1,4 @@
+import { cutText } from '@protocol/fields'
 import { changePreset, ROOM_PRESET_DEFAULTS } from '@protocol/presets/presetDefaults'
 import type { PresetCategory, RoomPreset } from '@protocol/presets/roomPreset'
 import { translate } from '@/lib/language/translate'
@@ -27,11 +28,12 @@ const COPY_SUFFIXES = /(?:\s*\(Copy(?:\s*\d+)?\))+$/i
 export function makeCopyName(name: string, presets: Named): string {
   const taken = new Set(presets.map((preset) => preset.name.trim()))
   const base = name.trim().replace(COPY_SUFFIXES, '').trim() || 'Untitled'
+  const withSuffix = (suffix: string) => cutText(base, LONGEST_PRESET_NAME - suffix.length).trim() + suffix
   for (let number = 1; number <= 999; number++) {
-    const copy = number === 1 ? `${base} (Copy)` : `${base} (Copy ${number})`
+    const copy = withSuffix(number === 1 ? ' (Copy)' : ` (Copy ${number})`)
     if (!taken.has(copy)) return copy
   }
-  return `${base} (Copy ${Date.now()})`
+  return withSuffix(` (Copy ${Date.now()})`)
 }
 
 /** An imported preset keeps its name, unless another one has it. */

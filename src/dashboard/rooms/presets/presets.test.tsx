@@ -8,7 +8,7 @@ import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { exportRoomPreset, readRoomPresetFile } from './presetFile'
-import { applyCategoryDefaults, makeCopyName } from './presetRules'
+import { applyCategoryDefaults, LONGEST_PRESET_NAME, makeCopyName } from './presetRules'
 import { RoomPresetsPage, type RoomPresetsPageProps } from './RoomPresetsPage'
 import type { PresetOperations } from './usePresetActions'
 
@@ -18,6 +18,7 @@ it.each([
   ['Standup', 'Standup (Copy 2)'],
   ['Standup (copy 3) (Copy)', 'Standup (Copy 2)'],
   [' (Copy) ', 'Untitled (Copy)'],
+  ['s'.repeat(LONGEST_PRESET_NAME), `${'s'.repeat(93)} (Copy)`],
 ])('names a copy of "%s"', (name, copy) =>
   expect(makeCopyName(name, [{ name: 'Standup' }, { name: 'Standup (Copy) ' }])).toBe(copy),
 )

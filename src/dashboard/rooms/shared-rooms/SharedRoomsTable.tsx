@@ -21,7 +21,7 @@ import {
   canEditSharedRoom,
   canToggleRoom,
   getRoomAccessLabel,
-  isCoHostOf,
+  hasSmartLink,
   type RoomViewer,
 } from './roomSharing'
 
@@ -132,7 +132,7 @@ export function SharedRoomsTable({ rooms, state, onRetry, isClinic, ...context }
     ? t('Patient visit rooms assigned through your clinic workspace')
     : t('Rooms shared with you as Admin or Co-host, and rooms you were invited to host or present in')
   const hasList = state === 'loaded' || state === 'stale'
-  const hasSmartLinks = !useIsReadOnly() && rooms.some((room) => isCoHostOf(room, context.viewer))
+  const hasSmartLinks = !useIsReadOnly() && rooms.some((room) => hasSmartLink(room, context.viewer))
   const smartLinks = hasSmartLinks && (
     <Button asChild variant="outline">
       <Link to="/CoHostDashboard">

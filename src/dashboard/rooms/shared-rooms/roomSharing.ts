@@ -31,8 +31,9 @@ const isHost = (room: Room, viewer: RoomViewer) =>
 const isPresenter = (room: Room, viewer: RoomViewer) =>
   isAmong(viewer, room.presenters, room.speakers, room.presentersInvites, room.speakersInvites)
 
-/** Whether the viewer co-hosts the room, and so has a smart link to hand out. */
-export const isCoHostOf = (room: Room, viewer: RoomViewer): boolean => isAmong(viewer, room.coHosts)
+/** Whether the viewer has a smart link to hand out: as co-host of any room but one for visits. */
+export const hasSmartLink = (room: Room, viewer: RoomViewer): boolean =>
+  room.kind !== 'visit' && isAmong(viewer, room.coHosts)
 
 /** Whether the viewer has a role in somebody else's room. */
 const isRoomMember = (room: Room, viewer: RoomViewer): boolean =>

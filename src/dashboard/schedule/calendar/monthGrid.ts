@@ -5,7 +5,7 @@ import { lightFormat } from 'date-fns/lightFormat'
 import { startOfMonth } from 'date-fns/startOfMonth'
 import { startOfWeek } from 'date-fns/startOfWeek'
 import { seriesOccurrencesBetween } from '@/dashboard/sessions/series/seriesRule'
-import { parseSessionDate, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { scheduledSessionStart, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
 
 export const WEEKDAY_LABELS = [
@@ -45,9 +45,7 @@ export function buildMonthGrid(month: Date, sessions: readonly SessionRecord[]):
   }))
   const byKey = new Map(days.map((day) => [day.key, day]))
   for (const session of sessions) {
-    for (const start of seriesOccurrencesBetween(session, first, last) ?? [
-      parseSessionDate(session.scheduled_start),
-    ]) {
+    for (const start of seriesOccurrencesBetween(session, first, last) ?? [scheduledSessionStart(session)]) {
       if (start) byKey.get(dayKeyOf(start))?.entries.push({ session, start })
     }
   }

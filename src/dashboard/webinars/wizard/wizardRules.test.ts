@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { readQuestions } from '@/public/model/page/registrationQuestions'
 import { initialWebinarWizardState, type WebinarWizardState } from '@/public/model/webinar/wizardState'
 import { addCustomQuestion, changeQuestion, removeQuestion } from '../fields/registrationQuestions'
 import {
@@ -75,6 +76,17 @@ it('adds a question once, and neither relaxes nor removes a locked one', () => {
   for (const typed of ['team SIZE?', '  ']) expect(addCustomQuestion(questions, typed)).toEqual(questions)
   expect(changeQuestion(questions, 'email', { required: false, enabled: false })).toEqual(questions)
   expect(removeQuestion(removeQuestion(questions, 'email'), 'team_size')).toHaveLength(2)
+})
+
+it.each([
+  ['Name', 0],
+  ['First name', 0],
+  ['E-mail', 0],
+  ['Name 2', 1],
+  ['Name (フリガナ)', 1],
+  ['Имя ребёнка (name)', 1],
+])('the registration page asks "%s" beside its own name and email %i times', (label, times) => {
+  expect(readQuestions(addCustomQuestion(state.registration_fields, label))).toHaveLength(times)
 })
 
 describe('the settings form', () => {

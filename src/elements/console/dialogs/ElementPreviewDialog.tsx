@@ -12,7 +12,7 @@ import { rendererOf } from '../../layer/elementRenderers'
 import { PREVIEW_STAGE } from '../../layer/ElementStage'
 import type { LibraryElement } from '../../records/common/elementRecord'
 import { getElementKindMeta } from '../../records/common/kindCatalog'
-import { openOnStage } from '../../records/common/stageForm'
+import { broadcastShape, openOnStage, withoutRuntime } from '../../records/common/stageForm'
 import { isDesignerElement } from '../../records/designed/liveElementDesign'
 
 const LiveElementStage = lazyPage(async () => ({
@@ -31,9 +31,12 @@ function ElementPreviewStage({
   deckControls: HTMLElement | null
 }) {
   const t = useTranslation()
-  const [element] = useState(() => openOnStage(stored, Date.now()))
+  const isDesigned = isDesignerElement(stored)
+  // A designed card whose clock has not started stays, however soon it hides on stage.
+  const [element] = useState(() =>
+    isDesigned ? broadcastShape(stored, withoutRuntime(stored.data)) : openOnStage(stored, Date.now()),
+  )
   const [entries] = useState([{ element, preview: false }])
-  const isDesigned = isDesignerElement(element)
   const Renderer = rendererOf(element.type)?.Renderer
   if (!isDesigned && !Renderer) {
     return (

@@ -28,7 +28,7 @@ async function draftAndStore(
   { brandKit, ...request }: ShipRequest,
   folderId: string,
 ): Promise<boolean> {
-  const [{ generateWendroElement }, { PAID_DIRECTLY, whatIsOpen }] = await Promise.all([
+  const [{ generateWendroElement }, { describeDrafted, whatIsOpen }] = await Promise.all([
     import('../../wendro/generation/generateWendroElement'),
     import('../../wendro/whatIsOpen'),
   ])
@@ -45,8 +45,9 @@ async function draftAndStore(
   tab.lastShipped.set(await tab.library.elements.create(record, 'Create draft'))
   tab.note(`shipped ${getElementKindMeta(type).label} → "${name}" in ${tab.folderName(folderId)}`, 'ok')
   const open = whatIsOpen(type, data, request.prompt)
+  const advice = describeDrafted(type, data)
   if (open) toast.warning(translate(open))
-  else if (type === 'checkout') toast.info(translate(PAID_DIRECTLY))
+  else if (advice) toast.info(translate(advice))
   return true
 }
 

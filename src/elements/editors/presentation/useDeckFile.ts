@@ -10,24 +10,23 @@ import {
   buildPdfSlides,
   DECK_EXTENSIONS,
   DECK_MAX_UPLOAD_MB,
+  deckFault,
   deckKindOfAsset,
   deckKindOfType,
   isConvertibleType,
   presentationSourceType,
+  UNSUPPORTED_DECK,
   type PresentationDraft,
 } from '../../records/media/presentation'
 import { type FileRules, type PickedFile } from '../shared/files/mediaFiles'
 import { useFileUpload } from '../shared/files/useFileUpload'
 import type { ElementDraft } from '../shared/useElementDraft'
 
-const UNSUPPORTED = text(
-  'Unsupported file type. Please upload PDF, PowerPoint (.ppt, .pptx), Keynote (.key), JPG, PNG, or GIF.',
-)
 const DECK_RULES: FileRules = {
   types: [],
   extensions: DECK_EXTENSIONS,
   maxMb: DECK_MAX_UPLOAD_MB,
-  unsupported: () => UNSUPPORTED,
+  unsupported: () => UNSUPPORTED_DECK,
   tooLarge: text('This file is too large. Please upload a file under {size} MB.'),
   noAddress: text('Upload finished, but no file URL was returned. Please try again.'),
 }
@@ -117,13 +116,8 @@ export function useDeckFile({ draft, setDraft, setError }: ElementDraft<Presenta
 
   function pick({ url, name, record }: PickedFile) {
     const fileType = deckKindOfAsset(record, url)
-    if (!fileType) return setError(UNSUPPORTED)
-    if (fileType === 'presentation')
-      return setError(
-        text(
-          'Upload PowerPoint or Keynote files from your device so Halvo can convert them for stage playback.',
-        ),
-      )
+    const fault = deckFault(fileType)
+    if (!fileType || fault) return setError(fault)
     const sourceFileType = presentationSourceType(record, url, fileType)
     const convertedFrom = isConvertibleType(sourceFileType) ? sourceFileType : ''
     return void take({ fileUrl: url, fileType, sourceFileType, originalFileName: name, convertedFrom }, name)

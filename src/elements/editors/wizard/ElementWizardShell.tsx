@@ -10,6 +10,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { ElementFolder } from '../../records/common/elementRecord'
 import type { CreateFolder } from '../router/ElementEditorProps'
+import { RunningUploads } from '../shared/files/useFileUpload'
 import { FolderCard, keepEscapeInField } from './FolderCard'
 import { ScaledStagePreview } from './MockStagePreview'
 import { BottomStepBar, TopStepBar, type WizardStep } from './StepBars'
@@ -189,6 +190,8 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
   const [travel, setTravel] = useState<'forward' | 'back'>()
   const [hasTyped, setHasTyped] = useState(false)
   const leave = useUnsavedWork(hasTyped)
+  const [uploads, countUploads] = useState(0)
+  const isUploading = uploads > 0
 
   const isLast = current >= steps.length - 1
   const lacksFolder = !!onFolderChange && !!props.folderRequired && !folderId
@@ -202,7 +205,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
     props.onStepChange?.(index)
   }
   const isReachable = (index: number) =>
-    index !== current && !lacksFolder && (props.canAccessStep?.(index) ?? true)
+    index !== current && !lacksFolder && !isUploading && (props.canAccessStep?.(index) ?? true)
   const stepBar = { steps, current, isReachable, onOpen }
   const close = () => isSaving || void leave(() => props.onClose?.())
 
@@ -256,7 +259,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
                 className="element-wizard-step flex flex-col gap-6"
                 onInput={({ target }) => setHasTyped(hasTyped || isText(target))}
               >
-                {props.children}
+                <RunningUploads value={countUploads}>{props.children}</RunningUploads>
               </div>
             </div>
           </div>
@@ -264,7 +267,12 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
         </div>
         <footer className="flex items-center gap-2 border-t px-4 py-2.5 sm:px-6">
           {current > 0 && (
-            <Button type="button" variant="outline" onClick={() => onOpen(current - 1)}>
+            <Button
+              type="button"
+              variant="outline"
+              disabled={isUploading}
+              onClick={() => onOpen(current - 1)}
+            >
               <ChevronLeft aria-hidden />
               <span className="max-sm:sr-only">{t('Back')}</span>
             </Button>
@@ -280,7 +288,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
           <MainButton
             {...props}
             isLast={isLast}
-            isEnabled={canProceed && !lacksFolder}
+            isEnabled={canProceed && !lacksFolder && !isUploading}
             describedBy={showsFooterHint ? FOLDER_HINT_ID : undefined}
             onClick={() => (isLast ? props.onSave?.() : onOpen(current + 1))}
           />

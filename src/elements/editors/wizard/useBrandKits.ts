@@ -11,12 +11,17 @@ interface Options {
   refetchOnWindowFocus?: 'always'
 }
 
+/** Hosts choose the kit that new elements start from as their workspace's "Global Default". */
+const markDefault = (kits: StoredBrandKit[]): StoredBrandKit[] =>
+  kits.map((kit) => ({ ...kit, is_default: kit.is_default || kit.is_global_default }))
+
 /** The account's brand kits. */
 export const useBrandKits = (options: Options = {}) =>
   useQuery({
     queryKey: ['brandKits'],
     queryFn: () => apiClient.entities.BrandKit.list<StoredBrandKit>(),
     staleTime: 30_000,
+    select: markDefault,
     ...options,
   })
 

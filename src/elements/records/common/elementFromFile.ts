@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import type { ElementKind } from '@/lib/elements/elementKinds'
+import { deckFault, deckKindOfAsset } from '../media/presentation'
 import { firstFilled } from './brandKitStyling'
 import { fileAddressOf } from './elementRecord'
 
@@ -28,6 +29,10 @@ function elementKindOf(asset: AnyRecord): ElementKind {
   return said.includes('image') || /\.(png|jpe?g|gif|webp|svg)(\?|$)/i.test(address) ? 'image' : 'video'
 }
 
+/** Why a file of the media library cannot be shown on stage; empty when it can. */
+export const assetFault = (asset: AnyRecord): string =>
+  elementKindOf(asset) === 'presentation' ? deckFault(deckKindOfAsset(asset, fileAddressOf(asset))) : ''
+
 /** Kind and data of the element that shows a file of the media library. */
 export function elementFromAsset(asset: AnyRecord): { type: ElementKind; data: AnyRecord } {
   const type = elementKindOf(asset)
@@ -36,7 +41,7 @@ export function elementFromAsset(asset: AnyRecord): { type: ElementKind; data: A
   const { name, duration, mime_type } = asset
   const data = { name, duration, mime_type, url: address, file_url: address, fileUrl: address }
   if (type !== 'presentation') return { type, data }
-  const fileType = /\.pptx?(\?|$)/i.test(address) ? 'pptx' : 'pdf'
+  const fileType = deckKindOfAsset(asset, address)
   return {
     type,
     data: { ...data, name: name || 'Presentation', fileType, slides: [], notes: '', transition: 'fade' },

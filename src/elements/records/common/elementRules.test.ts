@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { readPoll } from '../poll'
 import { applyLeadCaptureBrandKit, applyPollBrandKit } from './brandKitStyling'
-import { elementFromAsset } from './elementFromFile'
+import { assetFault, elementFromAsset } from './elementFromFile'
 import { cssUrl, resolveElementTypeAlias } from './elementRecord'
 import { planFolderReorder, resolveElementSaveFolder } from './folderRules'
 import { listStageElementsWithPreview } from './liveElementList'
@@ -98,6 +98,17 @@ it.each([
   const element = elementFromAsset({ ...asset, id: 'asset', ownerId: 'hana' })
   expect(element.type).toBe(type)
   expect(element.data).not.toHaveProperty('ownerId')
+})
+
+it.each([
+  [{ type: 'document', url: '/files/1.docx' }, 'Unsupported file type.'],
+  [{ type: 'document', url: '/files/2.zip' }, 'Unsupported file type.'],
+  [{ url: 'https://a.example/x.pptx' }, 'Upload PowerPoint or Keynote files'],
+  [{ type: 'document', url: '/files/3.pdf', name: 'Plan.pptx' }, ''],
+  [{ type: 'document', url: '/files/4.png' }, ''],
+  [{ type: 'video', url: '/files/5.mkv' }, ''],
+])('says why %j cannot go on stage', (asset, fault) => {
+  expect(assetFault(asset).slice(0, fault.length || undefined)).toBe(fault)
 })
 
 it.each([

@@ -83,8 +83,17 @@ it('works out again what a stored deck was made from', () => {
     sourceFileType: 'pdf',
     convertedFrom: '',
   })
-  expect(notesStatusOf({ ...stored, convertedFrom: 'key' })).toBe('keynote')
   expect(deckKindOfAsset({ name: 'Q4' }, 'https://a.example/f/1.pptx?x=a.pdf')).toBe('presentation')
+})
+
+it.each([
+  [{ convertedFrom: 'key', notesStatus: 'none' }, 'keynote'],
+  [{ convertedFrom: 'ppt', notesStatus: 'none' }, 'unreadable'],
+  [{ convertedFrom: 'pptx', notesStatus: 'none' }, 'read'],
+  [{ convertedFrom: 'pptx' }, 'unread'],
+  [{ convertedFrom: 'pptx', notes: ['', 'Smile'] }, 'read'],
+])('says of the speaker notes of %j: %s', (deck, status) => {
+  expect(notesStatusOf({ fileUrl: '/a.pdf', fileType: 'pdf', slides: [{}], ...deck })).toBe(status)
 })
 
 it('shows a deck that names nothing but its file', () => {

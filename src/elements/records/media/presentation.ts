@@ -1,4 +1,5 @@
 import { firstField, idText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { extensionOf, firstText, isPdfUrl, pickFileUrl, pickImageUrl } from './files'
 
 export const DECK_MAX_UPLOAD_MB = 100
@@ -96,6 +97,19 @@ export function deckKindOfType(type: string): DeckFileKind | null {
 /** The stored file decides where it can: a name may still say "pptx" after the conversion. */
 export const deckKindOfAsset = (asset: unknown, address: string): DeckFileKind | null =>
   deckKindOfType(extensionOf(address)) ?? deckKindOfType(firstType(presentationTypeHints(asset)))
+
+export const UNSUPPORTED_DECK = text(
+  'Unsupported file type. Please upload PDF, PowerPoint (.ppt, .pptx), Keynote (.key), JPG, PNG, or GIF.',
+)
+
+/** Why the stage cannot show a file of this kind as a deck; empty when it can. */
+export function deckFault(kind: DeckFileKind | null): string {
+  if (kind === 'presentation')
+    return text(
+      'Upload PowerPoint or Keynote files from your device so Halvo can convert them for stage playback.',
+    )
+  return kind ? '' : UNSUPPORTED_DECK
+}
 
 export function buildImageSlide(address: string, originalName: string): PresentationSlide {
   return { image_url: address, imageUrl: address, url: address, order: 0, index: 0, notes: '', originalName }
@@ -210,5 +224,8 @@ export function notesStatusOf(data: unknown): NotesStatus {
   const reported = NOTES_STATUSES.find((status) => status === notesStatus)
   if (reported) return reported
   if (!convertedFrom || speakerNotesOf(data).some(Boolean)) return 'read'
-  return convertedFrom === 'key' ? 'keynote' : 'unread'
+  if (convertedFrom === 'key') return 'keynote'
+  if (convertedFrom === 'ppt') return 'unreadable'
+  // "none": the file has been read, and its speaker noted nothing.
+  return notesStatus === 'none' ? 'read' : 'unread'
 }

@@ -79,6 +79,13 @@ it('carries on after the authority has reloaded, and never follows its own late 
   expect(player.at).toBe(50.2)
 })
 
+it('plays on for the room when the authority’s own copy fails', async () => {
+  const { shared, sent } = copyOf({ ...AUTHORITY, runtime: { isPlaying: true, currentTime: 40, seq: 1 } })
+  await vi.advanceTimersByTimeAsync(0)
+  shared.hear({ error: 'Failed to load video', isPlaying: false })
+  expect(sent.map(({ isPlaying }) => isPlaying)).toEqual([true])
+})
+
 it('ends with everybody paused when a co-host’s pause crosses a report', async () => {
   const host = copyOf(AUTHORITY)
   const cohost = copyOf({ isHost: true, runtime: host.sent[0] })

@@ -116,7 +116,8 @@ export class SharedVideo {
     if (!this.view.get().isLoaded) return undefined
     const { end_at } = this.#inputs.video.playback
     if (ended || (end_at !== null && (news.currentTime ?? 0) >= end_at)) return this.#reachEnd()
-    if (!this.#inputs.isBroadcastAuthority) return undefined
+    // If this copy fails, only this one stops: the room's video goes on.
+    if (news.error || !this.#inputs.isBroadcastAuthority) return undefined
     // Only a real change of state goes to the room: a jump or a wait for data is not a pause.
     const hasChanged = !sample && news.isPlaying !== undefined && news.isPlaying !== this.#shared.isPlaying
     if (hasChanged) return this.#publish({ isPlaying: news.isPlaying })

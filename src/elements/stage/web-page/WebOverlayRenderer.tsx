@@ -4,6 +4,7 @@ import { normalizeWebOverlayConfig, type WebOverlayPayload } from '@/elements/re
 import { useTranslation } from '@/lib/language/translate'
 import { normalizePublicHttpsUrl } from '@/lib/links/publicHttpsUrl'
 import { cn } from '@/lib/look/classNames'
+import { getAuthToken } from '@/lib/session/tokenStore'
 import { TILE_SELECTOR } from '@/stage/chrome'
 import { StageFrameLayer } from '@/stage/geometry/StageFrameLayer'
 import { PageFrame } from './PageFrame'
@@ -51,6 +52,8 @@ export default function WebOverlayRenderer({
   const config = normalizeWebOverlayConfig(element)
   const url = normalizePublicHttpsUrl(config.url)
   const { view } = stage
+  // Who puts a page on stage sees it before the room has given its token: without an account, only that lets it be checked.
+  const canBeChecked = !!getAuthToken() || !!element.data._webProxyToken
   const isLive = view === 'host' || view === 'attendee'
   const dimming = config.styling.backdrop_enabled ? config.styling.backdrop_strength / 100 : 0
   return (
@@ -74,7 +77,7 @@ export default function WebOverlayRenderer({
         <div className="absolute" style={webOverlayFrameStyle(config)}>
           {url ? (
             <PageFrame
-              key={`${config.mode} ${url}`}
+              key={`${config.mode} ${url} ${canBeChecked}`}
               {...{ element, stage, url, config }}
               isInteractive={isWebOverlayInteractive(config, view, allowInteractionInPreview)}
             />

@@ -4,7 +4,7 @@ import { ELEMENT_KINDS, type ElementKind } from '@/lib/elements/elementKinds'
 import { getWendroTypeEntry, WENDRO_TYPE_CATALOG } from '../catalogue/wendroTypeCatalog'
 import { resolveWendroType, WENDRO_CONTENT_TYPES, type WendroContentType } from '../catalogue/wendroTypes'
 import { parseWendroDuration } from '../reading/requestWords'
-import { whatIsOpen } from '../whatIsOpen'
+import { describeDrafted, whatIsOpen } from '../whatIsOpen'
 import { buildWendroElementDirect, buildWendroModelData } from './buildWendroElement'
 import { deriveWendroElementName } from './elementName'
 
@@ -140,4 +140,12 @@ test.each([
   const { data } = buildWendroElementDirect('crypto_ticker', request)
   expect(data).toMatchObject({ coins: expect.arrayContaining(['bitcoin', 'ethereum']) })
   expect(whatIsOpen('crypto_ticker', data, request) !== null).toBe(isAsked)
+})
+
+test.each([
+  ['', true],
+  ['https://example.com/bowls', false],
+])('a banner whose button leads to "%s" is stored with a word about it: %s', (url, isTold) => {
+  const data = fromModel('cta', { headline: 'Bowls', buttons: [{ text: 'Claim offer', url }] })
+  expect(describeDrafted('cta', data) !== null).toBe(isTold)
 })

@@ -62,7 +62,8 @@ export function buildWendroLeaderboard(request: string, name: string) {
 }
 
 const MOST_SEGMENTS = 8
-const WHEEL_ORDER = /^[^,:\n]*\b(?:wheel|raffle|winner)\b(?:\s+(?:between|among|from|of)\b)?/i
+const WHEEL_ORDER =
+  /^[^,:\n]*\b(?:wheel|raffle|winner|r[uo]leta|sortei?o)\b(?:\s+(?:between|among|from|of|con|com|entre|para)\b)?/i
 const WHEEL_WORDS = /\b(?:spin\s*wheel|giveaway|winner|picker|discount|reward|wheel|for)\b/gi
 const REWARD_WORDS = /\b(?:discount|coupon|promo|reward|prize|shipping|gift|bonus|offer|credit)\b|[%$]/i
 const PEOPLE_WORDS =
@@ -91,11 +92,14 @@ const codeFor = (reward: string) =>
     ? cutText(reward.toUpperCase().replaceAll(/[^A-Z\d]/g, ''), 12)
     : ''
 
-const wheelItemsOf = (request: string) =>
-  itemsOf(request.replace(WHEEL_ORDER, ''))
+function wheelItemsOf(request: string): readonly string[] {
+  const items = itemsOf(request.replace(WHEEL_ORDER, ''))
     .map((item) => item.replaceAll(WHEEL_WORDS, '').trim())
     .filter(Boolean)
     .slice(0, MOST_SEGMENTS)
+  const names = items.map((item) => item.replace(/^with (?:the names (?:of )?)?/i, ''))
+  return names.every(isName) ? names : items
+}
 
 /** Whether the wheel would show samples, because the request names no segments. */
 export const lacksSegments = (request: string): boolean => wheelItemsOf(request).length <= 1

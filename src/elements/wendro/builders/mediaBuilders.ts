@@ -6,7 +6,7 @@ import { readAudio } from '../../records/media/audio'
 import { extensionOf, isPdfUrl } from '../../records/media/files'
 import { readImage, toImagePayload } from '../../records/media/image'
 import { addressFields } from '../../records/media/playback'
-import { readPresentation } from '../../records/media/presentation'
+import { deckFault, deckKindOfAsset, readPresentation } from '../../records/media/presentation'
 import { readVideo } from '../../records/media/video'
 import { mediaKindFromUrl, nameFromUrl } from '../reading/requestLinks'
 import { wendroInputError } from '../wendroRequest'
@@ -58,11 +58,13 @@ function buildWendroImage({ name, link, file }: MediaSource) {
   }
 }
 
+/** Refuses what the stage cannot show as slides. A link without an ending may well lead to a PDF. */
 function presentationFileType(link: string, file: unknown): string {
-  const said = assetKindText(recordOf(file))
-  if (said.includes('pdf') || isPdfUrl(link)) return 'pdf'
-  if (said.includes('ppt') || extensionOf(link).startsWith('ppt')) return 'pptx'
-  return said.includes('image') || mediaKindFromUrl(link) === 'image' ? 'image' : 'pdf'
+  if (mediaKindFromUrl(link) === 'image') return 'image'
+  const kind = deckKindOfAsset(file, link)
+  const fault = (file || kind) && deckFault(kind)
+  if (fault) throw wendroInputError(fault)
+  return kind ?? 'pdf'
 }
 
 /** A deck without slides: the stage counts the pages of its file. */

@@ -10,6 +10,7 @@ afterEach(() => vi.unstubAllGlobals())
 const modelSays = (answer: object) => fakeApiAnswer({ response: JSON.stringify(answer) })
 const promptOf = ([sent]: SentRequest[]) => textOf(recordOf(sent?.body).prompt)
 const POSTER = { name: 'Poster', type: 'image', file_url: 'https://files.example/a1.png' }
+const LETTER = { name: 'Letter', type: 'document', file_url: 'https://files.example/a2.docx' }
 
 describe('without the model', () => {
   test.each<[WendroRequest, object]>([
@@ -54,6 +55,8 @@ describe('without the model', () => {
     [{ type: 'video', prompt: 'example.com/a.mp3' }, 'Choose a source link that matches'],
     [{ type: 'qr', prompt: 'https://ann:secret@example.com' }, 'Add the link you want people to scan.'],
     [{ type: 'slides', prompt: 'the roadmap' }, 'Slides need a PDF URL'],
+    [{ type: 'slides', prompt: 'example.com/plan.pptx' }, 'Upload PowerPoint or Keynote files'],
+    [{ intent: 'show', sourceAsset: LETTER }, 'Unsupported file type.'],
   ])('%j is refused', async (request, message) => {
     await expect(generateWendroElement(request)).rejects.toMatchObject({
       code: 'WENDRO_INPUT',

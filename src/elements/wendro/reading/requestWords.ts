@@ -19,15 +19,23 @@ export function wordsOf(value: unknown): string {
     : ''
 }
 
-/** The items of a list that was written as a sentence. */
+/** The items of a list that was written as a sentence. In upper case, "Y" and "E" are items themselves. */
 export const splitWendroList = (words: string): string[] =>
   words
-    .split(/\band\b|[,.|\r\n]/i)
+    .split(/\b(?:[Aa]nd|AND)\b| [ye] |[,.|\r\n]/)
     .map((item) => item.trim())
     .filter(Boolean)
 
-const COMMAND =
-  /^\s*(?:(?:please|can you|could you|let['’]?s|i (?:want|need)(?: to)?|i['’]d like(?: to)?) )*(?:(?:add|create|make|build|start|set(?: up)?|run|launch|put(?: up)?|show|display|give (?:me|us)|do|open) )?(?:an?|the|our|my) /i
+const ENGLISH_ORDER =
+  "(?:(?:please|can you|could you|let['’]?s|i (?:want|need)(?: to)?|i['’]d like(?: to)?) )*(?:(?:add|create|make|build|start|set(?: up)?|run|launch|put(?: up)?|show|display|give (?:me|us)|do|open) )?(?:an?|the|our|my)"
+const SPANISH_ORDER =
+  '(?:por favor,? )?(?:quiero|crear?|haz|añade|agrega|pon|muestra|inicia|lanza) (?:una?|el|la|mi|nuestr[oa])'
+const PORTUGUESE_ORDER =
+  '(?:por favor,? )?(?:quero|criar?|crie|faça|adicione|coloque|mostre|inicie|lance) (?:uma?|o|a)(?: (?:meu|minha|noss[oa]))?'
+const COMMAND = new RegExp(
+  String.raw`^\s*(?:${[ENGLISH_ORDER, SPANISH_ORDER, PORTUGUESE_ORDER].join('|')}) `,
+  'i',
+)
 
 /** A request without the order that opens it: "5 minute timer" for "Please set a 5 minute timer". */
 export const withoutCommand = (request: string): string => request.replace(COMMAND, '')

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { wait } from '@/lib/async/wait'
 import type { User } from '@/lib/session/user'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { readTabDevices, writeTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
@@ -84,6 +85,23 @@ test('a failed switch keeps the old camera, shown as on', async () => {
     ["Couldn't switch camera"],
   ])
   expect(preview.state.get().camera.deviceId).toBe('front')
+})
+
+test('a phone lets go of a camera that was still opening when another was chosen', async () => {
+  const browser = laptop()
+  Object.assign(navigator, { userAgent: 'Android Mobile' })
+  const capture = browser.getUserMedia.getMockImplementation()!
+  const alreadyOpen: string[] = []
+  browser.getUserMedia.mockImplementation(async (wish) => {
+    if (wish.video) alreadyOpen.push(...browser.open())
+    await wait(1_000)
+    return capture(wish)
+  })
+  const { preview } = await openPreview()
+  preview.select('camera', 'desk')
+  await settle(5_000)
+  expect(browser.open()).toEqual(['desk', 'mic'])
+  expect(alreadyOpen).not.toContain('front')
 })
 
 test('what is off holds no device, however fast the switches move', async () => {

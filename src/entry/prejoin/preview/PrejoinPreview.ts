@@ -54,6 +54,9 @@ const SHORTEST_LIFE_MS = 2000
 
 const LIST_OF = { camera: 'cameras', microphone: 'microphones' } as const
 
+/** A phone opens one camera at a time. */
+const opensOneAtATime = (kind: CaptureKind) => kind === 'camera' && isMobileRuntime()
+
 function release(track: MediaStreamTrack | null) {
   if (!track || isHeldForHandOff(track)) return
   if (track.kind === 'video') disposeCustomCameraTrack(track)
@@ -214,8 +217,7 @@ export class PrejoinPreview {
     if (device.track && device.deviceId === deviceId) return
     this.#patch(kind, { deviceId })
     if (!device.isWanted) return
-    // A phone opens one camera at a time.
-    if (kind === 'camera' && isMobileRuntime()) this.#install(kind, null)
+    if (opensOneAtATime(kind)) this.#install(kind, null)
     this.#acquire([kind], deviceId)
   }
 
@@ -252,7 +254,8 @@ export class PrejoinPreview {
     let track = result && 'track' in result ? result.track : null
     if (track && kind === 'microphone') track = await avoidContinuityMicrophone(track, preferredId)
     const isOwed = this.#owed.has(kind)
-    if (this.#life.aborted || !this.#device(kind).isWanted) release(track)
+    const makesWay = isOwed && opensOneAtATime(kind)
+    if (this.#life.aborted || !this.#device(kind).isWanted || makesWay) release(track)
     else if (track) this.#install(kind, track)
     // There is no result if the device was off when its turn came. It has been switched on again
     // since.

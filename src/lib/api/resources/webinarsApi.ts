@@ -208,21 +208,11 @@ const registrantCalls = {
   ): Promise<Answer> =>
     apiRequest<Answer>('PATCH', hostedPath(webinarId, 'registrants', registrantId, 'note'), { note }),
 
+  /** A message that is sent again under the same `requestKey`, since its answer was lost, reaches nobody twice. */
   messageRegistrants: <Answer = AnyRecord>(
     webinarId: string,
-    {
-      emails,
-      subject,
-      body,
-      html,
-    }: { emails: readonly string[]; subject: string; body: string; html?: string },
-  ): Promise<Answer> =>
-    apiRequest<Answer>('POST', hostedPath(webinarId, 'registrants', 'message'), {
-      emails,
-      subject,
-      body,
-      html,
-    }),
+    message: { emails: readonly string[]; subject: string; body: string; html?: string; requestKey?: string },
+  ): Promise<Answer> => apiRequest<Answer>('POST', hostedPath(webinarId, 'registrants', 'message'), message),
 
   addRegistrant: <Answer = AnyRecord>(webinarId: string, data: object = {}): Promise<Answer> =>
     apiRequest<Answer>('POST', hostedPath(webinarId, 'registrants'), data),

@@ -40,7 +40,7 @@ export function FailedRecordingsDialog({ open, onClose }: { open: boolean; onClo
               <p className="text-xs text-muted-foreground">
                 {user?.email || t('Unknown user')} {t('· meeting')} {meetingId || t('unknown')}
               </p>
-              {reason && <ErrorText>{reason}</ErrorText>}
+              {reason && <ErrorText>{t(reason)}</ErrorText>}
             </li>
           ))}
         </ul>

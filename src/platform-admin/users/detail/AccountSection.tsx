@@ -30,7 +30,8 @@ function UserProfileForm({
 }: AccountProps) {
   const t = useTranslation()
   const draft = useDraft({ name, email, username, phone, companyName })
-  const save = useUserChange(id, () => platformAdminApi.updateProfile(id, draft.values))
+  // Untouched fields are left out: the customer may have changed them meanwhile.
+  const save = useUserChange(id, () => platformAdminApi.updateProfile(id, draft.changes))
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (await save.run()) draft.settle(draft.changes)

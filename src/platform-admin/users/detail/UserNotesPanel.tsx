@@ -44,7 +44,9 @@ export function UserNotesPanel({ userId, notes, canWrite }: UserNotesPanelProps)
         icon={Plus}
         label={t('Add note')}
         disabled={!canWrite || !typed.trim() || add.isBusy}
-        onClick={() => void add.run().then((isAdded) => isAdded && setTyped(''))}
+        onClick={() =>
+          void add.run().then((isAdded) => isAdded && setTyped((now) => (now === typed ? '' : now)))
+        }
       />
       <EntryList
         entries={notes}

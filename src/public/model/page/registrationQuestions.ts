@@ -19,7 +19,7 @@ export function readQuestions(list: unknown): RegistrationQuestion[] {
   return listOf(list).flatMap((entry, position) => {
     if (!isRecord(entry) || entry.enabled === false || entry.locked === true) return []
     const id = firstText(entry, 'id', 'field_id') || `field_${position + 1}`
-    if (IDENTITY_KEYS.has(id.toLowerCase().replace(/[^a-z]/g, ''))) return []
+    if (IDENTITY_KEYS.has(id.toLowerCase().replace(/[^\p{L}\p{N}]/gu, ''))) return []
     return {
       id,
       label: firstText(entry, 'label', 'name') || id,

@@ -448,9 +448,9 @@ describe('recovery', () => {
     expect(session.state()).toMatchObject({ micSilenceFailed: false, micRecoveryProven: true })
   })
 
-  it.each([true, false])(
-    'gives the microphone to a phone call, and takes it back unless muted meanwhile (%s)',
-    async (isMuted) => {
+  it.each(['muted', 'moved to the audience and back', null])(
+    'gives the microphone to a phone call, and takes it back unless its owner was %s',
+    async (meanwhile) => {
       const session = await startOnAir()
       await session.setExternalAudioFocusInterrupted(true)
       await session.toggleMute({ muted: false })
@@ -458,9 +458,11 @@ describe('recovery', () => {
         ['cam-1'],
         expect.stringContaining('phone call'),
       ])
-      if (isMuted) await session.forceMute()
-      expect(await session.setExternalAudioFocusInterrupted(false)).toBe(!isMuted)
-      expect(session.heard()).toEqual(isMuted ? [] : ['mic-1'])
+      if (meanwhile === 'muted') await session.forceMute()
+      else if (meanwhile)
+        for (const microphoneAllowed of [false, true]) session.inputs.patch({ microphoneAllowed })
+      expect(await session.setExternalAudioFocusInterrupted(false)).toBe(!meanwhile)
+      expect(session.heard()).toEqual(meanwhile ? [] : ['mic-1'])
     },
   )
 

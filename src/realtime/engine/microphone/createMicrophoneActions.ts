@@ -20,6 +20,8 @@ const isHeard = (engine: Engine, microphone: Microphone) =>
 /** A phone call takes the microphone, and gives it back as it was. */
 function createPhoneCall(engine: Engine, microphone: Microphone) {
   let restoresMicrophone = false
+  // Whoever may no longer speak comes back muted, even if they may again by the end of the call.
+  engine.inputs.subscribe(() => void (restoresMicrophone &&= microphone.isAllowed))
 
   const setInterrupted: MicrophoneActions['setExternalAudioFocusInterrupted'] = async (
     interrupted,

@@ -1,11 +1,12 @@
 import { isSameUid } from '@protocol/mediaUids'
 import { wait } from '@/lib/async/wait'
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { logger } from '@/lib/logging/logger'
 import { isJoinTimeout } from '@/realtime/local-media/publishing/boundedCalls'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { ClientBinding, Engine } from '../core/Engine'
 import { fetchFreshToken } from '../joining/enterChannel'
-import { TOKEN_RENEWAL_DELAYS_MS } from '../timings'
+import { FRESH_TOKEN_TIMEOUT_MS, TOKEN_RENEWAL_DELAYS_MS } from '../timings'
 import type { NetworkRejoin } from './NetworkRejoin'
 
 /** Renews the media token before it runs out, and hands the client a token that the page brings by itself. */
@@ -27,7 +28,10 @@ export function keepTokenFresh(engine: Engine, rejoin: NetworkRejoin) {
 
   async function handOver(token: string, isCurrent: () => boolean) {
     if (!isCurrent() || token === engine.token) return
-    await engine.client?.renewToken(token)
+    // A call that hangs would keep the lock, and nobody could rejoin any more.
+    const renewing = engine.client?.renewToken(token)
+    if (renewing && (await withDeadline(renewing, FRESH_TOKEN_TIMEOUT_MS)) === TIMED_OUT)
+      throw new Error('The client did not take the token in time.')
     if (isCurrent()) engine.token = token
   }
 

@@ -160,6 +160,17 @@ it('renews a token without a break, and rejoins when renewing fails four times',
   ])
 })
 
+it('comes back from a cut line though a renewal of its token was never answered', async () => {
+  const anna = await meeting()
+  anna.network.faults.renewToken = 'hangs'
+  anna.client().events.tell('token-privilege-will-expire')
+  await anna.waits()
+  await anna.losesNetwork()
+  await anna.waits(10_000)
+  await anna.regainsNetwork()
+  expect([anna.sends(), anna.sees()]).toEqual([['audio', 'video'], [BEN]])
+})
+
 it('rejoins once, with a new client, when a call hangs for half a minute', async () => {
   const anna = await meeting()
   anna.network.faults.subscribe = 'hangs'

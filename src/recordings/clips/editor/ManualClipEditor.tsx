@@ -81,6 +81,8 @@ function TagsField({ form: { tags }, change }: FormProps) {
 function ClipFields({ form, change, folders }: FormProps & { folders: readonly RecordingFolder[] }) {
   const t = useTranslation()
   const isCustom = form.platform === 'custom'
+  // A team member edits the owner's clip, and sees none of the owner's folders.
+  const isInUnknownFolder = form.folderId !== '' && !folders.some(({ id }) => id === form.folderId)
   const choosePlatform = (platform: ClipPlatformId) =>
     change({ platform, ratio: platform === 'custom' ? form.ratio : CLIP_PLATFORMS[platform].ratio })
   return (
@@ -125,13 +127,15 @@ function ClipFields({ form, change, folders }: FormProps & { folders: readonly R
         />
       </div>
       {form.ratio !== '16:9' && <UncroppedNote />}
-      <FolderField
-        label={t('Folder (Optional)')}
-        placeholder={t('Select a folder...')}
-        folders={folders}
-        value={form.folderId}
-        onChange={(folderId) => change({ folderId })}
-      />
+      {!isInUnknownFolder && (
+        <FolderField
+          label={t('Folder (Optional)')}
+          placeholder={t('Select a folder...')}
+          folders={folders}
+          value={form.folderId}
+          onChange={(folderId) => change({ folderId })}
+        />
+      )}
       <TagsField form={form} change={change} />
     </div>
   )

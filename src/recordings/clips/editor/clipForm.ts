@@ -65,6 +65,7 @@ export function needsNewCut({ trim, ratio, platform }: ClipForm, clip: Repurpose
   )
 }
 
+/** What is stored of the form. Only a new clip, or one that is to be cut again, names a status: "pending" asks for the cut. */
 export function toClipDraft(form: ClipForm, { recording, clip }: EditorSubject): ClipDraft {
   const isCutAgain = clip && needsNewCut(form, clip)
   return {
@@ -77,7 +78,7 @@ export function toClipDraft(form: ClipForm, { recording, clip }: EditorSubject):
     // Null, not absent: an update keeps the fields that it does not name.
     folder_id: form.folderId || null,
     tags: form.tags,
-    status: clip && !isCutAgain ? clip.status : 'pending',
+    ...((!clip || isCutAgain) && { status: 'pending' }),
     ...(isCutAgain && { file_url: null, fileUrl: null }),
   }
 }

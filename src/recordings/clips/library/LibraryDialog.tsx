@@ -1,6 +1,10 @@
 import { isRecord, listOf, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { ReadFailure } from '@/components/ui/ReadFailure'
+import { TitledDialog } from '@/components/ui/TitledDialog'
 import { apiClient } from '@/lib/api/apiClient'
+import { useTranslation } from '@/lib/language/translate'
+import { isFinalRefusal } from '@/lib/api/ApiError'
 import { useRecordingFolders } from '../../folders/recordingFolders'
 import { RecordingVideoPlayer } from '../../player/RecordingVideoPlayer'
 import { isViewOnly, normalizeRecording } from '../../record/recording'
@@ -16,8 +20,9 @@ const OFFERED_RECORDINGS = 100
 
 export type OpenDialog = { name: ClipDialogName; clip: RepurposedClip } | { name: 'generate' }
 
-/** Opens once the clip's recording is read. Without it the clip is edited without a picture. */
+/** Opens once the clip's recording is read. Where that is gone, the clip is edited without a picture. */
 function EditClip({ clip, onClose }: { clip: RepurposedClip; onClose: () => void }) {
+  const t = useTranslation()
   const refresh = useRefreshClips()
   const folders = useRecordingFolders().data
   const recording = useQuery({
@@ -25,11 +30,28 @@ function EditClip({ clip, onClose }: { clip: RepurposedClip; onClose: () => void
     queryFn: ({ signal }) =>
       recordingDetailRequest(recordingPath(clip.recording_id ?? ''), { signal }).then(
         (answer) => normalizeRecording(recordOf(answer.recording)),
-        () => null,
+        (failure: unknown) => {
+          if (isFinalRefusal(failure)) return null
+          throw failure
+        },
       ),
     gcTime: 0,
+    // Whoever has pressed "Edit" reads at once that it failed.
+    retry: false,
   })
-  if (recording.isPending) return null
+  // Once the editor is open it stays: a later read that fails must not take what was typed.
+  if (recording.data === undefined) {
+    if (recording.errorUpdateCount === 0) return null
+    return (
+      <TitledDialog title={t('Edit Clip')} onClose={onClose}>
+        <ReadFailure
+          message={t('Could not load this recording')}
+          onRetry={recording.refetch}
+          isRetrying={recording.isFetching}
+        />
+      </TitledDialog>
+    )
+  }
   return (
     <ManualClipEditor
       clip={clip}

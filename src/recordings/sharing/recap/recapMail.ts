@@ -7,6 +7,7 @@ import {
   recordOf,
   textOf,
 } from '@protocol/fields'
+import type { KeyHeader } from '@/components/actions/useSendOnce'
 import { requestJson } from '@/lib/api/requestJson'
 import { text, translate } from '@/lib/language/translate'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
@@ -95,10 +96,16 @@ export interface Recap {
   appName: string
 }
 
-function buildRecapMail({ session, message, summary, lines, link, appName }: Recap): {
+interface RecapMail {
+  to: string
   subject: string
   html: string
-} {
+}
+
+export function writeRecapMail(
+  recipients: readonly string[],
+  { session, message, summary, lines, link, appName }: Recap,
+): RecapMail {
   const { custom_session_name, roomId, startDate: date } = session
   const title = translate('Meeting Recap: {name}', {
     name: custom_session_name || roomId || translate('Meeting'),
@@ -115,15 +122,16 @@ function buildRecapMail({ session, message, summary, lines, link, appName }: Rec
     tag('p', 'color:#999;font-size:12px', translate('Sent via {appName}', { appName })),
   ]
   return {
+    to: recipients.join(','),
     subject: date ? `${title} - ${date}` : title,
     html: `<div style="font-family:Arial,sans-serif;max-width:600px;margin:0 auto">${body.filter(Boolean).join('')}</div>`,
   }
 }
 
-export async function sendRecapMail(recipients: readonly string[], recap: Recap): Promise<void> {
-  await requestJson('/integrations/send-email', {
+export const sendRecapMail = (body: RecapMail, headers: KeyHeader) =>
+  requestJson('/integrations/send-email', {
     method: 'POST',
-    body: { to: recipients.join(','), ...buildRecapMail(recap) },
+    body,
+    headers,
     fallbackText: text('Email send failed ({status})'),
   })
-}

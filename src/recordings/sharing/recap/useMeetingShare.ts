@@ -1,11 +1,19 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { describeFailure } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { useTranslation } from '@/lib/language/translate'
 import { isPastExpiry } from '../../record/recording'
 import { copyRecordingShareLink, publishRecordingShare, recordingShareUrl } from '../shareLinks'
 import { useBriefly } from '../useBriefly'
-import { type MeetingSession, readRecipients, type Recap, recapExpiryOf, sendRecapMail } from './recapMail'
+import {
+  type MeetingSession,
+  readRecipients,
+  type Recap,
+  recapExpiryOf,
+  sendRecapMail,
+  writeRecapMail,
+} from './recapMail'
 
 const SENT_SHOWN_MS = 2_000
 
@@ -25,6 +33,7 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
   const [mail, setMail] = useState<'draft' | 'sending' | 'sent'>('draft')
   const [error, setError] = useState('')
   const [isCopied, showCopied] = useBriefly()
+  const sendOnce = useSendOnce('recap', sendRecapMail, () => {})
   const isOpen = useRef(true)
   const close = useEffectEvent(onClose)
   useEffect(() => {
@@ -88,7 +97,7 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
     try {
       const link = withRecording ? recordingShareUrl({ token: await ensureToken() }) : null
       if (!isOpen.current) return
-      await sendRecapMail(recipients, { ...content, session, link, appName })
+      await sendOnce(writeRecapMail(recipients, { ...content, session, link, appName }))
       setMail('sent')
     } catch (failure) {
       setMail('draft')

@@ -123,6 +123,8 @@ function Expiration({ sharing: { form, edit }, recording }: { sharing: Sharing; 
               {...field}
               type="date"
               min={tomorrow}
+              // Without it, browsers take years of six digits.
+              max="9999-12-31"
               value={form.expires_at ?? ''}
               onChange={({ target }) => edit({ expires_at: target.value || null })}
             />

@@ -115,6 +115,8 @@ const PANEL_DEFAULTS = {
   ...PANEL_LOOK,
   lowerThirdName: '',
   lowerThirdTitle: '',
+  /** The media uid of the host for whom the words were written; empty for whoever hosts. */
+  lowerThirdHostUid: '',
   generatedBgUrl: '',
   activeBackground: '',
 }

@@ -23,6 +23,13 @@ export function isHostTile(tile: TileFacts | null | undefined, host: HostIdentit
 export const showsHostLogo = (tile: TileFacts, branding: Partial<LiveBranding>, host?: HostIdentity) =>
   !!branding.showLogo && !!branding.logoUrl && isHostTile(tile, host)
 
+/** Whether the tile carries the words that were written for the host. Whoever stands in for them keeps their own name. */
+export const showsHostWords = (tile: TileFacts, branding: Partial<LiveBranding>, host: HostIdentity = {}) =>
+  !!branding.showLowerThird &&
+  !!branding.lowerThirdName &&
+  (!branding.lowerThirdHostUid || branding.lowerThirdHostUid === host.hostAgoraUid) &&
+  isHostTile(tile, host)
+
 const uidOf = (tile: TileFacts) => idText(tile.rawUid ?? tile.uid ?? tile.id)
 const rankOf = (tile: TileFacts) => `${normalizePermissionRole(tile.role) === 'owner' ? 0 : 1}:${uidOf(tile)}`
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { getLayoutConfig } from '../layouts/layoutConfigs'
-import { isHostTile, resolveHostTileInfo } from './hostTile'
+import { isHostTile, resolveHostTileInfo, showsHostWords } from './hostTile'
 import { initialsOf } from './initialsOf'
 import type { TileFacts } from './TileFacts'
 import { mergeTileMarks } from './tileMarks'
@@ -72,6 +72,12 @@ describe('the host', () => {
     [[tile('30', { role: 'owner', isReconnecting: true }), tile('7')], 'gone'],
   ])('is picked alike on every screen when the named one is away', (tiles, uid) => {
     expect(resolveHostTileInfo(tiles, { hostAgoraUid: 'gone' }).hostAgoraUid).toBe(uid)
+  })
+
+  it('leaves the words that were written for them to nobody who stands in or hosts after them', () => {
+    const branding = { showLowerThird: true, lowerThirdName: 'Ada', lowerThirdHostUid: '20' }
+    const wears = (uid: string) => showsHostWords(tile(uid), branding, { hostAgoraUid: uid })
+    expect([wears('20'), wears('7')]).toEqual([true, false])
   })
 })
 

@@ -123,7 +123,7 @@ it('the laser is seeded, reports the first and last of a burst, and hides beside
   for (let x = 1; x <= 10; x++) does('pointerMove', x)
   vi.advanceTimersByTime(32)
   does('pointerMove', 20)
-  does('pointerMove', 120)
+  for (const beside of [120, 130]) does('pointerMove', beside)
   vi.advanceTimersByTime(100)
   expect(reports).toMatchObject([
     { x: 0.5, seed: true },

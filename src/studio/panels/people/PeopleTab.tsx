@@ -78,7 +78,11 @@ export default function PeopleTab() {
       head={canManage && <HostTools />}
       waitingGuests={
         canManage && (
-          <WaitingGuestList guests={waitingGuestsOf(studio)} autoAdmitRegistered={autoAdmitRegistered} />
+          <WaitingGuestList
+            guests={waitingGuestsOf(studio)}
+            view={peopleOf(studio).view}
+            autoAdmitRegistered={autoAdmitRegistered}
+          />
         )
       }
     />

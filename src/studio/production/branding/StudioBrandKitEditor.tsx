@@ -94,13 +94,16 @@ function KitChoice({ branding, onChange }: BrandingProps) {
   const t = useTranslation()
   const { data: kits = [] } = useBrandKits({ refetchOnWindowFocus: 'always' })
   if (kits.length === 0) return null
-  const options = kits.map(({ id, name }) => ({ value: id, label: name || t('Unnamed Kit') }))
+  const options = kits.map((kit) => {
+    const name = kit.name || t('Unnamed Kit')
+    return { value: kit.id, label: kit.is_default ? t('{name} (Default)', { name }) : name }
+  })
   const chosen = kits.find(({ id }) => id === branding.brandKitId)
   return (
     <SelectField
       label={t('Brand Kit')}
       value={chosen?.id ?? 'none'}
-      options={[{ value: 'none', label: t('Default brand') }, ...options]}
+      options={[{ value: 'none', label: t('Standard look') }, ...options]}
       onChange={(id) =>
         onChange(
           brandingOfChosenKit(

@@ -1,7 +1,9 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { brandingOf } from './brandingOf'
 import { StudioBrandKitEditor } from './StudioBrandKitEditor'
@@ -32,6 +34,20 @@ it("keeps what is being typed against a late echo, and another host's change wit
   vi.advanceTimersByTime(2_000)
   room.patch({ liveBrandKit: { lowerThirdName: 'Nora' } })
   expect(current.get().lowerThirdName).toBe('Nora')
+})
+
+it.each([
+  ['owner', '20'],
+  ['admin', ''],
+] as const)('a lower third that the hosting %s types is for the uid "%s"', (standing, uid) => {
+  const { studio } = createTestStudio({
+    as: 'host',
+    entry: { room: { ...readStudioRoom('demo'), standing } },
+    room: { snapshot: { ...EMPTY_SNAPSHOT, hostAgoraUid: '20' } },
+  })
+  const { current, change } = brandingOf(studio)
+  change({ lowerThirdName: 'Hana' })
+  expect(current.get().lowerThirdHostUid).toBe(uid)
 })
 
 it.each([200, 5_000])('sends again what was changed during a break of %d ms', (breakMs) => {

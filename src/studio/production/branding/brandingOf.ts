@@ -13,7 +13,7 @@ const ECHO_MS = 1_500
 const MOST_REPEATS = 20
 
 /** The room's brand as this host edits it: changes show at once and reach the room a few times a second. */
-export const brandingOf = studioPart(({ room }) => {
+export const brandingOf = studioPart(({ room, role }) => {
   let heard = room.get().liveBrandKit
   let ownFields: Partial<StageBranding> = {}
   let sending: ReturnType<typeof setTimeout> | undefined
@@ -60,9 +60,16 @@ export const brandingOf = studioPart(({ room }) => {
     show()
   }
 
+  /** Whose name is being typed. Whoever stands in for the room's owner may prepare it for them. */
+  function readNamedHost(): string {
+    const { isHost, isOwner } = role.get()
+    return isHost && !isOwner ? '' : (room.get().snapshot?.hostAgoraUid ?? '')
+  }
+
   /** Changes only these fields of the newest brand, so that other hosts' changes stay. */
   function change(fields: Partial<StageBranding>) {
-    ownFields = { ...ownFields, ...fields }
+    const isNaming = fields.lowerThirdName !== undefined
+    ownFields = { ...ownFields, ...fields, ...(isNaming && { lowerThirdHostUid: readNamedHost() }) }
     repeats = 0
     show()
     send()

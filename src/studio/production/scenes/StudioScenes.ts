@@ -27,7 +27,8 @@ class StudioScenes {
   constructor(studio: Studio) {
     this.#studio = studio
     this.library = new SceneLibrary({
-      isWebinar: studio.role.get().sessionType === 'webinar',
+      // A live stream calls itself a webinar from its launch on, and keeps its scenes.
+      isWebinar: studio.role.get().shownType === 'webinar',
       roomId: studio.entry.get().room.documentId,
       hasOverlays: isBuildFeatureEnabled('OVERLAYS'),
     })

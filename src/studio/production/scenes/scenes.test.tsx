@@ -2,7 +2,9 @@ import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { toast } from '@/lib/toasts/toast'
 import { stageElementsOf } from '../../elements/StageElements'
 import { showCommandOverlay } from '../../panels/chat/showCommandOverlay'
+import { createTestStudio } from '../../testing/createTestStudio'
 import { createTestShow, idOf } from '../testing/createTestShow'
+import { scenesOf } from './StudioScenes'
 import { SCENE_PACKS } from './templates/scenePacks'
 import { runSceneTransitions } from './transitions/SceneAutoTransitions'
 
@@ -38,6 +40,14 @@ describe('taking a scene', () => {
     )
     expect(room.get().activeElements).toHaveLength(1)
   })
+})
+
+it('keeps the scenes of a live stream after its launch, from which on its room calls it a webinar', () => {
+  const { studio } = createTestStudio({
+    as: 'host',
+    room: { sessionType: 'webinar', snapshot: { isLaunchedStream: true } as never },
+  })
+  expect(scenesOf(studio).library.source.isWebinar).toBe(false)
 })
 
 it("shows a chat command's element once", async () => {

@@ -61,6 +61,7 @@ function FileCard({ flow }: { flow: Onboarding }) {
           type="file"
           accept=".csv,.tsv,text/csv,text/tab-separated-values"
           className="sr-only"
+          disabled={Boolean(flow.running)}
           onChange={({ target }) => {
             flow.chooseFile(target.files?.[0])
             target.value = ''

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createContext, use, useEffect, useLayoutEffect, useRef, useState, type Dispatch } from 'react'
 import { numberOf, textOf } from '@protocol/fields'
 import { uploadFile } from '@/lib/api/integrations/uploads'
 import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
@@ -50,8 +50,12 @@ interface FileUploadOptions {
   goesOnUnseen?: boolean
 }
 
+/** Counts the uploads that run in the fields of a form. Saved or left meanwhile, it would lack their files. */
+export const RunningUploads = createContext<Dispatch<(running: number) => number>>(() => {})
+
 /** Checks and uploads one file at a time. Call it in the editor itself: the upload ends when its caller goes. */
 export function useFileUpload(options: FileUploadOptions) {
+  const countUploads = use(RunningUploads)
   const [progress, setProgress] = useState<number | null>(null)
   const running = useRef<AbortController | null>(null)
   const latest = useRef(options)
@@ -74,6 +78,7 @@ export function useFileUpload(options: FileUploadOptions) {
     if (fault) return
     const { signal } = (running.current = new AbortController())
     setProgress(PROGRESS.first)
+    countUploads((count) => count + 1)
     const timer = setInterval(() => setProgress((now) => now && nextProgress(now)), PROGRESS.everyMs)
     try {
       const picked = await send(file, signal)
@@ -88,6 +93,7 @@ export function useFileUpload(options: FileUploadOptions) {
       clearInterval(timer)
       running.current = null
       setProgress(null)
+      countUploads((count) => count - 1)
     }
   }
 

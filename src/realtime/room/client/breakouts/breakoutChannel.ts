@@ -1,4 +1,4 @@
-import { breakoutChannelName, type BreakoutSession } from '@protocol/room/records'
+import { breakoutChannelName, type BreakoutSession, type RoomParticipant } from '@protocol/room/records'
 import { isSameIdText } from '../../records/fields'
 
 export interface BreakoutChannel {
@@ -30,4 +30,15 @@ export function breakoutChannelOf(
     moderatorId: moderatorId ?? null,
     moderatorName: null,
   }
+}
+
+/** Whose stage a person sees: that of the breakout room that they visit as a host or sit in, else the main one, "". */
+export function stageScopeOfPerson(
+  session: BreakoutSession | null,
+  person: Pick<RoomParticipant, 'agoraUid' | 'participantId'>,
+): string {
+  const visited =
+    session?.status === 'active' &&
+    session.rooms.find(({ visitingHostUids }) => visitingHostUids.includes(person.agoraUid))
+  return (visited || breakoutChannelOf(session, person))?.roomId ?? ''
 }

@@ -83,9 +83,9 @@ export function followChat({ socket, store, inputs }: Room): void {
     })
   })
 
-  socket.on('meeting-state:comment-featured', ({ comment, featuredCommentUpdatedAt }) => {
+  socket.on('meeting-state:comment-featured', ({ featuredComment, featuredCommentUpdatedAt }) => {
     if (featuredCommentUpdatedAt < store.getConfirmed().featuredCommentUpdatedAt) return
-    store.set({ featuredComment: comment, featuredCommentUpdatedAt })
+    store.set({ featuredComment, featuredCommentUpdatedAt })
   })
 
   socket.on('meeting-state:chat-message-rejected', ({ messageId, reason }) => {

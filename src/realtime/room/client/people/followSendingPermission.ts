@@ -2,6 +2,13 @@ import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import type { Room } from '../Room'
 
+/** For notices that tell somebody where they stand: each takes the place of the one before, with all that it said. */
+export const inPlaceOfLast = (agoraUid: string | number) => ({
+  id: `sending-permission:${agoraUid}`,
+  description: undefined,
+  duration: undefined,
+})
+
 /** Says when the room has switched somebody's camera and microphone off or on, and when it could not. */
 export function followSendingPermission(room: Room): void {
   const { socket } = room
@@ -9,10 +16,10 @@ export function followSendingPermission(room: Room): void {
 
   socket.on('meeting-state:sending-permission', ({ agoraUid, status }) => {
     if (!room.isOwn({ agoraUid })) return
-    const id = `sending-permission:${agoraUid}`
+    const notice = inPlaceOfLast(agoraUid)
     if (status === 'blocked')
       toast.success(translate("You're in the audience. Others can't see or hear you."), {
-        id,
+        ...notice,
         duration: 8_000,
       })
     else if (status === 'block_failed')
@@ -20,14 +27,14 @@ export function followSendingPermission(room: Room): void {
         translate(
           "You're in the audience, but we couldn't confirm your camera and microphone are off. Turn them off now.",
         ),
-        { id, ...untilDismissed },
+        { ...notice, ...untilDismissed },
       )
     else if (status === 'release_failed')
       toast.error(
         translate("You're on stage, but your camera and microphone are still blocked. We’ll keep trying."),
-        { id, ...untilDismissed },
+        { ...notice, ...untilDismissed },
       )
-    else toast.success(translate('You can use your camera and microphone again.'), { id })
+    else toast.success(translate('You can use your camera and microphone again.'), notice)
   })
 
   socket.on('meeting-state:sending-permission-status', ({ agoraUid, status, name: shownName }) => {

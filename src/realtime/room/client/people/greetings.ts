@@ -2,12 +2,13 @@ import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import type { Room } from '../Room'
 import type { RoomSnapshot } from '../state/RoomState'
+import { inPlaceOfLast } from './followSendingPermission'
 
 /** Tells a new host that they run the room, and whom they replace if that person is there. */
 export function greetHost({ seat }: Room, { participants, hostId }: RoomSnapshot): void {
   const previous = Object.values(participants).find(({ participantId }) => participantId === hostId)
   toast.success(translate("You're now the host"), {
-    id: `sending-permission:${seat.agoraUid}`,
+    ...inPlaceOfLast(seat.agoraUid),
     description: previous && translate('You run the room in place of {name}.', { name: previous.name }),
   })
 }
@@ -20,5 +21,5 @@ export function greetPresenter({ seat, handlers }: Room, isInvited: boolean): vo
   const description = handlers.isMicLive?.()
     ? undefined
     : translate('Tap the microphone to unmute when you are ready.')
-  toast.success(title, { id: `sending-permission:${seat.agoraUid}`, description })
+  toast.success(title, { ...inPlaceOfLast(seat.agoraUid), description })
 }

@@ -28,8 +28,8 @@ export function followSurfaces(room: SurfaceRoom): void {
       sceneTransition: readTransitionStyle(scene.sceneTransition),
     })
   })
-  socket.on('meeting-state:stage-layout-changed', (layout) =>
-    store.change('stageLayout', (held) => mergeSharedStageLayout(held, layout)),
+  socket.on('meeting-state:stage-layout-changed', ({ stageLayout }) =>
+    store.change('stageLayout', (held) => mergeSharedStageLayout(held, stageLayout)),
   )
   socket.on('meeting-state:brand-kit-changed', ({ brandKit }) => {
     store.set({ liveBrandKit: brandKit })

@@ -1,4 +1,5 @@
-const PLACEHOLDER_NAME = /^participant\s+\d+$/i
+/** In any of the page's languages. */
+const PLACEHOLDER_NAME = /^participante?\s+\d+$/i
 
 /** Also letters that show nothing: with them somebody has no name, or that of another. */
 const INVISIBLE = /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/gu

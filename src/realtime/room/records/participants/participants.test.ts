@@ -19,6 +19,7 @@ describe('names', () => {
   it.each([
     ['participant 7', true],
     ['PARTICIPANT  12', true],
+    ['Participante 12', true],
     [' ', true],
     [undefined, true],
     ['Participant', false],
