@@ -174,7 +174,10 @@ export const chatHandlers: Handlers = {
     const isDisguised = messageId !== idText(messageId)
     if (known || !messageId || isDisguised) throw new Denied('invalid', '', { messageId })
     const words = shortText(sent.message, LONGEST_MESSAGE)
-    keepPace(seat, room.chatLimit, messageId, words, findAttached(seat, sent)?.dots)
+    // Everybody gets these with it.
+    const quoted = state.messages.find((one) => one.id === recordOf(sent.replyTo).id)?.message ?? ''
+    const mentioned = JSON.stringify(readMentions(sent.mentions))
+    keepPace(seat, room.chatLimit, messageId, words + quoted + mentioned, findAttached(seat, sent)?.dots)
     return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
 
