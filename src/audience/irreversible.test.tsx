@@ -78,7 +78,12 @@ walkQuestions({
     shows: (note) => (
       <WaitingGuestList
         autoAdmitRegistered={false}
-        view={createLiveRecord({ searchTerm: '', filters: [], expandedSections: [], listExpanded: false })}
+        view={createLiveRecord<ReturnType<People['view']['get']>>({
+          searchTerm: '',
+          filters: [],
+          expandedSections: [],
+          listExpanded: false,
+        })}
         guests={
           {
             waitingRoom: {

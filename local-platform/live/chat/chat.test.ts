@@ -239,12 +239,17 @@ it('keeps the chat, its pins and private words while others flood it with what n
 
 it('keeps no longer chat than a poor line carries to whoever comes back', async () => {
   const hana = await test.host().enter()
-  const trolls = await Promise.all(Array.from({ length: 5 }, (_, at) => test.page(`T${at}`).enter()))
-  await say(hana, 'long', { message: 'x'.repeat(10_000) })
-  const answers = trolls.flatMap((page) =>
-    Array.from({ length: 39 }, (_, at) => say(page, `${page.name}-${at}`, { replyTo: { id: 'long' } })),
-  )
-  expect((await Promise.all(answers)).filter(({ ok }) => !ok)).toEqual([])
+  const trolls = await Promise.all(Array.from({ length: 30 }, (_, at) => test.page(`T${at}`).enter()))
+  const message = 'x'.repeat(10_000)
+  await say(hana, 'long', { message })
+  // Whoever quotes many words sends them to everybody, too.
+  for (const [round, words] of [{ replyTo: { id: 'long' } }, { message }].entries()) {
+    await test.moveClock(11_000 * (round + 1))
+    const answers = trolls.flatMap((page) =>
+      [1, 2, 3].map((at) => say(page, `${page.name}-${round}-${at}`, words)),
+    )
+    expect((await Promise.all(answers)).filter(({ ok }) => ok)).toHaveLength(60)
+  }
   const { chatMessages } = (await hana.snapshot()).body.snapshot
   expect(chatMessages.length).toBeGreaterThan(80)
   expect(JSON.stringify(chatMessages).length).toBeLessThan(1_000_000)

@@ -203,7 +203,11 @@ export const chatHandlers: Handlers = {
     const isDisguised = messageId !== idText(messageId)
     if (known || !messageId || isDisguised) throw new Denied('invalid', '', { messageId })
     const words = shortText(sent.message, LONGEST_MESSAGE)
-    keepPace(caller, room.chatLimit, messageId, words, findAttached(caller, sent)?.dots)
+    // Everybody gets these with it.
+    const quoted = state.messages.find((one) => one.id === recordOf(sent.replyTo).id)?.message ?? ''
+    const mentioned = JSON.stringify(readMentions(sent.mentions))
+    const { dots } = findAttached(caller, sent) ?? {}
+    keepPace(caller, room.chatLimit, messageId, words + quoted + mentioned, dots)
     return { ok: true, serverTs: acceptMessage(caller, sent).serverTs }
   },
 

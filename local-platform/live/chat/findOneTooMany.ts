@@ -28,10 +28,8 @@ function readersOf({ isHidden, recipientId }: KeptMessage) {
 
 function findMostTalkative(messages: readonly KeptMessage[]): string | undefined {
   const counts = new Map<string, number>()
-  for (const message of messages) {
-    const { userId = '' } = message
-    counts.set(userId, (counts.get(userId) ?? 0) + weightOf(message))
-  }
+  for (const message of messages)
+    counts.set(message.userId, (counts.get(message.userId) ?? 0) + weightOf(message))
   return [...counts].toSorted(([, one], [, other]) => other - one)[0]?.[0]
 }
 
