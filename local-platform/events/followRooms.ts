@@ -234,7 +234,7 @@ function findRegistrationOf(platform: Platform, { roomId, participantId }: Platf
   const device = personKeys[textOf(participantId)]
     ?.find((key) => key.startsWith('device:'))
     ?.slice('device:'.length)
-  if (!eventId || !device || room?.placeOfAnybody(textOf(participantId))?.standing) return null
+  if (!eventId || !device || room?.anyParticipantOf(textOf(participantId))?.standing) return null
   return registrationsIn(platform).find({ webinarId: eventId, device, status: noneOf(STATUSES_WITHOUT_SEAT) })
 }
 
@@ -266,7 +266,7 @@ function endStaysBeforeRestart(platform: Platform) {
     const { seats = {}, storedAt = platform.clock.now() } = room.state ?? {}
     for (const [registrationId, { participantId }] of Object.entries(seats)) {
       const registration = registrationsIn(platform).get(registrationId)
-      if (registration?.lastJoinedAt && !room.placeOf(participantId))
+      if (registration?.lastJoinedAt && !room.participantOf(participantId))
         noteAttendance(platform, registration, 'left', endStay(registration, storedAt))
     }
   }

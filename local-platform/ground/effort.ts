@@ -143,7 +143,7 @@ const emptied = new FinalizationRegistry<string>((place) => {
  * The part of an address that all devices of one connection share. With IPv6, a connection has
  * countless addresses. So limits for strangers must count by this, not by the whole address.
  */
-export function placeOf(address: string): string {
+export function networkOf(address: string): string {
   if (address.includes('.')) return address
   // In "2001:db8::5", the "::" stands for the missing groups of zeros.
   const [start = [], end] = address.split('::').map((part) => part.split(':').filter(Boolean))
@@ -153,7 +153,7 @@ export function placeOf(address: string): string {
 
 /** All who come from one address. */
 export function crowdFrom(address: string): Crowd {
-  const place = placeOf(address)
+  const place = networkOf(address)
   const known = crowds.get(place)?.deref()
   if (known) return known
   const crowd = new Crowd()

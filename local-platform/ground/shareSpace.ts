@@ -1,5 +1,5 @@
 import type { EventEmitter } from 'node:events'
-import { placeOf } from './effort'
+import { networkOf } from './effort'
 
 /**
  * Limits the number of connections. When there are too many, one is closed at the address that has
@@ -20,7 +20,7 @@ export function shareSpace(most: number) {
 
   return {
     enter(address: string, connection: Pick<EventEmitter, 'once'>, close: () => void) {
-      const place = placeOf(address)
+      const place = networkOf(address)
       const own = places.get(place) ?? new Set()
       places.set(place, own.add(close))
       count += 1

@@ -124,7 +124,7 @@ function judgeMember(
     !onlySends(token) && room.audience.isPresent(holder.viewerId) && hasUid(live, room, holder)
   // Somebody who is also in the room hears what they hear there. From a breakout room, that is
   // nothing of the main one.
-  if (isWatching && !room.placeOf(participantId) && token.channel === room.key) return AUDIENCE
+  if (isWatching && !room.participantOf(participantId) && token.channel === room.key) return AUDIENCE
   const standing = holder.accountUserId ? presentStandingOf(live, room, holder.accountUserId) : null
   return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'
 }
@@ -150,7 +150,7 @@ export function setMediaRules(live: LivePlatform) {
     const room = holder.is === 'person' && isScreenShareUid(uid) ? live.rooms.byId(holder.roomId) : null
     for (const [scope, stage] of Object.entries(room?.state?.stages ?? {})) {
       const { screenShareAgoraUid, presenterId } = stage.screenShare
-      if (room && screenShareAgoraUid === String(uid) && !room.placeOf(presenterId)?.socket)
+      if (room && screenShareAgoraUid === String(uid) && !room.participantOf(presenterId)?.socket)
         endShare(room, { scope, stage })
     }
   })

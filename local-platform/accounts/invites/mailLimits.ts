@@ -1,5 +1,5 @@
 import { text } from '@/lib/language/text'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { tooManyTries } from '../../ground/refusal'
 import { normalizeEmail } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -141,8 +141,8 @@ export const mayText = (platform: Platform, ownerId: string | null, phone: strin
 export function delayCodeToNamedPhone(platform: Platform, userId: string, ip: string): number {
   if (isOwnerProved(platform, userId)) return 0
   const { codesFromPlace } = limitsOf(platform)
-  const seconds = codesFromPlace.waitSeconds(placeOf(ip))
-  if (seconds === 0) codesFromPlace.failed(placeOf(ip))
+  const seconds = codesFromPlace.waitSeconds(networkOf(ip))
+  if (seconds === 0) codesFromPlace.failed(networkOf(ip))
   return seconds
 }
 

@@ -1,7 +1,7 @@
 import { sendSecurityNotice } from '../users/securityNotices'
 import { SIGN_INS } from '../users/signIns'
 import { type User, USERS } from '../users/users'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import type { Platform } from '../../platform'
 import { within } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -36,7 +36,7 @@ export function hasPassedFrom({ records }: Pick<Platform, 'records'>, userId: st
   const signIns = since
     ? records.of(SIGN_INS).list({ userId, createdAt: within({ from: since }) }, RECENT)
     : []
-  return signIns.some((signIn) => placeOf(signIn.ip) === placeOf(ip))
+  return signIns.some((signIn) => networkOf(signIn.ip) === networkOf(ip))
 }
 
 /** Long enough for people who read Friday evening's mail on Monday. */

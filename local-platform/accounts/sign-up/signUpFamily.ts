@@ -9,7 +9,7 @@ import {
 import { hashPassword } from '../users/passwords'
 import { forbidden } from '../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import type { Family, Platform } from '../../platform'
 import { intendedReferral, readReferralCode } from '../../partners/referrals/referralsFamily'
@@ -36,7 +36,7 @@ export const signUpFamily: Family = {
       const email = needEmail(normalizeEmail(body.text('email')))
       const password = needNewPassword(body.text('password'))
       needConsent(body)
-      countTry(newcomers, placeOf(request.ip))
+      countTry(newcomers, networkOf(request.ip))
       refuseTakenAddress(platform, email)
       const referredBy = readReferralCode(body) || intendedReferral(platform, email, request.ip)
       const user = createAccount(platform, {

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { badRequest, tooManyTries } from '../../ground/refusal'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -22,7 +22,7 @@ export function signInRoutes(api: FastifyInstance, platform: Platform) {
     const email = normalizeEmail(body.text('email'))
     const known = records.of(USERS).find({ email })
     // The tries belong to one password: whoever has just set a new one may use it at once.
-    const source = `${placeOf(request.ip)} ${email} ${known?.passwordHash}`
+    const source = `${networkOf(request.ip)} ${email} ${known?.passwordHash}`
     const waitSeconds = tries.waitSeconds(source)
     if (waitSeconds > 0) {
       throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')

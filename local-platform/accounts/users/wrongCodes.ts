@@ -1,4 +1,4 @@
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 
@@ -23,14 +23,14 @@ export class WrongCodes {
    * doesn't count for people who `isKnownThere`.
    */
   waitSeconds(account: string, ip: string, isKnownThere = () => false): number {
-    const ofPlace = this.#fromPlace.waitSeconds(placeOf(ip))
+    const ofPlace = this.#fromPlace.waitSeconds(networkOf(ip))
     return Math.max(this.#forAccount.waitSeconds(account), ofPlace > 0 && isKnownThere() ? 0 : ofPlace)
   }
 
   /** Counts a wrong code. Returns whether this was the account's last try for now. */
   failed(account: string, ip: string): boolean {
     this.#forAccount.failed(account)
-    this.#fromPlace.failed(placeOf(ip))
+    this.#fromPlace.failed(networkOf(ip))
     return this.#forAccount.waitSeconds(account) > 0
   }
 

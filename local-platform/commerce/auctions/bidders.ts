@@ -59,7 +59,7 @@ export function bidderRows({ live, room, state }: RoomCaller, run: Stored<Run>):
   const stored = live.platform.records.of(BIDDERS).list({ sessionId: run.id }).map(showBidder)
   const newPages = stored.filter(isLimited).flatMap((row) =>
     otherPagesOf(state, row.user_id).flatMap((id) => {
-      const participant = room.placeOf(id)
+      const participant = room.participantOf(id)
       return participant && !runsRoom(state, participant) ? newPageRow(participant, row) : []
     }),
   )

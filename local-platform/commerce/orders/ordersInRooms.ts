@@ -22,7 +22,7 @@ function moveBuyer(platform: Platform, order: Stored<Order>) {
   if (!action || !order.roomId || !isOrderPaid(order)) return
   const live = liveOf(platform)
   const room = live.rooms.byId(order.roomId)
-  const participant = room?.placeOf(order.buyerId)
+  const participant = room?.participantOf(order.buyerId)
   if (room && participant && markTold(platform, order.id, 'breakout'))
     moveToOpenBreakout(live, room, participant, breakoutRoomOf(action))
 }

@@ -4,7 +4,7 @@ import { quoteOf } from '@/elements/records/selling/cartPrice'
 import type { StartedOrder } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
 import { toMajorUnits } from '@/lib/minorUnits'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
@@ -31,7 +31,7 @@ function guardCodes({ clock, events }: Platform) {
     const { sent } = bodyOf(request)
     const code = textOf(sent.discountCode).trim().toUpperCase()
     if (!code) return work()
-    const key = `${placeOf(request.ip)} ${idText(sent.elementId)}`
+    const key = `${networkOf(request.ip)} ${idText(sent.elementId)}`
     const seconds = limit.waitSeconds(key)
     if (seconds > 0)
       throw tooManyTries(seconds, text('Too many wrong codes. Please wait a few minutes.'), 'TOO_MANY_CODES')
@@ -81,7 +81,7 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
 
   const start = (road: Road) => (request: FastifyRequest) => {
     const { sent } = bodyOf(request)
-    for (const limit of orderTries) countTry(limit, placeOf(request.ip))
+    for (const limit of orderTries) countTry(limit, networkOf(request.ip))
     if (!isOffered(platform, sent)) throw notFound(text('This checkout is no longer available.'))
     const mayGive = ({ customerEmail }: Order) => customerEmail && countTry(freeOrdersTo, customerEmail)
     const order = withCode(request, () => placeOrder(platform, road, sent, mayGive))

@@ -62,7 +62,7 @@ function needParticipant(platform: Platform, request: FastifyRequest) {
   const grant = readGrant(platform, header('x-halvo-admission'))
   refuseUnless(session && grant, 'recipient_not_authorized')
   const { participantId } = grant
-  const participant = session.room.placeOf(participantId)
+  const participant = session.room.participantOf(participantId)
   const isGood = isGrantGood(liveOf(platform), session.room, grant, participant?.standing ?? null)
   refuseUnless(isGood, 'recipient_not_authorized')
   return { ...session, participantId, personKeys: personKeysOf(grant), participant }

@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
@@ -90,7 +90,7 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
     const email = needEmail(body)
     if (wantsSignUp && isSignupOpen) {
       const name = needName(body)
-      if (!findRegistration(platform, session.id, email)) countTry(signUps, placeOf(request.ip))
+      if (!findRegistration(platform, session.id, email)) countTry(signUps, networkOf(request.ip))
       registerForReplay(platform, session, { email, ...name })
     }
     const registration = findRegistration(platform, session.id, email)

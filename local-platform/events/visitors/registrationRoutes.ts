@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
@@ -131,7 +131,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     if (!page.can_register)
       throw badRequest(page.registration_message, isReplayClosed ? { code: 'REPLAY_SIGNUP_CLOSED' } : {})
     const person = readRegistrant(platform, session, body, page.is_ended)
-    countTry(newcomers, placeOf(request.ip))
+    countTry(newcomers, networkOf(request.ip))
     countTry(greetings, person.email)
     const isOverLimit = !page.is_ended && isPageFull(platform, session, person.eventId)
     const signUp = page.is_ended ? registerForReplay : register
@@ -148,7 +148,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const { session, page } = needEvent(platform, body)
     const email = needEmail(body)
-    countTry(lookups, `${session.id} ${email} ${placeOf(request.ip)}`)
+    countTry(lookups, `${session.id} ${email} ${networkOf(request.ip)}`)
     const known = findRegistration(platform, session.id, email)
     const wantsLink = known !== null && hasSeat(known) && page.can_join && body.flag('sendLink')
     return { ...describeStanding(session, known), linkEmailed: wantsLink && mailLink(known) === 'sent' }

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { bodyOf } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, tooManyTries } from '../../ground/refusal'
@@ -44,7 +44,7 @@ export function textUpdateRoutes(api: FastifyInstance, { records, outbox, clock,
 
   api.post('/public/text-updates', (request) => {
     const body = bodyOf(request)
-    const place = placeOf(request.ip)
+    const place = networkOf(request.ip)
     const seconds = tries.waitSeconds(place)
     if (seconds > 0) throw tooManyTries(seconds, 'Too many attempts.', 'too_many_attempts')
     tries.failed(place)

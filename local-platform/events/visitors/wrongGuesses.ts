@@ -1,4 +1,4 @@
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -28,7 +28,7 @@ export class WrongGuesses {
    * one.
    */
   needTry(sessionId: string, ip: string, email: string): (guess: string) => void {
-    const place = `${sessionId} ${placeOf(ip)}`
+    const place = `${sessionId} ${networkOf(ip)}`
     const person = `${place} ${email}`
     const seconds = Math.max(this.#byPerson.waitSeconds(person), this.#byPlace.waitSeconds(place))
     if (seconds > 0)

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { type Callers, tokenOf } from '../../accounts/users/callers'
-import { Effort, placeOf } from '../effort'
+import { Effort, networkOf } from '../effort'
 import { digestOf } from '../oneTimeSecrets'
 import { openTurns } from '../openTurns'
 import { queryOf } from './fields'
@@ -52,7 +52,7 @@ export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick
   const listKeys = (request: FastifyRequest): string[] => {
     const { url, method } = request.routeOptions
     const place = [request.headers['x-halvo-admission'], queryOf(request).text('viewerSessionId')].flat()
-    const stranger = `${String(method)} ${url} ${placeOf(request.ip)}`
+    const stranger = `${String(method)} ${url} ${networkOf(request.ip)}`
     return [callers.find(request) ? tokenOf(request) : stranger, ...place].flatMap((key) => key || [])
   }
 

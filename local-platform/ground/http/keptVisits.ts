@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import type { Platform } from '../../platform'
-import { placeOf } from '../effort'
+import { networkOf } from '../effort'
 import { TryLimit } from './tryLimit'
 
 /**
@@ -18,7 +18,7 @@ export function openKeptVisits({ clock, events }: Pick<Platform, 'clock' | 'even
   const kept = new TryLimit(clock.now, MOST_KEPT)
   events.on('platform.reset', () => kept.clear())
   return ({ ip }: FastifyRequest, keep: () => object | null): object | null => {
-    const place = placeOf(ip)
+    const place = networkOf(ip)
     const visit = kept.waitSeconds(place) > 0 ? null : keep()
     if (visit) kept.failed(place)
     return visit

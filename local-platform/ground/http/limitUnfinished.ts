@@ -1,6 +1,6 @@
 import type { IncomingMessage, Server } from 'node:http'
 import type { Socket } from 'node:net'
-import { placeOf } from '../effort'
+import { networkOf } from '../effort'
 
 /** The limit for all unfinished messages together, enough for a hundred of the largest ones. */
 const MOST_BYTES = 400_000_000
@@ -45,7 +45,7 @@ export function limitUnfinished(server: Server, most = MOST_BYTES) {
     if (excess <= 0) return
     const places = new Map<string, Socket[]>()
     for (const connection of beginnings.keys()) {
-      const place = placeOf(connection.remoteAddress ?? '')
+      const place = networkOf(connection.remoteAddress ?? '')
       places.set(place, [...(places.get(place) ?? []), connection])
     }
     const weigh = (connections: Socket[]) => connections.reduce((sum, one) => sum + sizeOf(one), 0)

@@ -13,7 +13,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { seatOf } from '../socket/roomSocket'
+import { callerOf } from '../socket/roomSocket'
 import type { Handlers, RoomCaller } from '../socket/roomCaller'
 import { speechOf } from '../speech/speech'
 import { assistantOf, OXA_MENTION } from './RoomAssistant'
@@ -143,7 +143,7 @@ export function answerOxaSync(live: LivePlatform, socket: Socket) {
   socket.on('oxa:sync', (payload: unknown, answer?: unknown) => {
     if (typeof answer !== 'function') return
     const { meetingId, timezone } = recordOf(payload)
-    const caller = seatOf(live, socket, meetingId) ?? viewerSeatOf(live, socket, 'oxa:sync')
+    const caller = callerOf(live, socket, meetingId) ?? viewerSeatOf(live, socket, 'oxa:sync')
     const room = caller?.room ?? live.rooms.all().find((one) => one.isHeardBy(socket))
     if (caller)
       assistantOf(live.platform, caller.room).timeZones.set(

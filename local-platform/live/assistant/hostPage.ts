@@ -52,15 +52,15 @@ const isHostPage = ({ state }: LiveRoom, participant: Participant | null): boole
  * The page of the host or co-host who acts. No other page may do it, because their rights differ.
  */
 export function ownPageOf({ room }: Presence, participantId: string): Participant | null {
-  const participant = room.placeOf(participantId)
+  const participant = room.participantOf(participantId)
   return isHostPage(room, participant) ? participant : null
 }
 
 /** A page that can look something up: of this person if they run the room, else the host's, else any co-host's. */
 export function hostPageOf({ room }: Presence, preferredId: string): Participant | null {
   const candidates = [
-    room.placeOf(preferredId),
-    room.placeOf(room.state?.hostId),
+    room.participantOf(preferredId),
+    room.participantOf(room.state?.hostId),
     ...room.participants.values(),
   ]
   return candidates.find((participant) => isHostPage(room, participant)) ?? null
@@ -99,7 +99,7 @@ export async function executeThrough(presence: Presence, page: Participant, acti
   const visitId = presence.visit?.id
   const result = await askPage(presence, page, 'oxa:execute', request)
   if (result || presence.visit?.id !== visitId) return result
-  const same = presence.room.placeOf(participantId)
+  const same = presence.room.participantOf(participantId)
   // A reloaded page has forgotten what it did, and would act twice.
   return same?.clientSessionId === clientSessionId ? askPage(presence, same, 'oxa:execute', request) : null
 }

@@ -27,7 +27,7 @@ export function postOxaMessage(
     message: englishOf(oxa.line),
     oxa,
     recipientId,
-    recipientName: room.placeOfAnybody(recipientId ?? '')?.person.name,
+    recipientName: room.anyParticipantOf(recipientId ?? '')?.person.name,
     channel: recipientId ? `dm:${recipientId}` : 'Everyone',
     revision: 0,
     serverTs: Math.max(platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1),

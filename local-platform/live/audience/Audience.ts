@@ -148,7 +148,7 @@ export class Audience {
 
   clear() {
     for (const seat of this.seats.values()) {
-      seat.participant.stay?.()
+      seat.participant.cancelDeparture?.()
       this.deafen(seat)
     }
     this.seats.clear()

@@ -20,6 +20,6 @@ export function participantByGrant(
   const { platform } = live
   const { participantId } = grant
   const attendeeId = attendeeIdOf(platform, participantId)
-  const watching = room.audience.isPresent(attendeeId) ? room.placeOfAnybody(attendeeId) : null
-  return room.placeOf(participantId) ?? watching
+  const watching = room.audience.isPresent(attendeeId) ? room.anyParticipantOf(attendeeId) : null
+  return room.participantOf(participantId) ?? watching
 }

@@ -59,7 +59,7 @@ function placeFor({ id, email, accountUserId, signInId, standing, personKeys }: 
     presenterKey: '',
     forceMuteVersion: null,
     socket: null,
-    stay: null,
+    cancelDeparture: null,
   }
 }
 
@@ -83,8 +83,8 @@ function announce(
 }
 
 function keepSeat(live: LivePlatform, room: LiveRoom, seat: ViewerSeat) {
-  seat.participant.stay?.()
-  seat.participant.stay = live.platform.clock.after(SEAT_LIFETIME_MS, () =>
+  seat.participant.cancelDeparture?.()
+  seat.participant.cancelDeparture = live.platform.clock.after(SEAT_LIFETIME_MS, () =>
     seat.participant.socket ? keepSeat(live, room, seat) : releaseSeat(live, room, seat, 'connection_lost'),
   )
 }
@@ -144,7 +144,7 @@ export function comeBack(room: LiveRoom, seat: ViewerSeat) {
 /** Frees a seat at once, with its media. */
 export function releaseSeat(live: LivePlatform, room: LiveRoom, seat: ViewerSeat, reason: string) {
   if (room.audience.seats.get(seat.id) !== seat) return
-  seat.participant.stay?.()
+  seat.participant.cancelDeparture?.()
   room.audience.deafen(seat)
   room.audience.seats.delete(seat.id)
   if (room.state)

@@ -184,7 +184,7 @@ export function returnToBreakout(room: LiveRoom, { person }: Participant, now: n
   // The latest page counts, because hosts move that one. Closed pages keep their places for a
   // while.
   const [latest] = ids
-    .flatMap((id) => (id === participantId ? [] : (room.placeOf(id) ?? [])))
+    .flatMap((id) => (id === participantId ? [] : (room.participantOf(id) ?? [])))
     .toSorted((one, other) => (other.cameAt ?? 0) - (one.cameAt ?? 0))
   const leftId = ids.map((id) => leftBreakouts[id]).find((one) => one !== undefined)
   const roomId = leftId ?? (latest && breakoutOf(state, latest)?.roomId)

@@ -1,7 +1,7 @@
 import { CHAT_FILE_LIMIT_BYTES, chatFileTypeOf } from '@protocol/room/chatFiles'
 import type { FastifyInstance } from 'fastify'
 import { receiveUpload } from '../../services/files/receiveUpload'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, forbidden } from '../../ground/refusal'
 import { participantByGrant } from '../audience/participantByGrant'
@@ -27,7 +27,7 @@ export function attachmentRoute(api: FastifyInstance, live: LivePlatform) {
     const { room, grant } = needGrant(live, request)
     if (!participantByGrant(live, room, grant)) throw forbidden('You are not in this room.')
     countTry(limit, `${room.id} ${personKeysOf(grant)[0]}`)
-    const place = placeOf(request.ip)
+    const place = networkOf(request.ip)
     countTry(megabytes, place)
     // An upload that does not say its length counts as the largest one.
     const length = Math.min(Number(request.headers['content-length']) || Infinity, CHAT_FILE_LIMIT_BYTES)

@@ -82,7 +82,7 @@ export function earlierSelves(
   const cameAt = knock?.guest.joinedAt ?? now
   const isSameAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
   const cameToIt = (id: string) => isSameAppointment && currentVisit?.memberIds?.includes(id) === true
-  const isKept = (id: string) => (id === participantId ? before !== null : room.placeOf(id) !== null)
+  const isKept = (id: string) => (id === participantId ? before !== null : room.participantOf(id) !== null)
   const hasReloaded = (id: string) =>
     !knock && (id === participantId || attendance[participantId]?.otherIds?.includes(id) === true)
   const isPutOut = (id: string) => removals.some((removal) => removal.participantId === id)
@@ -109,7 +109,7 @@ function isOfStaff(platform: Platform, room: LiveRoom, state: RoomState, partici
 export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state: RoomState) {
   const onTheirWay = new Set(Array.from(waitingRoomOf(room).entries.values(), ({ enteredAs }) => enteredAs))
   const isGone = (id: string) =>
-    !room.placeOf(id)?.socket && !onTheirWay.has(id) && !isOfStaff(platform, room, state, id)
+    !room.participantOf(id)?.socket && !onTheirWay.has(id) && !isOfStaff(platform, room, state, id)
   state.admittedIds = state.admittedIds.filter((id) => !isGone(id))
   for (const id of Object.keys(state.identities)) if (isGone(id)) dropRole(state, id)
 }

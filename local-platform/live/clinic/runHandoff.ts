@@ -89,10 +89,10 @@ export function notifySpecialists(live: LivePlatform, handoff: StoredHandoff): S
 /** The specialist runs the visit beside the doctor, and alone once the doctor has left. */
 function promote(room: LiveRoom, participantId = '') {
   const { state } = room
-  const participant = room.placeOf(participantId)
+  const participant = room.participantOf(participantId)
   if (!state || !participant) return
   if (!state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
-  if (!room.placeOf(state.hostId)) changeHost(room, participant)
+  if (!room.participantOf(state.hostId)) changeHost(room, participant)
   applyRole(state, participant)
   room.listen(participant)
   for (const everybody of room.participants.values()) room.sendRoster(everybody)
@@ -133,7 +133,7 @@ export function takeStep(
 
 function whereIs(room: LiveRoom, { claim, status }: Handoff): Whereabouts {
   const participantId = claim?.participantId ?? ''
-  if (room.placeOf(participantId)?.socket) return 'inside'
+  if (room.participantOf(participantId)?.socket) return 'inside'
   const entry = listWaitingSpecialists(room).at(-1)
   if (entry && !entry.decision) return 'lobby'
   if (entry?.decision) return entry.decision.admitted ? 'admitted' : 'denied'

@@ -59,7 +59,7 @@ function putOut(
   const { state } = room
   if (!state) return
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-  const participant = room.placeOf(participantId)
+  const participant = room.participantOf(participantId)
   if (participant) {
     room.tellOne(participant, 'meeting-state:force-disconnect', {
       reason,

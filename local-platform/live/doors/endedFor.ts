@@ -65,7 +65,7 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
  * others are there by now. Null if nothing has.
  */
 export function endedFor(platform: Platform, room: LiveRoom, participantId: string): 'event' | 'talk' | null {
-  if (room.placeOf(participantId)) return null
+  if (room.participantOf(participantId)) return null
   if (isEventOverForAll(platform, room)) return 'event'
   const { [participantId]: letInAt } = room.state?.letInAt ?? {}
   const isLate =

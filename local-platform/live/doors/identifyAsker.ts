@@ -61,7 +61,7 @@ export function identifyAsker(
   const held = readGrant(live.platform, sealedGrant)
   const grant = held && isGrantGood(live, room, held, standing) ? held : null
   // Somebody without an account in the workspace runs the room from their place in it, and no longer once they have left.
-  const isInside = grant !== null && room.placeOf(grant.participantId) !== null
+  const isInside = grant !== null && room.participantOf(grant.participantId) !== null
   const role = isInside && room.state ? roleOf(room.state, grant.participantId) : null
   const known = grant ?? (caller && personOf(caller))
   const person = known && { ...known, standing }

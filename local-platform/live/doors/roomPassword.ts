@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { openSharedPasswords } from '../../accounts/users/sharedPasswords'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { bodyOf } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
@@ -40,7 +40,7 @@ export function roomPasswordRoutes(api: FastifyInstance, { platform }: LivePlatf
     if (!room || !isProtected(room)) return WRONG
     // Tries are counted by the room's id, because a room has several names. The password counts
     // exactly as typed: blanks may belong to it.
-    const asker = { place: `${placeOf(request.ip)} ${room.id}`, browser: body.text('registrationDevice') }
+    const asker = { place: `${networkOf(request.ip)} ${room.id}`, browser: body.text('registrationDevice') }
     const isRight = await isRightPassword(asker, body.text('password'), room.passwordHash)
     if (!isRight) return WRONG
     const content: PasswordToken = { roomId: room.id, passwordMark: markOf(platform, room.passwordHash) }

@@ -360,7 +360,7 @@ function enterBreakout(live: LivePlatform, request: FastifyRequest, body: Fields
 function needBreakoutPlace(room: LiveRoom, { agoraUid, participantId }: AdmissionGrant, breakoutId: string) {
   const breakout = room.state?.breakouts?.rooms.find(({ roomId }) => roomId === breakoutId)
   const isThere = breakout?.participants.some(({ odId }) => odId === agoraUid)
-  const participant = room.placeOf(participantId)
+  const participant = room.participantOf(participantId)
   if (breakout && (isThere || participant?.person.role === 'owner' || participant?.person.role === 'admin'))
     return
   throw doorRefusal('BREAKOUT_ROOM_CLOSED', 'This breakout room is not open to you.')

@@ -31,6 +31,6 @@ export interface ChannelClient {
   /** Null while the connection is lost. */
   socket: MediaSocket | null
   /** Cancel the timers of a lost seat, and of the token. */
-  dropLostSeat?: () => void
+  dropLostClient?: () => void
   dropTokenDates?: () => void
 }

@@ -24,7 +24,7 @@ export class MediaChannel {
     this.#isHeldBack = isHeldBack
   }
 
-  seatOf = (uid: MediaUid) => [...this.clients.values()].find((client) => isSameUid(client.uid, uid))
+  clientOf = (uid: MediaUid) => [...this.clients.values()].find((client) => isSameUid(client.uid, uid))
 
   /**
    * Sends a message to everybody who is in the room and for whom `isMeant` is true. It comes from
@@ -51,7 +51,7 @@ export class MediaChannel {
 
   remove(client: ChannelClient, reason: LeaveReason) {
     if (!this.clients.delete(client.stay)) return
-    client.dropLostSeat?.()
+    client.dropLostClient?.()
     client.dropTokenDates?.()
     for (const other of this.clients.values())
       if (client.rights && other.rights) this.#part(other, client, reason)

@@ -42,7 +42,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
       socket.conn.close()
       return
     }
-    const taken = takeSeat(network, socket, request, pass)
+    const taken = admitClient(network, socket, request, pass)
     if ('ok' in taken) return answer(taken)
     place = taken
     answer({ ok: true, ...welcome(network, taken) })
@@ -123,7 +123,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     if (!lost) return
     const { channel, client } = lost
     loseLine(channel, client)
-    client.dropLostSeat = network.platform.clock.after(SEAT_KEPT_MS, () => {
+    client.dropLostClient = network.platform.clock.after(SEAT_KEPT_MS, () => {
       channel.remove(client, 'ServerTimeOut')
       network.forgetIfEmpty(channel)
       network.lost.emit(client)
@@ -177,19 +177,19 @@ function readToken(network: MediaNetwork, { token, appId, channel, uid }: TokenR
   return { token: content, rights: verdict === 'waiting' ? null : verdict }
 }
 
-function takeSeat(
+function admitClient(
   network: MediaNetwork,
   socket: MediaSocket,
   request: JoinRequest,
   { token, rights }: Pass,
 ): { channel: MediaChannel; client: ChannelClient } | MediaRefusal {
   const channel = network.channelOf(token)
-  const holder = channel.seatOf(token.uid)
+  const holder = channel.clientOf(token.uid)
   const isBack = holder !== undefined && holder.stay === request.stay
   if (holder && !isBack) {
     // A client that only comes back must not push out the one that has pushed it out.
     if (request.stay) return refuse('UID_BANNED', 'Another client has joined with this uid.')
-    network.removeSeat(channel, holder, 'UID_BANNED')
+    network.removeClient(channel, holder, 'UID_BANNED')
   }
   // On a phone that changes the network, nobody has noticed the end of the former connection yet.
   // The others still send over it.
@@ -208,7 +208,7 @@ function takeSeat(
         wishes: new Map(),
         socket,
       }
-  client.dropLostSeat?.()
+  client.dropLostClient?.()
   client.socket = socket
   client.role = request.role === 'host' ? 'host' : 'audience'
   client.sent = readSent(request)

@@ -75,16 +75,18 @@ export class MediaNetwork {
   /** Puts one client out of a channel. What it may do after that is up to `judge`. */
   putOut(roomId: string, name: string, uid: MediaUid) {
     const channel = this.find(roomId, name)
-    const client = channel?.seatOf(uid)
-    if (channel && client) this.removeSeat(channel, client, 'UID_BANNED')
+    const client = channel?.clientOf(uid)
+    if (channel && client) this.removeClient(channel, client, 'UID_BANNED')
   }
 
   /** Puts the client out once its token has ended. */
   watchToken(channel: MediaChannel, client: ChannelClient, expiresAt: number) {
-    watchToken(this.platform.clock, client, expiresAt, () => this.removeSeat(channel, client, 'TOKEN_EXPIRE'))
+    watchToken(this.platform.clock, client, expiresAt, () =>
+      this.removeClient(channel, client, 'TOKEN_EXPIRE'),
+    )
   }
 
-  removeSeat(channel: MediaChannel, client: ChannelClient, reason: PutOutReason) {
+  removeClient(channel: MediaChannel, client: ChannelClient, reason: PutOutReason) {
     client.socket?.emit('put-out', reason)
     client.socket = null
     channel.remove(client, 'Quit')
@@ -108,12 +110,12 @@ export class MediaNetwork {
 
   clear() {
     for (const channel of this.#channels.values())
-      for (const client of channel.clients.values()) this.removeSeat(channel, client, 'UID_BANNED')
+      for (const client of channel.clients.values()) this.removeClient(channel, client, 'UID_BANNED')
     this.#channels.clear()
   }
 
   #settle(channel: MediaChannel, client: ChannelClient, verdict: MediaVerdict) {
-    if (verdict === 'out') this.removeSeat(channel, client, 'UID_BANNED')
+    if (verdict === 'out') this.removeClient(channel, client, 'UID_BANNED')
     else channel.setRights(client, verdict === 'waiting' ? null : verdict)
   }
 }

@@ -60,7 +60,7 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
       // As when a cable is pulled: a farewell would tell the page not to come back.
       client.socket?.conn.close()
     },
-    'media.putOut': (client, _, channel) => network.removeSeat(channel, client, 'UID_BANNED'),
+    'media.putOut': (client, _, channel) => network.removeClient(channel, client, 'UID_BANNED'),
     'media.exception': ({ socket, uid }, { code, message }) =>
       socket?.emit('exception', { code: Number(code), msg: message ?? '', uid }),
     'media.fallback': ({ socket }, fault) =>

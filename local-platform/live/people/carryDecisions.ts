@@ -43,7 +43,7 @@ export function carryDecisions(
   const before = listsOf(state, participantId)
   for (const former of otherIdsOf(state, participantId)) {
     const isSurelyThem = isSamePerson(state.personKeys[former], ownKeys)
-    if (isSurelyThem && !room.placeOfAnybody(former)) moveRole(state, former, participantId)
+    if (isSurelyThem && !room.anyParticipantOf(former)) moveRole(state, former, participantId)
     // Somebody who runs the room by account does not get the limits of a guest in the same browser.
     else if (isSurelyThem || !standing) copyLimits(state, former, participantId)
   }
@@ -80,7 +80,7 @@ export function staySilenced(room: LiveRoom, state: RoomState, attendeeId: strin
  */
 export function forgetFormerRoles(room: LiveRoom, state: RoomState, participantId: string) {
   for (const former of otherIdsOf(state, participantId)) {
-    if (room.placeOfAnybody(former)) continue
+    if (room.anyParticipantOf(former)) continue
     delete state.roleAssignments[former]
     delete state.shareBlocks[former]
   }
@@ -90,7 +90,7 @@ export function forgetFormerRoles(room: LiveRoom, state: RoomState, participantI
 export function dropRoles(room: LiveRoom, state: RoomState, participantId: string) {
   dropRole(state, participantId)
   for (const former of otherIdsOf(state, participantId))
-    if (!room.placeOfAnybody(former)) dropRole(state, former)
+    if (!room.anyParticipantOf(former)) dropRole(state, former)
 }
 
 function copyLimits(state: RoomState, from: string, to: string) {

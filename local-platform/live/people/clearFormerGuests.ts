@@ -49,5 +49,6 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   // Whoever was co-host of their own talk, and comes back into the next one, is a guest there.
   const isOfGuest = guestsOfTalks(room)
   for (const id of Object.keys(state.personKeys))
-    if (isOfGuest(id) && !room.placeOf(id)?.socket && isManagerRole(roleOf(state, id))) dropRole(state, id)
+    if (isOfGuest(id) && !room.participantOf(id)?.socket && isManagerRole(roleOf(state, id)))
+      dropRole(state, id)
 }

@@ -43,7 +43,8 @@ export function endWithSignIn(live: LivePlatform) {
   const takeRoomsBack = (userId: string) => {
     for (const room of roomsWith(userId)) {
       const { state } = room
-      if (!state || !standingOfAccount(live, room, userId) || room.placeOf(state.hostId)?.standing) continue
+      if (!state || !standingOfAccount(live, room, userId) || room.participantOf(state.hostId)?.standing)
+        continue
       state.isHostChosen = false
       const own = [...room.participants.values()].filter(
         (participant) => participant.standing && runsRoom(state, participant),

@@ -36,7 +36,7 @@ export function enterRoom(
   const sentName = cleanDisplayName(payload.participantName) || known?.name || 'Guest'
   const name = known?.nameUpdatedAt ? known.name : sentName
   noteGuest(live, { room, grant, standing }, name)
-  before?.stay?.()
+  before?.cancelDeparture?.()
   const record = live.rooms.find(room.id)?.record
   const now = live.platform.clock.now()
   const participant: Participant = {
@@ -71,7 +71,7 @@ export function enterRoom(
     mayShowCamera: before?.mayShowCamera,
     isCameraHeld: before?.isCameraHeld,
     socket: before?.socket ?? null,
-    stay: null,
+    cancelDeparture: null,
   }
   room.participants.set(agoraUid, participant)
   return participant

@@ -30,7 +30,7 @@ export function grantNewStanding(live: LivePlatform, ownerId: string, userId: st
         isCohost: true,
         screenShareBlocked: false,
       })
-      if (!room.placeOf(state.hostId)) changeHost(room, participant)
+      if (!room.participantOf(state.hostId)) changeHost(room, participant)
       settle({ room, state }, participant)
       tellSendingPermission(room, participant, couldSend)
     }

@@ -100,7 +100,7 @@ function needFreeIdentity(
   // The uid has another owner by now. The page gets another one with a new grant.
   const holder = room.participants.get(grant.agoraUid)
   if (holder && holder.person.participantId !== grant.participantId) throw new Denied('door_changed')
-  const participant = room.placeOf(grant.participantId)
+  const participant = room.participantOf(grant.participantId)
   if (
     !participant?.socket?.connected ||
     participant.clientSessionId === shortText(payload.clientSessionId, 128)

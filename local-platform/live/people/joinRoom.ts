@@ -56,7 +56,7 @@ export function joinRoom(
   const hostBefore = state.hostId
   removeOtherPages(live, state, entrant, payload)
 
-  const before = room.placeOf(participantId)
+  const before = room.participantOf(participantId)
   const talkBefore = state.talks?.at(-1)
   const participant = enterRoom(live, entrant, payload, before)
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
@@ -168,7 +168,7 @@ export function nameAfterEvent(
 
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
 function isHostNow(room: LiveRoom, state: RoomState, participant: Participant): boolean {
-  const host = room.placeOf(state.hostId)
+  const host = room.participantOf(state.hostId)
   // Their account alone is not enough: a host may have taken the controls from them.
   if (!participant.standing || !runsRoom(state, participant) || host === participant) return false
   const isStandIn = !state.isHostChosen && host?.standing !== 'owner'

@@ -52,8 +52,8 @@ export function loseLink(live: LivePlatform, room: LiveRoom, participant: Partic
 }
 
 export function awaitReturn(live: LivePlatform, room: LiveRoom, participant: Participant) {
-  participant.stay?.()
-  participant.stay = live.platform.clock.after(KEPT_PLACE_MS, () =>
+  participant.cancelDeparture?.()
+  participant.cancelDeparture = live.platform.clock.after(KEPT_PLACE_MS, () =>
     leaveRoom(live, room, participant, 'connection_lost'),
   )
 }
@@ -79,8 +79,8 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   const viewerSeat = room.audience.seats.get(participantId)
   if (viewerSeat) return releaseSeat(live, room, viewerSeat, reason)
   if (!state || room.participants.get(agoraUid) !== participant) return
-  participant.stay?.()
-  participant.stay = null
+  participant.cancelDeparture?.()
+  participant.cancelDeparture = null
   room.participants.delete(agoraUid)
   room.deafen(participant)
   room.tell('meeting-state:participant-left', { agoraUid, participantId, reason })

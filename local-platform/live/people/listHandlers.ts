@@ -83,7 +83,7 @@ export const listHandlers: Handlers = {
 
   'meeting-state:brb': ({ participantId, isAway }, caller) => {
     const { state, room, id, live } = caller
-    const target = room.placeOf(shortText(participantId, 128) || id)
+    const target = room.participantOf(shortText(participantId, 128) || id)
     if (!target) throw notThere()
     if (target.person.participantId !== id && !runsRoom(state, caller.participant)) throw notAllowed()
     const { participantId: awayId, agoraUid, name } = target.person
@@ -97,7 +97,7 @@ export const listHandlers: Handlers = {
   'meeting-state:spotlight': ({ participantId, action }, caller) => {
     needStageManager(caller)
     const { state, room } = caller
-    const target = room.placeOf(shortText(participantId, 128))
+    const target = room.participantOf(shortText(participantId, 128))
     if (!target) throw notThere()
     const { participantId: shownId, agoraUid, name } = target.person
     const others = state.spotlightedParticipants.filter((entry) => entry.participantId !== shownId)
@@ -115,7 +115,7 @@ export const listHandlers: Handlers = {
 
   'meeting-state:participant-lock': ({ participantId, locked }, caller) => {
     const answer = setListed(caller, 'lockedParticipants', participantId, locked === true)
-    const target = caller.room.placeOf(shortText(participantId, 128))
+    const target = caller.room.participantOf(shortText(participantId, 128))
     if (locked === true && !answer.unchanged && target) holdWhatIsOff(caller, target)
     return answer
   },
@@ -126,7 +126,7 @@ export const listHandlers: Handlers = {
   'meeting-state:category-assign': ({ participantId, category }, caller) => {
     needManager(caller)
     const { state, room } = caller
-    const target = room.placeOf(shortText(participantId, 128))
+    const target = room.participantOf(shortText(participantId, 128))
     if (!target) throw notThere()
     const { participantId: id } = target.person
     if (category === null) delete state.categoryAssignments[id]

@@ -26,7 +26,8 @@ function needRemovable(
   person: { participantId?: unknown; agoraUid?: unknown },
 ): Participant {
   needManager(caller)
-  const target = caller.room.find(person) ?? caller.room.placeOfAnybody(shortText(person.participantId, 128))
+  const target =
+    caller.room.find(person) ?? caller.room.anyParticipantOf(shortText(person.participantId, 128))
   if (!target) throw notThere()
   const role = roleOf(caller.state, target.person.participantId)
   if (role === 'owner' || target === caller.participant)
@@ -82,7 +83,7 @@ function remove({ live, room, state }: RoomCaller, target: Participant, removal:
  */
 function admittedBeside({ live, room, state }: RoomCaller, target: Participant): string[] {
   const closed = otherIdsOf(state, target.person.participantId).filter(
-    (id) => !room.placeOfAnybody(id)?.socket,
+    (id) => !room.anyParticipantOf(id)?.socket,
   )
   const keysOf = (id: string) => state.personKeys[id] ?? []
   const mayBeTheirs = (id: string) =>

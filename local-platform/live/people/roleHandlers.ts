@@ -51,7 +51,7 @@ export const idsOf = ({ person: { participantId, agoraUid, accountUserId } }: Pa
 })
 
 function needOther(caller: RoomCaller, participantId: unknown): Participant {
-  const target = caller.room.placeOf(shortText(participantId, 128))
+  const target = caller.room.participantOf(shortText(participantId, 128))
   if (!target) throw notThere()
   if (target.person.participantId === caller.state.hostId)
     throw new Denied('is_host', 'The host stays the host.')

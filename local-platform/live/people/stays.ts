@@ -99,7 +99,7 @@ export function noteArrival(
   // A page that is loaded anew, or has lost its link for a moment, was there all the time.
   const mayBeKept = unnoted.length > 0 ? [participantId, ...ownIds] : ownIds
   const isKept = mayBeKept.some((id) => {
-    const kept = id === participantId ? before : room.placeOf(id)
+    const kept = id === participantId ? before : room.participantOf(id)
     return kept !== null && isExpected(kept, now.at)
   })
   const stays =
@@ -111,7 +111,7 @@ export function noteArrival(
   // Somebody who was signed in before, and is not now, needs the old entry: by it, that account may
   // read the recap.
   const isNeeded = (id: string) =>
-    room.placeOf(id) !== null || (!!identities[id] && identities[id] !== identities[participantId])
+    room.participantOf(id) !== null || (!!identities[id] && identities[id] !== identities[participantId])
   state.attendance = {
     ...Object.fromEntries(Object.entries(attendance).filter(([id]) => !ownIds.includes(id) || isNeeded(id))),
     [participantId]: {
@@ -208,7 +208,7 @@ const staysOfEvent = ({ eventSince }: RoomState, stays: readonly Stay[]): Stay[]
  */
 export function staysToRead(room: LiveRoom, state: RoomState, participantId: string): readonly Stay[] | null {
   const { stays = [], isHostOf } = state.attendance?.[participantId] ?? {}
-  const participant = room.placeOf(participantId)
+  const participant = room.participantOf(participantId)
   const isHostNow = participant ? hostOf(participant).isHostOf : isHostOf
   if (isHostNow === 'room') return null
   return isHostNow === 'event' ? staysOfEvent(state, stays) : stays
@@ -221,7 +221,7 @@ export function staysToRead(room: LiveRoom, state: RoomState, participantId: str
 export function wasThere(room: LiveRoom, participantId: string | null, at: number): boolean {
   if (participantId === null) return true
   const { state } = room
-  const participant = room.placeOfAnybody(participantId)
+  const participant = room.anyParticipantOf(participantId)
   if (state && participant && isHostSince(state, participant, at)) return true
   const stays = state?.attendance?.[participantId]?.stays
   // Attendees in the Viewer, and people in sessions of earlier versions, have no stays.

@@ -206,7 +206,7 @@ export function nameOnArrival({ attendance }: RoomState, participantId: string, 
  */
 export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
   const { state } = room
-  const participant = room.placeOf(participantId)
+  const participant = room.participantOf(participantId)
   if (!state || isForAllWhoCome(talk) || (participant && isHostSince(state, participant, talk.since)))
     return true
   const since = Math.max(talk.since, state.meetingStartedAt)

@@ -42,7 +42,7 @@ function demote(room: LiveRoom, state: RoomState, participant: Participant) {
  */
 function putOut(live: LivePlatform, room: LiveRoom, state: RoomState, targetParticipantId: string) {
   state.admittedIds = state.admittedIds.filter((id) => id !== targetParticipantId)
-  const participant = room.placeOf(targetParticipantId)
+  const participant = room.participantOf(targetParticipantId)
   if (participant) {
     room.tellOne(participant, 'meeting-state:force-disconnect', {
       reason: 'removed_by_host',
@@ -65,7 +65,7 @@ function forgetEntryByAccount(
 ) {
   // Attendees in the Viewer have no `attendance`.
   const hasRunIt = ids.some((id) => isViewerId(id) || state.attendance?.[id]?.isHostOf)
-  if (!hasRunIt || ids.some((id) => room.placeOfAnybody(id) !== null)) return
+  if (!hasRunIt || ids.some((id) => room.anyParticipantOf(id) !== null)) return
   // Whoever watches a meeting is known to its door by another id.
   const isTheirs = (id: string) => ids.includes(id) || ids.includes(attendeeIdOf(platform, id))
   state.admittedIds = state.admittedIds.filter((id) => !isTheirs(id))
@@ -77,7 +77,7 @@ function forgetEntryByAccount(
 export function withdrawGiven(room: LiveRoom, isMeant: (giver: Giver) => boolean) {
   const { state } = room
   for (const [participantId, giver] of Object.entries(state?.madeByAccount ?? {})) {
-    const participant = room.placeOf(participantId)
+    const participant = room.participantOf(participantId)
     if (!state || !isMeant(giver) || participant?.standing || !isManagerRole(roleOf(state, participantId)))
       continue
     if (participant) demote(room, state, participant)
@@ -106,7 +106,7 @@ export function withdrawLostStanding(live: LivePlatform, ownerId: string | null,
     forgetEntryByAccount(live, room, state, ids)
     for (const participantId of ids) {
       forgetHost(state, participantId)
-      const participant = room.placeOf(participantId)
+      const participant = room.participantOf(participantId)
       if (participant && !participant.standing) continue
       if (participant) demote(room, state, participant)
       else dropRole(state, participantId)
@@ -129,7 +129,7 @@ export function withdrawFromThoseOfStandIns(room: LiveRoom) {
     const runsIt = (id: string) => isManagerRole(roleOf(state, id))
     // The stand-in's role may have moved to another of their pages.
     if (!runsIt(participantId) || [makerId, ...otherIdsOf(state, makerId)].some(runsIt)) continue
-    const participant = room.placeOf(participantId)
+    const participant = room.participantOf(participantId)
     if (participant?.standing) continue
     if (participant) demote(room, state, participant)
     else dropRole(state, participantId)

@@ -23,7 +23,7 @@ function needAsker({ live, room, state, id }: RoomCaller, questionId: string) {
   if (recipientId === id) throw new Denied('cannot_message_self')
   // At one computer, the next guest may have the id of the one before.
   const isThere =
-    room.placeOfAnybody(recipientId) && hadCome(room, recipientId, Date.parse(question.createdAt))
+    room.anyParticipantOf(recipientId) && hadCome(room, recipientId, Date.parse(question.createdAt))
   if (isThere) return { recipientId, qaQuestion: question.question }
   throw new Denied(isRehearsal(state) ? 'webinar_not_started' : 'recipient_offline')
 }

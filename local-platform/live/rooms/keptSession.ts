@@ -163,7 +163,11 @@ export class KeptSession {
       entry.messages = waitingChats.get(entry.guest.odId) ?? entry.messages ?? []
     for (const participant of room.state.places) {
       participant.personKey ??= personKeysOf(participant.person)[0]
-      room.participants.set(participant.person.agoraUid, { ...participant, socket: null, stay: null })
+      room.participants.set(participant.person.agoraUid, {
+        ...participant,
+        socket: null,
+        cancelDeparture: null,
+      })
     }
     return true
   }

@@ -138,7 +138,7 @@ export class LiveRoom {
   /** Leaves nothing of a session behind. */
   forget() {
     for (const participant of this.participants.values()) {
-      participant.stay?.()
+      participant.cancelDeparture?.()
       // Else their connections would also hear what is meant for somebody who comes to the next
       // session under the same id.
       this.deafen(participant)
@@ -155,7 +155,7 @@ export class LiveRoom {
     this.state = null
   }
 
-  placeOf(participantId: string | null | undefined): Participant | null {
+  participantOf(participantId: string | null | undefined): Participant | null {
     if (!participantId) return null
     return (
       [...this.participants.values()].find(({ person }) => person.participantId === participantId) ?? null
@@ -163,13 +163,13 @@ export class LiveRoom {
   }
 
   /** Also finds attendees in the Viewer, who are not on the room's list. */
-  placeOfAnybody(participantId: string): Participant | null {
-    return this.audience.seats.get(participantId)?.participant ?? this.placeOf(participantId)
+  anyParticipantOf(participantId: string): Participant | null {
+    return this.audience.seats.get(participantId)?.participant ?? this.participantOf(participantId)
   }
 
   /** By participant id, else by media uid: events name people either way. */
   find({ participantId, agoraUid }: { participantId?: unknown; agoraUid?: unknown }): Participant | null {
-    return this.placeOf(idText(participantId)) ?? this.participants.get(idText(agoraUid)) ?? null
+    return this.participantOf(idText(participantId)) ?? this.participants.get(idText(agoraUid)) ?? null
   }
 
   /** Tells everybody whom it concerns: what happens on a stage is for those who may be there. */
@@ -253,7 +253,7 @@ export class LiveRoom {
   /** Who is there, for those who run the room or as one of the others sees it. */
   roster(reader?: { participantId: string | null; runsRoom: boolean }): Roster {
     const { state } = this
-    const host = this.placeOf(state?.hostId)
+    const host = this.participantOf(state?.hostId)
     const isAsIs = (id: string) => !state || !reader || reader.runsRoom || id === reader.participantId
     const shown = ({ person }: Participant) =>
       !state || isAsIs(person.participantId) ? person : personForOthers(state, person)

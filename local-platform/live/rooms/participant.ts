@@ -42,7 +42,7 @@ export interface ParticipantRecord {
 export interface Participant extends ParticipantRecord {
   socket: Socket | null
   /** Calls off the departure of somebody whose link was lost. */
-  stay: (() => void) | null
+  cancelDeparture: (() => void) | null
   hasTakenPart?: boolean
 }
 
@@ -54,6 +54,6 @@ export const isExpected = ({ socket, person, isPageClosed }: Participant, now: n
   socket !== null || !isPageClosed || now < (person.disconnectedAt ?? 0) + RELOAD_MS
 
 export function participantRecordOf(participant: Participant): ParticipantRecord {
-  const { socket: _, stay: __, hasTakenPart: ___, ...record } = participant
+  const { socket: _, cancelDeparture: __, hasTakenPart: ___, ...record } = participant
   return record
 }

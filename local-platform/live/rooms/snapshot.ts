@@ -46,8 +46,8 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     RoomState,
     (typeof SHARED_FIELDS)[number]
   >
-  const host = room.placeOf(state.hostId)
-  const participant = room.placeOf(viewer.participantId)
+  const host = room.participantOf(state.hostId)
+  const participant = room.participantOf(viewer.participantId)
   const isThere = !participant || isMainStageOpenTo(state, participant)
   const {
     elements,

@@ -35,7 +35,7 @@ import { tellSession } from './tellSession'
  */
 function takeHostFromGuest(room: LiveRoom, next: Participant | null) {
   const { state } = room
-  const host = room.placeOf(state?.hostId)
+  const host = room.participantOf(state?.hostId)
   if (!state || !host || host.standing) return
   state.isHostChosen = false
   changeHost(room, next)

@@ -6,7 +6,7 @@ import { joinAsRecorder } from '../people/joinAsRecorder'
 import { joinRoom } from '../people/joinRoom'
 import { leaveRoom } from '../people/leaveRoom'
 import { Denied } from './denied'
-import { leaveSeat, seatOf, takeSeat } from './roomSocket'
+import { releaseSocket, callerOf, bindSocket } from './roomSocket'
 
 /** Pages move to another server only when both know how. */
 const FLEET_HANDOFF = 2
@@ -26,7 +26,7 @@ export function answerConnection(live: LivePlatform, socket: Socket) {
     try {
       if (join.recorderReadyToken) return joinAsRecorder(live, socket, join)
       leaveFormerPlace(live, socket, join)
-      takeSeat(socket, { ...joinRoom(live, socket, join), askedAs: join.meetingId })
+      bindSocket(socket, { ...joinRoom(live, socket, join), askedAs: join.meetingId })
     } catch (error) {
       if (!(error instanceof Denied)) console.error('A join failed:', error)
       const reason = error instanceof Denied ? error.reason : 'state_unavailable'
@@ -47,7 +47,7 @@ export function answerConnection(live: LivePlatform, socket: Socket) {
   socket.on('meeting-state:media-seat-check', (payload: unknown, answer?: unknown) => {
     if (typeof answer !== 'function' || !isRecord(payload)) return
     if (payload.probe === true) return answer({ supported: true })
-    const caller = seatOf(live, socket, payload.meetingId)
+    const caller = callerOf(live, socket, payload.meetingId)
     if (caller) return answer({ holder: caller.participant.socket === socket })
     const isOver = !live.rooms.find(payload.meetingId)?.room.state
     answer({ holder: false, reason: isOver ? 'ended' : 'gone' })
@@ -57,10 +57,10 @@ export function answerConnection(live: LivePlatform, socket: Socket) {
   socket.on('join-meeting', () => {})
 
   socket.on('fleet:finish-move', (...values: unknown[]) => {
-    const caller = seatOf(live, socket)
+    const caller = callerOf(live, socket)
     if (caller && caller.participant.socket !== socket) {
       caller.room.deafenConnection(socket)
-      leaveSeat(socket)
+      releaseSocket(socket)
     }
     const answer = values.at(-1)
     if (typeof answer === 'function') answer({ ok: true })
@@ -69,11 +69,11 @@ export function answerConnection(live: LivePlatform, socket: Socket) {
   socket.on('meeting-state:leave', (payload: unknown, answer?: unknown) => {
     // The page closes its connection once it is heard.
     if (typeof answer === 'function') answer({ ok: true })
-    const caller = seatOf(live, socket, isRecord(payload) ? payload.meetingId : undefined)
+    const caller = callerOf(live, socket, isRecord(payload) ? payload.meetingId : undefined)
     if (!caller || caller.participant.socket !== socket) return
     const isOnPurpose = isRecord(payload) && payload.leftOnPurpose === true
     if (isOnPurpose) caller.state.admittedIds = caller.state.admittedIds.filter((id) => id !== caller.id)
-    leaveSeat(socket)
+    releaseSocket(socket)
     leaveRoom(live, caller.room, caller.participant, 'left')
   })
 }
@@ -83,7 +83,7 @@ export function answerConnection(live: LivePlatform, socket: Socket) {
  * person has left.
  */
 function leaveFormerPlace(live: LivePlatform, socket: Socket, { meetingId, participantId }: JoinPayload) {
-  const before = seatOf(live, socket)
+  const before = callerOf(live, socket)
   if (before?.participant.socket !== socket) return
   const isSame = before.id === participantId && before.room === live.rooms.find(meetingId)?.room
   if (!isSame) leaveRoom(live, before.room, before.participant, 'left')

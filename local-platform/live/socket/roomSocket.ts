@@ -14,24 +14,24 @@ import { viewerSeatOf } from '../audience/viewerSocket'
 type Answer = (reply: unknown) => void
 type Handle = (payload: unknown, caller: RoomCaller) => unknown
 
-interface Seated {
+interface JoinedSocket {
   room: LiveRoom
   participant: Participant
   /** What the page calls the room. */
   askedAs: string
 }
 
-const seats = new WeakMap<Socket, Seated>()
+const joined = new WeakMap<Socket, JoinedSocket>()
 
-export const takeSeat = (socket: Socket, seated: Seated) => seats.set(socket, seated)
-export const leaveSeat = (socket: Socket) => seats.delete(socket)
+export const bindSocket = (socket: Socket, seated: JoinedSocket) => joined.set(socket, seated)
+export const releaseSocket = (socket: Socket) => joined.delete(socket)
 
 /** The seat of a socket, while its person has a place in the running session. */
-export function seatOf(live: LivePlatform, socket: Socket, meetingId?: unknown): RoomCaller | null {
-  const seated = seats.get(socket)
+export function callerOf(live: LivePlatform, socket: Socket, meetingId?: unknown): RoomCaller | null {
+  const seated = joined.get(socket)
   if (!seated) return null
   const { room, askedAs } = seated
-  const participant = room.placeOf(seated.participant.person.participantId)
+  const participant = room.participantOf(seated.participant.person.participantId)
   if (!participant || !room.state || !room.isConnected(participant, socket)) return null
   if (participant.clientSessionId !== seated.participant.clientSessionId) return null
   if (meetingId !== undefined && meetingId !== askedAs && meetingId !== room.key && meetingId !== room.id)
@@ -63,7 +63,7 @@ export function answerRoomRequests(live: LivePlatform, socket: Socket, handlers:
     })
   }
   socket.on('disconnect', () => {
-    const caller = seatOf(live, socket)
+    const caller = callerOf(live, socket)
     if (caller?.participant.socket !== socket) return
     caller.participant.isPageClosed = hasClosedPage(socket)
     loseLink(live, caller.room, caller.participant)
@@ -92,7 +92,7 @@ async function carryOutAndStore(
   payload: unknown,
   handle: Handle,
 ) {
-  const room = (seats.get(socket) ?? viewerSeatOf(live, socket, name))?.room
+  const room = (joined.get(socket) ?? viewerSeatOf(live, socket, name))?.room
   const { records } = live.platform
   if (records.isLate) throw unavailable()
   if (room && live.rooms.isBehind(room)) {
@@ -114,7 +114,7 @@ async function carryOut(
   handle: Handle,
 ): Promise<unknown> {
   if (!isRecord(payload)) throw new Denied('invalid')
-  const caller = seatOf(live, socket, payload.meetingId) ?? viewerSeatOf(live, socket, name)
+  const caller = callerOf(live, socket, payload.meetingId) ?? viewerSeatOf(live, socket, name)
   // Pages ask again after "not_joined": the join may still be under way.
   if (!caller) throw new Denied('not_joined', 'You are not in this room.', { retryable: true })
   if (live.isPaused) throw unavailable()

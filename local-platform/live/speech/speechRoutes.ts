@@ -20,7 +20,7 @@ function needPlace(live: LivePlatform, request: FastifyRequest) {
   const { room, grant } = needGrant(live, request, body)
   const channel = body.needText('channelName', 'Name the channel.')
   if (channel !== room.key && !channel.startsWith(`${room.key}-breakout-`)) throw notFound()
-  const participant = room.placeOf(grant.participantId)
+  const participant = room.participantOf(grant.participantId)
   if (!room.state || !participant) throw new Refusal(409, 'Join the room fully before turning on captions.')
   return { room, state: room.state, participant }
 }

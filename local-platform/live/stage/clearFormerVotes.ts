@@ -28,7 +28,7 @@ export function clearFormerVotes({ platform }: LivePlatform, room: LiveRoom, sta
       const left = votes.filter(({ participantId, timestamp }) => {
         if (state.currentVisit) return false
         const voterId = voters.get(participantId)
-        const participant = room.placeOf(voterId)
+        const participant = room.participantOf(voterId)
         // At one computer, the next guest may have the id of the one before.
         const isStillThere = !!participant?.socket && (participant.cameAt ?? 0) <= timestamp
         return !voterId || isStillThere

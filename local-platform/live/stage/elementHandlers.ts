@@ -229,7 +229,7 @@ export const elementHandlers: Handlers = {
   'meeting-state:element-add': (payload, caller) => {
     const { live, room, state, participant, id } = caller
     const needPresent = () => {
-      if (room.state !== state || room.placeOf(id) !== participant || !runsRoom(state, participant))
+      if (room.state !== state || room.participantOf(id) !== participant || !runsRoom(state, participant))
         throw new Denied('not_presenter')
     }
     needPresent()

@@ -29,7 +29,7 @@ function reserve(
   const held = reservationOf(caller, scope)
   const holderId = stage.screenShare.isSharing ? stage.screenShare.presenterId : held?.presenterId
   if (holderId && holderId !== id) {
-    const presenterName = room.placeOf(holderId)?.person.name ?? null
+    const presenterName = room.participantOf(holderId)?.person.name ?? null
     if (takeOver !== true || !runsRoom(state, participant)) {
       throw new Denied('already_sharing', '', { screenShare: { ...stage.screenShare, presenterName } })
     }

@@ -117,7 +117,7 @@ export class RoomVoices {
   }
 
   sendOrders(participantId: string): void {
-    const participant = this.#room.placeOf(participantId)
+    const participant = this.#room.participantOf(participantId)
     const isStuck = this.#platform.faults.switched('translation.stuck')
     const orders = isStuck ? [] : this.#voicesOf(participantId).map(({ order }) => order)
     if (participant)
@@ -136,7 +136,7 @@ export class RoomVoices {
   /** Takes a listener's report of a room echo, and answers whether they alone listen to that voice. */
   reportEcho(reporter: Participant, speakerId: string, language: string): boolean {
     const now = this.#platform.clock.now()
-    const speaker = this.#room.placeOf(speakerId)
+    const speaker = this.#room.participantOf(speakerId)
     const listeners = (speaker ? listenersOf(this.#room, this.#state, speaker) : []).filter(
       (listener) => listener.audio && listener.language === language,
     )

@@ -63,7 +63,7 @@ const voices = new WeakMap<RoomState, Map<string, SocketVoice>>()
 /** The voice of the person on this seat. Its segments are numbered on for as long as the session lasts. */
 export function socketVoiceOf({ live, room, state, id: speakerId }: RoomCaller): SocketVoice {
   const send = (chunk: Chunk) => {
-    const speaker = room.state === state && room.placeOf(speakerId)
+    const speaker = room.state === state && room.participantOf(speakerId)
     for (const { participant, language, audio } of speaker ? listenersOf(room, state, speaker) : [])
       if (audio)
         room.tellOne(participant, 'translation:audio', {

@@ -195,7 +195,7 @@ export function followRoomsAsTranslator(live: LivePlatform) {
     const participantId = textOf(data.participantId)
     if (!room || !choices) return
     platform.clock.after(KEPT_CHOICE_MS, () => {
-      if (!room.placeOf(participantId)) delete choices.settings[participantId]
+      if (!room.participantOf(participantId)) delete choices.settings[participantId]
     })
   })
 }

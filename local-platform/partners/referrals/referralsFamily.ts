@@ -1,7 +1,7 @@
 import { cutText, textOf } from '@protocol/fields'
 import { needEmail } from '../../accounts/users/newAccounts'
 import { USERS } from '../../accounts/users/users'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { badRequest } from '../../ground/refusal'
 import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
@@ -112,7 +112,7 @@ export const referralsFamily: Family = {
     api.get('/affiliate/redirect', (request) => {
       const query = queryOf(request)
       const slug = needCode(query, 'slug')
-      const place = placeOf(request.ip)
+      const place = networkOf(request.ip)
       if (clicks.waitSeconds(place) > 0) return { success: true, click_id: platform.records.nextId() }
       clicks.failed(place)
       const destination = cutText(query.text('dest'), LONGEST_DESTINATION)
@@ -127,7 +127,7 @@ export const referralsFamily: Family = {
       const { ip } = request
       const email = needEmail(normalizeEmail(body.text('email')))
       const intent = { email, refCode: needCode(body), ip }
-      countTry(intents, placeOf(ip))
+      countTry(intents, networkOf(ip))
       // The first code stays.
       if (!intendedReferral(platform, intent.email, ip)) intentsIn(platform).create(intent)
       noteKnownCustomer(platform, intent)

@@ -102,7 +102,7 @@ function findInviter(
 function noteArrival(platform: Platform, session: Session, participantId: string) {
   const { roomId } = session
   const room = liveOf(platform).rooms.byId(roomId)
-  const participant = room?.placeOfAnybody(participantId)
+  const participant = room?.anyParticipantOf(participantId)
   if (!room || !participant) return
   const { standing, personKey: person } = participant
   const userId = participant.person.accountUserId ?? null

@@ -44,7 +44,7 @@ function needStreamer(found: ReturnType<typeof needRoomManager>) {
 /** People who start a stream must be in the room, so that the others see them. */
 function needPresence(platform: Platform, { room, person }: ReturnType<typeof needRoomManager>) {
   if (!person || !isThere(room, person)) throw notOpen()
-  holdStarted(liveOf(platform), room, room.placeOf(person.participantId))
+  holdStarted(liveOf(platform), room, room.participantOf(person.participantId))
   if (!room.state) throw notOpen()
   return { state: room.state, person }
 }

@@ -1,6 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { numberOf, recordOf, textOf } from '@protocol/fields'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, forbidden, notSignedIn, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
@@ -69,7 +69,7 @@ export const webPagesFamily: Family = {
       if (!pass || (pass.site !== undefined && pass.site !== siteOf(url))) throw notSignedIn()
       // Everybody in a room has the same token, so requests are also counted by network. One guest
       // can't use up the limit for all.
-      const asker = caller ? pass.holder : `${pass.holder} ${placeOf(request.ip)}`
+      const asker = caller ? pass.holder : `${pass.holder} ${networkOf(request.ip)}`
       const waitSeconds = requests.waitSeconds(asker)
       if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Too many webpage requests.', 'rate_limited')
       requests.failed(asker)

@@ -13,7 +13,7 @@ export const LINK_COUNTS_HOURS = 24
  */
 function creditClick(platform: Platform, roomId: string, participantId: string) {
   const room = liveOf(platform).rooms.byId(roomId)
-  const standing = room?.placeOfAnybody(participantId)?.standing
+  const standing = room?.anyParticipantOf(participantId)?.standing
   const device = room?.state?.personKeys[participantId]?.find((key) => key.startsWith('device:'))
   if (!device || standing) return
   const clicks = platform.records.of(entityKind('link-click'))

@@ -4,7 +4,7 @@ import { readDeck } from '@/elements/records/media/presentation'
 import { safeLink } from '@/lib/safety/safeLink'
 import { hashPassword } from '../../accounts/users/passwords'
 import { openSharedPasswords } from '../../accounts/users/sharedPasswords'
-import { placeOf } from '../../ground/effort'
+import { networkOf } from '../../ground/effort'
 import { bodyOf, queryOf, type Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -178,7 +178,7 @@ function visitorRoutes(api: FastifyInstance, platform: Platform) {
 
   async function needPassword(request: ShareRequest, { id, passwordHash }: Stored<DeckShare>) {
     const body = bodyOf(request)
-    const asker = { place: `${placeOf(request.ip)} ${id}`, browser: body.text('viewerId') }
+    const asker = { place: `${networkOf(request.ip)} ${id}`, browser: body.text('viewerId') }
     if (!(await isRightPassword(asker, body.text('password'), passwordHash)))
       throw forbidden('That password is not right. Check it and try again.')
   }

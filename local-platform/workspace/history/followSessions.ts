@@ -50,7 +50,7 @@ function readRunning(platform: Platform, roomId: unknown) {
   return {
     state: room.state,
     endedAt,
-    nameOf: (participantId: string) => room.placeOf(participantId)?.person.name,
+    nameOf: (participantId: string) => room.participantOf(participantId)?.person.name,
     key,
     isKnown: known !== null,
     participants: known?.participants ?? [],

@@ -93,7 +93,7 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/leads/submit', OPEN_TO_VISITORS, (request) => {
     const { room, grant } = needGrant(live, request, bodyOf(request))
     const id = grant.participantId
-    return signUp(request, room, { id, name: room.placeOfAnybody(id)?.person.name }, personKeysOf(grant)[0])
+    return signUp(request, room, { id, name: room.anyParticipantOf(id)?.person.name }, personKeysOf(grant)[0])
   })
   api.post('/agora/meeting-state/:name/lead-submit', OPEN_TO_VISITORS, (request) => {
     const { room, id, participant } = needViewer(live, (request as NamedRequest).params.name, bodyOf(request))

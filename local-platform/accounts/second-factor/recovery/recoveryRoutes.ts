@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { USERS } from '../../users/users'
-import { placeOf } from '../../../ground/effort'
+import { networkOf } from '../../../ground/effort'
 import { badRequest } from '../../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
 import { TryLimit } from '../../../ground/http/tryLimit'
@@ -51,7 +51,7 @@ export function recoveryRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const email = normalizeEmail(body.text('email'))
     if (!email.includes('@')) throw badRequest('Enter the email address you sign in with.')
-    const place = placeOf(request.ip)
+    const place = networkOf(request.ip)
     const waitSeconds = helpAsked.waitSeconds(place)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
     helpAsked.failed(place)

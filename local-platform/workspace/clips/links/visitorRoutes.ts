@@ -1,7 +1,7 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { openSharedPasswords } from '../../../accounts/users/sharedPasswords'
-import { placeOf } from '../../../ground/effort'
+import { networkOf } from '../../../ground/effort'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../../ground/http/openToVisitors'
 import { TryLimit } from '../../../ground/http/tryLimit'
@@ -87,7 +87,7 @@ export function visitorRoutes(api: FastifyInstance, platform: Platform) {
 
   async function checkPassword(link: StoredClipLink, request: LinkRequest) {
     const body = bodyOf(request)
-    const asker = { place: `${link.id} ${placeOf(request.ip)}`, browser: body.text('viewerId') }
+    const asker = { place: `${link.id} ${networkOf(request.ip)}`, browser: body.text('viewerId') }
     if (!(await isRightPassword(asker, body.text('password'), link.passwordHash ?? null)))
       throw forbidden('Incorrect password')
   }

@@ -133,7 +133,7 @@ export function openRecording(
   // The guest may be a co-host of their own meeting.
   const isAnybodyThere = [...room.participants.values()].some(({ standing, socket }) => !standing && socket)
   const since = isBetweenGuests(room) && !isAnybodyThere ? undefined : companySince(room)
-  const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
+  const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.participantOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
     // The session's name may still be that of the previous guest.
@@ -312,7 +312,7 @@ function listAttended(platform: Platform, recording: StoredRecording, room: Live
   const startedAt = Date.parse(recording.startedAt)
   return (findSavedSession(platform, recording)?.participants ?? [])
     .filter(({ uid }) => !recording.leftBefore?.includes(uid) && !hadGone(room, uid, startedAt))
-    .map(({ uid, name }) => ({ name: room.placeOf(uid)?.person.name ?? name }))
+    .map(({ uid, name }) => ({ name: room.participantOf(uid)?.person.name ?? name }))
 }
 
 /**
