@@ -135,8 +135,8 @@ export function laterPart(work: () => void): () => void {
 export const whoseWork = (): object | null => counted
 
 const crowds = new Map<string, WeakRef<Crowd>>()
-const emptied = new FinalizationRegistry<string>((place) => {
-  if (!crowds.get(place)?.deref()) crowds.delete(place)
+const emptied = new FinalizationRegistry<string>((network) => {
+  if (!crowds.get(network)?.deref()) crowds.delete(network)
 })
 
 /**
@@ -153,11 +153,11 @@ export function networkOf(address: string): string {
 
 /** All who come from one address. */
 export function crowdFrom(address: string): Crowd {
-  const place = networkOf(address)
-  const known = crowds.get(place)?.deref()
+  const network = networkOf(address)
+  const known = crowds.get(network)?.deref()
   if (known) return known
   const crowd = new Crowd()
-  crowds.set(place, new WeakRef(crowd))
-  emptied.register(crowd, place)
+  crowds.set(network, new WeakRef(crowd))
+  emptied.register(crowd, network)
   return crowd
 }

@@ -60,26 +60,26 @@ function addRoom(caller: RoomCaller, name: unknown, timerMinutes?: unknown): Bre
 
 /** Moves somebody into one breakout room and out of all others. Null means the main room. */
 function seatMember(
-  seat: Pick<RoomCaller, 'live' | 'state' | 'room'>,
+  caller: Pick<RoomCaller, 'live' | 'state' | 'room'>,
   target: BreakoutRoom | null,
   member: unknown,
 ) {
   const { odId, odName, role } = recordOf(member)
   const uid = shortText(odId, 128)
   if (!uid) throw notThere()
-  for (const room of breakoutsOf(seat).rooms) {
+  for (const room of breakoutsOf(caller).rooms) {
     room.participants = room.participants.filter((one) => one.odId !== uid)
   }
   // Somebody who has left the meeting comes back to the room that a host has chosen since.
-  const { leftBreakouts = {} } = seat.state
-  for (const id of pagesOf(seat.state, seat.room.uidOwners.get(uid) ?? ''))
+  const { leftBreakouts = {} } = caller.state
+  for (const id of pagesOf(caller.state, caller.room.uidOwners.get(uid) ?? ''))
     if (target && id in leftBreakouts) leftBreakouts[id] = target.roomId
     else delete leftBreakouts[id]
   target?.participants.push({
     odId: uid,
     odName: shortText(odName, 100) || 'Guest',
     role: shortText(role, 40) || 'participant',
-    joinedAt: seat.live.platform.clock.now(),
+    joinedAt: caller.live.platform.clock.now(),
     helpRequestedAt: null,
   })
 }

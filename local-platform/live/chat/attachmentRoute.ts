@@ -27,11 +27,11 @@ export function attachmentRoute(api: FastifyInstance, live: LivePlatform) {
     const { room, grant } = needGrant(live, request)
     if (!participantByGrant(live, room, grant)) throw forbidden('You are not in this room.')
     countTry(limit, `${room.id} ${personKeysOf(grant)[0]}`)
-    const place = networkOf(request.ip)
-    countTry(megabytes, place)
+    const network = networkOf(request.ip)
+    countTry(megabytes, network)
     // An upload that does not say its length counts as the largest one.
     const length = Math.min(Number(request.headers['content-length']) || Infinity, CHAT_FILE_LIMIT_BYTES)
-    for (let counted = MEGABYTE; counted < length; counted += MEGABYTE) megabytes.failed(place)
+    for (let counted = MEGABYTE; counted < length; counted += MEGABYTE) megabytes.failed(network)
     const reason = room.state && chatRefusal(room.state, grant.participantId)
     if (reason) throw badRequest('Chat is disabled by the host.', { code: reason })
     const { files: store } = live.platform

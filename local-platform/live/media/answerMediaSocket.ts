@@ -27,9 +27,9 @@ const NO_HOST = refuse('INVALID_OPERATION', 'The audience cannot publish.')
 
 /** Answers one client for as long as it is connected. */
 export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
-  let place: { channel: MediaChannel; client: ChannelClient } | null = null
-  /** The place, as long as no newer connection of the same client has taken it over. */
-  const here = () => (place?.client.socket === socket ? place : null)
+  let joined: { channel: MediaChannel; client: ChannelClient } | null = null
+  /** What the socket has joined, as long as no newer connection of the same client has taken it over. */
+  const here = () => (joined?.client.socket === socket ? joined : null)
 
   socket.emit('faults', network.switches.isArmed)
 
@@ -44,7 +44,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     }
     const taken = admitClient(network, socket, request, pass)
     if ('ok' in taken) return answer(taken)
-    place = taken
+    joined = taken
     answer({ ok: true, ...welcome(network, taken) })
     taken.channel.tellConnection(taken.client)
   })
@@ -56,7 +56,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
       left.channel.remove(left.client, 'Quit')
       network.forgetIfEmpty(left.channel)
     }
-    place = null
+    joined = null
     if (typeof answer === 'function') answer()
   })
 

@@ -85,16 +85,16 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
     get isArmed() {
       return faults.list().some((fault) => PAGE_FAULT.test(fault.switch ?? ''))
     },
-    isHeldBack: ({ media, ...seat }) =>
+    isHeldBack: ({ media, ...client }) =>
       faults
         .list()
         .some(
-          (fault) => fault.switch === 'media.holdBack' && fault.media === media && isMeantFor(fault, seat),
+          (fault) => fault.switch === 'media.holdBack' && fault.media === media && isMeantFor(fault, client),
         ),
     isCut: (channel, uid) => (cutUntil.get(keyOf(channel, uid)) ?? 0) > clock.now(),
-    answer: ({ on, effect, moment, ...seat }) =>
+    answer: ({ on, effect, moment, ...client }) =>
       faults.switched(`media.${on}`, (fault) => {
-        if (!isMeantFor(fault, seat)) return false
+        if (!isMeantFor(fault, client)) return false
         if (on !== 'effect') return true
         return fault.effect === effect && (fault.problem === 'incompatible') === (moment === 'load')
       }),
