@@ -261,7 +261,7 @@ it('lets no crowd fill the lines of all others with its reactions to one message
   const guests = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   const changed = vi.spyOn(LiveRoom.prototype, 'changed')
   await say(hana, 'm1')
-  const state = changed.mock.contexts[0]!.state!
+  const state = (changed.mock.contexts[0] as LiveRoom).state!
   changed.mockRestore()
   // Thousands have reacted already.
   const users = Array.from({ length: 5_000 }, (_, at) => `guest-of-the-crowd-${at}`)
