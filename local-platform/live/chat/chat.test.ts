@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { FileStore } from '../../services/files/fileStore'
+import { LiveRoom } from '../rooms/liveRoom'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
@@ -257,13 +258,23 @@ it('keeps no longer chat than a poor line carries to whoever comes back', async 
 
 it('lets no crowd fill the lines of all others with its reactions to one message', async () => {
   const hana = await test.host().enter()
-  const crowd = await Promise.all(Array.from({ length: 25 }, (_, at) => test.page(`T${at}`).enter()))
+  const guests = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const changed = vi.spyOn(LiveRoom.prototype, 'changed')
   await say(hana, 'm1')
-  const react = (page: TestPage, at: number) => {
-    const emoji = String.fromCodePoint(0x1f600 + at)
-    return page.ask('meeting-state:message-reaction', { messageId: 'm1', emoji, action: 'add' })
-  }
-  const answers = crowd.flatMap((page) => Array.from({ length: 29 }, (_, at) => react(page, at)))
+  const state = (changed.mock.contexts[0] as LiveRoom).state!
+  changed.mockRestore()
+  // Thousands have reacted already.
+  const users = Array.from({ length: 5_000 }, (_, at) => `guest-of-the-crowd-${at}`)
+  state.messages = state.messages.map((message) => ({
+    ...message,
+    reactions: [{ emoji: '👍', count: users.length, users }],
+  }))
+  const answers = guests.flatMap((page) =>
+    Array.from({ length: 20 }, (_, at) => {
+      const emoji = String.fromCodePoint(0x1f600 + at)
+      return page.ask('meeting-state:message-reaction', { messageId: 'm1', emoji, action: 'add' })
+    }),
+  )
   const refused = (await Promise.all(answers)).filter(({ ok }) => !ok)
   expect(refused[0]).toMatchObject({ reason: 'throttled', retryable: true })
   expect(refused.length).toBeLessThan(answers.length / 2)
