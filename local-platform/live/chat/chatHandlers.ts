@@ -64,6 +64,7 @@ export function tellMessage(
     room.state?.sessionType === 'meeting' ||
     isWrittenBy(room, kept, participantId) ||
     isWrittenTo(room, kept, participantId)
+  room.countTold(kept)
   const watching = Array.from(room.audience.seats.values(), ({ place }) => place).filter(isForWatching)
   for (const place of [...room.places.values(), ...watching]) {
     const { participantId } = place.person
@@ -128,9 +129,6 @@ function changeMessage(
 /** The same for what people write: of somebody who was silenced, only they see that it has changed. */
 function rewriteMessage(seat: Seat, before: KeptMessage, changes: Partial<KeptMessage>): ChatChangeAnswer {
   const { state, room, place, id } = seat
-  // Everybody gets it whole each time. Whoever is refused reads that they can try again.
-  if (room.tellsTooManyReactions(JSON.stringify(before.reactions ?? []).length))
-    throw new Denied('throttled', '', { messageId: before.id, retryable: true })
   if (before.isHidden || !state.shadowBannedParticipants.includes(id))
     return changeMessage(seat, before, changes)
   const message = shownMessage({ ...before, ...changes })
@@ -174,10 +172,7 @@ export const chatHandlers: Handlers = {
     const isDisguised = messageId !== idText(messageId)
     if (known || !messageId || isDisguised) throw new Denied('invalid', '', { messageId })
     const words = shortText(sent.message, LONGEST_MESSAGE)
-    // Everybody gets these with it.
-    const quoted = state.messages.find((one) => one.id === recordOf(sent.replyTo).id)?.message ?? ''
-    const mentioned = JSON.stringify(readMentions(sent.mentions))
-    keepPace(seat, room.chatLimit, messageId, words + quoted + mentioned, findAttached(seat, sent)?.dots)
+    keepPace(seat, room.chatLimit, messageId, words, findAttached(seat, sent)?.dots)
     return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
 
