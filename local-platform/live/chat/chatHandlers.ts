@@ -65,6 +65,7 @@ export function tellMessage(
     room.state?.sessionType === 'meeting' ||
     isWrittenBy(room, kept, participantId) ||
     isWrittenTo(room, kept, participantId)
+  room.countTold(kept)
   const watching = Array.from(room.audience.seats.values(), ({ participant }) => participant).filter(
     isForWatching,
   )
@@ -138,9 +139,6 @@ function rewriteMessage(
   changes: Partial<KeptMessage>,
 ): ChatChangeAnswer {
   const { state, room, participant, id } = caller
-  // Each change sends everybody the whole message again, with all its reactions.
-  if (room.tellsTooManyReactions(JSON.stringify(before.reactions ?? []).length))
-    throw new Denied('throttled', '', { messageId: before.id, retryable: true })
   if (before.isHidden || !state.shadowBannedParticipants.includes(id))
     return changeMessage(caller, before, changes)
   const message = shownMessage({ ...before, ...changes })
@@ -203,11 +201,7 @@ export const chatHandlers: Handlers = {
     const isDisguised = messageId !== idText(messageId)
     if (known || !messageId || isDisguised) throw new Denied('invalid', '', { messageId })
     const words = shortText(sent.message, LONGEST_MESSAGE)
-    // Everybody gets these with it.
-    const quoted = state.messages.find((one) => one.id === recordOf(sent.replyTo).id)?.message ?? ''
-    const mentioned = JSON.stringify(readMentions(sent.mentions))
-    const { dots } = findAttached(caller, sent) ?? {}
-    keepPace(caller, room.chatLimit, messageId, words + quoted + mentioned, dots)
+    keepPace(caller, room.chatLimit, messageId, words, findAttached(caller, sent)?.dots)
     return { ok: true, serverTs: acceptMessage(caller, sent).serverTs }
   },
 

@@ -13,8 +13,9 @@ const weights = new WeakMap<KeptMessage, number>()
 function weightOf(message: KeptMessage): number {
   const known = weights.get(message)
   if (known) return known
-  // A whole audience may like what somebody writes.
-  const { length } = JSON.stringify({ ...message, reactions: [] })
+  const { reactions = [], ...rest } = message
+  // A whole audience may like what somebody writes: these count less, for they must not cost the chat its other messages.
+  const length = JSON.stringify(rest).length + JSON.stringify(reactions).length / 2
   const weight = 1 + Math.floor(length / USUAL_LENGTH)
   weights.set(message, weight)
   return weight

@@ -3,7 +3,6 @@ import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
-import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import { Steps } from '../../ground/Steps'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
@@ -11,6 +10,7 @@ import type { Stored } from '../../ground/storage/records'
 import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutAssignments'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { OnceOnly } from '../socket/onceOnly'
+import { GuestTraffic } from './GuestTraffic'
 import { personForOthers } from './personForOthers'
 import { type Participant, participantRecordOf } from './participant'
 import { runsRoom, seesAddresses } from './roles'
@@ -30,8 +30,6 @@ export interface Addressees {
 }
 
 const KEPT_RECEIPTS = 10_000
-/** How many characters of reactions a room sends to everybody in ten seconds. */
-const MOST_REACTIONS_TOLD = 3_000_000
 /**
  * This many changes of a list are told at once. After them, a crowd's changes are told in steps.
  */
@@ -63,12 +61,11 @@ export class LiveRoom {
   readonly presses = new OnceOnly(() => this.changed())
   readonly reactionLimit: TryLimit
   readonly chatLimit: TryLimit
-  /** Counts characters of reactions, and says whether they are more than a poor line carries. */
-  readonly tellsTooManyReactions = watchForFlood(MOST_REACTIONS_TOLD)
   /** Counts, by person, all that guests do and others are told of. */
   readonly changeLimit: TryLimit
-  /** How many notices have gone to more than one person. */
-  noticeCount = 0
+  readonly guestTraffic: GuestTraffic
+  /** How much has gone to more than one person, each notice counted once. */
+  toldBytes = 0
   /** When messages were accepted, by sender and message: one that arrives again is not said again. */
   readonly acceptedMessages = new Receipts<number>(KEPT_RECEIPTS)
   /** By media uid. */
@@ -114,6 +111,7 @@ export class LiveRoom {
     // Far above the two limits before, whose presses count here, too: a class may share one
     // account.
     this.changeLimit = new TryLimit(clock.now, { allowed: 300, windowMs: 10_000 })
+    this.guestTraffic = new GuestTraffic(clock.now)
     // After a restart all come back at once, and a class may share one account.
     this.#joinLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
   }
@@ -150,6 +148,7 @@ export class LiveRoom {
     this.reactionLimit.clear()
     this.chatLimit.clear()
     this.changeLimit.clear()
+    this.guestTraffic.clear()
     this.#joinLimit.clear()
     this.#lists.clear()
     this.state = null
@@ -187,8 +186,13 @@ export class LiveRoom {
     if (to === 'others') target = target.except(managers)
     if (except?.socket) target = target.except(except.socket.id)
     target.emit(name as string, notice)
-    this.noticeCount += 1
+    this.countTold(notice)
     if (to !== 'managers') this.audience.hear(name, notice, except)
+  }
+
+  /** Also call it for what goes to many one by one, because each reads it otherwise. */
+  countTold(notice: unknown) {
+    this.toldBytes += Buffer.byteLength(JSON.stringify(notice) ?? '-')
   }
 
   /**

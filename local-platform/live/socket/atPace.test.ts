@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { LOUD, SILENT, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
 const OFTEN = 400
@@ -30,6 +31,30 @@ it('no guest keeps the pages of all others busy with what they change', async ()
     expect(pia.heard.length, event).toBeLessThan(310)
     gus.close()
   }
+})
+
+it('no crowd fills the lines of all others, and whoever has been quiet is still heard', async () => {
+  const hana = await test.host().enter()
+  const crowd = await Promise.all(Array.from({ length: 20 }, (_, at) => test.page(`T${at}`).enter()))
+  const nia = await test.page('Nia').enter()
+  const say = (page: TestPage, id: string, more = {}) =>
+    page.ask('meeting-state:chat-message', { message: { id, message: id, ...more } })
+  await say(hana, 'long', { message: 'x'.repeat(10_000) })
+  const mentions = Array.from({ length: 100 }, (_, at) => ({ id: `guest-${at}`, name: 'x'.repeat(100) }))
+  const flood = (round: number) =>
+    Promise.all(
+      crowd.flatMap((page) =>
+        Array.from({ length: 15 }, (_, at) =>
+          say(page, `${page.name}-${round}-${at}`, { replyTo: { id: 'long' }, mentions }),
+        ),
+      ),
+    )
+  const answers = await flood(1)
+  expect(answers.filter(({ ok }) => ok).length).toBeLessThan(200)
+  expect(answers.at(-1)).toMatchObject({ ok: false, reason: 'throttled', retryable: true })
+  for (const page of [nia, hana]) expect(await say(page, `from ${page.name}`)).toMatchObject({ ok: true })
+  await test.moveClock(11_000)
+  expect((await flood(2))[0]).toMatchObject({ ok: true })
 })
 
 it('nobody opens a voice in another language each time that somebody changes their mind', async () => {

@@ -14,9 +14,17 @@ const AS_OFTEN_AS_IT_COMES: ReadonlySet<RoomRequestName> = new Set<RoomRequestNa
   'meeting-state:transcript-segment',
 ])
 
+/** Of these, one alone can be as much as a hundred others. */
+const CAN_BE_LONG: ReadonlySet<RoomRequestName> = new Set<RoomRequestName>([
+  'meeting-state:chat-message',
+  'meeting-state:message-edit',
+  'meeting-state:message-reaction',
+  'meeting-state:annotation-start',
+])
+
 /**
- * Everybody's page draws each thing that a guest changes. A hundred raised hands or new names a second would leave phones no
- * time for anything else.
+ * Everybody's page draws each thing that a guest changes, and everybody's line carries it. A hundred raised hands or new names
+ * a second would leave phones no time for anything else, and a crowd's long messages would put out whoever has a poor line.
  */
 export function atPace<Result>(
   { room, state, participant }: RoomCaller,
@@ -24,10 +32,15 @@ export function atPace<Result>(
   change: () => Result,
 ) {
   if (runsRoom(state, participant) || AS_OFTEN_AS_IT_COMES.has(name)) return change()
-  if (room.changeLimit.waitSeconds(participant.personKey) > 0)
+  const { personKey } = participant
+  const { changeLimit, guestTraffic } = room
+  if (changeLimit.waitSeconds(personKey) > 0 || guestTraffic.isTooMuch(personKey, CAN_BE_LONG.has(name)))
     throw new Denied('throttled', '', { retryable: true })
-  const before = room.noticeCount
+  const before = room.toldBytes
   const result = change()
-  if (room.noticeCount !== before) room.changeLimit.failed(participant.personKey)
+  const bytes = room.toldBytes - before
+  if (bytes === 0) return result
+  changeLimit.failed(personKey)
+  guestTraffic.add(personKey, bytes)
   return result
 }
