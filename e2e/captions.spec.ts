@@ -15,7 +15,7 @@ test('two people speak, one reads along in Spanish, and their words outlast the 
   await expect(gus.captions()).toHaveText(['Buenos días a todos.', 'Tengo una pregunta.'])
   await expect(hana.captions()).toHaveText(['Good morning, everyone.', 'I have a question.'])
 
-  const monologue = Array.from({ length: 120 }, (_, at) => `word${at}`).join(' ')
+  const monologue = Array.from({ length: 120 }, (_, index) => `word${index}`).join(' ')
   await hana.speaks(monologue, { everyMs: 5 })
   for (const { captions } of [hana, gus]) {
     await expect(captions().last()).toHaveText(/word119$/)

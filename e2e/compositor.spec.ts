@@ -172,8 +172,8 @@ const MOMENTS: [t: number, check: (page: Page, hold: number) => Promise<void> | 
 async function renders(page: Page, timeline: RecordingTimeline, name: string): Promise<Buffer[]> {
   await loads(page, timeline)
   const pictures = []
-  for (const [place, [t, check]] of MOMENTS.entries()) {
-    const { hold } = await goesTo(page, MOMENTS[place - 1]?.[0] ?? 0, t)
+  for (const [index, [t, check]] of MOMENTS.entries()) {
+    const { hold } = await goesTo(page, MOMENTS[index - 1]?.[0] ?? 0, t)
     pictures.push(
       await page.screenshot({ omitBackground: true, path: test.info().outputPath(`${name}-${t}.png`) }),
     )
@@ -200,9 +200,9 @@ test('the compositor draws every moment the same way twice, and leaves holes for
   const pictures = await renders(first.page, timeline, 'first')
   const differing = async (others: Buffer[]) => {
     const counts = await Promise.all(
-      others.map((other, place) => countDifferences(first.page, other, pictures[place]!)),
+      others.map((other, index) => countDifferences(first.page, other, pictures[index]!)),
     )
-    return MOMENTS.filter((_, place) => counts[place]! > STRAY_PIXELS).map(([t]) => t)
+    return MOMENTS.filter((_, index) => counts[index]! > STRAY_PIXELS).map(([t]) => t)
   }
   expect(await differing(await renders(second.page, timeline, 'second')), 'on another page').toEqual([])
   expect(await differing(await renders(first.page, timeline, 'again')), 'after a second load').toEqual([])

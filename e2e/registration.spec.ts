@@ -112,7 +112,10 @@ test('somebody signs up for reminder texts', async ({ person, platform }) => {
   expect(await readMessage(platform, '+12125550147')).toContain('STOP')
 })
 
-test('who waits for a webinar keeps their place while the line is gone', async ({ person, platform }) => {
+test('who waits for a webinar keeps their place while the connection is gone', async ({
+  person,
+  platform,
+}) => {
   const rita = await person('Rita', { phone: true })
   await rita.opens(linkIn(await readMessage(platform, 'rita@example.com'), '/Viewer'))
   await rita.field('Your name').waitFor()

@@ -79,7 +79,7 @@ const NAMES: Readonly<Record<keyof BuildSettings, true>> = {
   AVATAR_ALLOWED_HOSTS: true,
 }
 
-const pairsOf = (name: string) => new Set(Array.from(name, (_, at) => name.slice(at, at + 2)))
+const pairsOf = (name: string) => new Set(Array.from(name, (_, index) => name.slice(index, index + 2)))
 
 /** How alike two names are, from 0 to 1: by the pairs of letters that both have. */
 function likeness(one: string, other: string): number {

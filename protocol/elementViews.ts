@@ -126,9 +126,9 @@ export function publicFields({ type, data }: Pick<StageElement, 'type' | 'data'>
  * Finds the stored entry of one that was sent back: the entry with the same id, or the one at the
  * same position.
  */
-function entryBehind(sent: unknown, place: number, entries: readonly unknown[]): unknown {
+function entryBehind(sent: unknown, index: number, entries: readonly unknown[]): unknown {
   const idOf = (entry: unknown) => (isFields(entry) ? entry.id : undefined)
-  const inPlace = entries[place]
+  const inPlace = entries[index]
   return (
     entries.find((entry) => idOf(entry) !== undefined && idOf(entry) === idOf(sent)) ??
     (idOf(inPlace) === undefined ? inPlace : undefined)
@@ -138,7 +138,7 @@ function entryBehind(sent: unknown, place: number, entries: readonly unknown[]):
 function restored(sent: unknown, source: unknown, hidden: readonly string[]): unknown {
   if (Array.isArray(sent)) {
     const entries: unknown[] = Array.isArray(source) ? source : []
-    return sent.map((entry: unknown, place) => restored(entry, entryBehind(entry, place, entries), hidden))
+    return sent.map((entry: unknown, index) => restored(entry, entryBehind(entry, index, entries), hidden))
   }
   if (!isFields(sent) || !isFields(source)) return sent
   const isHidden = ([key]: [string, unknown]) => hidden.includes(toSnakeCase(key))

@@ -27,7 +27,7 @@ export interface StudioWindowRecord extends StudioWindow {
   pageHangs: boolean
 }
 
-export const isLive = ({ win, contents }: StudioWindow): boolean =>
+export const isOpen = ({ win, contents }: StudioWindow): boolean =>
   !win.isDestroyed() && !contents.isDestroyed()
 
 export const isInAnyFullScreen = ({ win, htmlFullScreen }: StudioWindowRecord): boolean =>

@@ -15,7 +15,7 @@ import { createCloseFlow } from './createCloseFlow'
 import { createTinting, stopTinting } from './createTinting'
 import { cancelPendingHtmlExit, exitHtmlFullScreen } from './htmlFullScreen'
 import { layOut } from './layOut'
-import { DEFAULT_TINT, isLive, type StudioWindow, type StudioWindowRecord } from './StudioWindow'
+import { DEFAULT_TINT, isOpen, type StudioWindow, type StudioWindowRecord } from './StudioWindow'
 
 /** Centres the macOS window buttons in the strip. */
 const TRAFFIC_LIGHTS = { x: 14, y: 11 }
@@ -50,7 +50,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
 
   function sendChromeState(record: StudioWindowRecord): void {
     const { win, chromeContents, tint, tone } = record
-    if (!isLive(record) || chromeContents.isDestroyed()) return
+    if (!isOpen(record) || chromeContents.isDestroyed()) return
     const state: ChromeState = {
       maximized: win.isMaximized(),
       focused: win.isFocused(),
@@ -88,7 +88,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
   /** The strip never gets the keyboard. Whatever is clicked there, keys still go to the page. */
   function attachStrip(record: StudioWindowRecord): void {
     const { chromeContents } = record
-    chromeContents.on('focus', () => nextTurn(() => isLive(record) && record.contents.focus()))
+    chromeContents.on('focus', () => nextTurn(() => isOpen(record) && record.contents.focus()))
     chromeContents.on('did-finish-load', () => sendChromeState(record))
     chromeContents.loadFile(files.page('chrome')).catch(() => {})
   }
@@ -105,7 +105,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
     win.on('restore', redraw)
     win.on('blur', () => sendChromeState(record))
     win.on('focus', () => {
-      if (!isLive(record)) return
+      if (!isOpen(record)) return
       sendChromeState(record)
       contents.focus()
       scheduleTint(record)
@@ -113,7 +113,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
     contents.on('did-finish-load', () => scheduleTint(record))
     contents.on('did-navigate-in-page', () => scheduleTint(record))
     contents.on('page-title-updated', (_event, title) => {
-      if (isLive(record) && title.trim()) win.setTitle(title.trim())
+      if (isOpen(record) && title.trim()) win.setTitle(title.trim())
     })
   }
 
@@ -131,17 +131,17 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
       layOut(record, platform)
       scheduleTint(record)
       nextTurn(() => {
-        if (isLive(record) && record.htmlFullScreen && !win.isFullScreen()) exitHtmlFullScreen(contents)
+        if (isOpen(record) && record.htmlFullScreen && !win.isFullScreen()) exitHtmlFullScreen(contents)
       })
     })
     contents.on('enter-html-full-screen', () => {
       cancelPendingHtmlExit(contents)
       record.htmlFullScreen = true
-      if (isLive(record) && !win.isFullScreen()) layOut(record, platform)
+      if (isOpen(record) && !win.isFullScreen()) layOut(record, platform)
     })
     contents.on('leave-html-full-screen', () => {
       record.htmlFullScreen = false
-      if (!isLive(record) || win.isFullScreen()) return
+      if (!isOpen(record) || win.isFullScreen()) return
       layOut(record, platform)
       scheduleTint(record)
     })
@@ -153,13 +153,13 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
 
   function findStudioWindow(page: Page): StudioWindow | null {
     const record = windowsByApp.get(page.id)
-    return record && isLive(record) ? asStudioWindow(record) : null
+    return record && isOpen(record) ? asStudioWindow(record) : null
   }
 
-  const allStudioWindows = () => [...windowsByApp.values()].filter(isLive).map(asStudioWindow)
+  const allStudioWindows = () => [...windowsByApp.values()].filter(isOpen).map(asStudioWindow)
 
   /** Asks in each window with a meeting, until somebody wants to stay. */
-  const mayEndMeetings = () => [...windowsByApp.values()].filter(isLive).every(mayEndMeeting)
+  const mayEndMeetings = () => [...windowsByApp.values()].filter(isOpen).every(mayEndMeeting)
 
   function setChromeZoom(next: ChromeZoomState): void {
     zoomState = next
@@ -191,7 +191,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
   ): void {
     const findStrip = (page: Page) => {
       const record = windowsByChrome.get(page.id)
-      return record && isLive(record) ? record : null
+      return record && isOpen(record) ? record : null
     }
     channels.hear(CHROME_ACTION_CHANNEL, findStrip, ({ owner }, action) =>
       runChromeAction(owner, action, runAppCommand),

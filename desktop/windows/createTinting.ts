@@ -1,5 +1,5 @@
 import type { Clock } from '../runtime/Clock'
-import { isInAnyFullScreen, isLive, type StudioWindowRecord } from './StudioWindow'
+import { isInAnyFullScreen, isOpen, type StudioWindowRecord } from './StudioWindow'
 import { tintOfRow } from './tintOfRow'
 
 /** A page needs a moment to paint, and some paint in steps. */
@@ -14,7 +14,7 @@ export function stopTinting(record: StudioWindowRecord): void {
 /** Keeps the strip in the colour of the page's top edge, so that the page seems to reach the top of the window. */
 export function createTinting(clock: Clock, showState: (record: StudioWindowRecord) => void) {
   const canSample = (record: StudioWindowRecord) =>
-    isLive(record) && !isInAnyFullScreen(record) && record.win.isVisible() && !record.win.isMinimized()
+    isOpen(record) && !isInAnyFullScreen(record) && record.win.isVisible() && !record.win.isMinimized()
 
   async function sampleTint(record: StudioWindowRecord): Promise<void> {
     if (!canSample(record) || record.samplingTint) return
@@ -27,7 +27,7 @@ export function createTinting(clock: Clock, showState: (record: StudioWindowReco
       const { width, height } = image.getSize()
       if (width < 1 || height < 1) return
       const found = tintOfRow(image.crop({ x: 0, y: 0, width, height: 1 }).toBitmap())
-      if (!found || found.tint === record.tint || !isLive(record) || isInAnyFullScreen(record)) return
+      if (!found || found.tint === record.tint || !isOpen(record) || isInAnyFullScreen(record)) return
       Object.assign(record, found)
       record.chromeView.setBackgroundColor(found.tint)
       showState(record)

@@ -1,7 +1,7 @@
 import type { AppAddresses } from '../policies/addresses'
 import type { Clock } from '../runtime/Clock'
 import type { Page } from '../runtime/Runtime'
-import { isLive, type StudioWindow } from './StudioWindow'
+import { isOpen, type StudioWindow } from './StudioWindow'
 
 const DATA_PAGE = 'data:text/html'
 
@@ -33,7 +33,7 @@ export function createErrorPages(clock: Clock, addresses: AppAddresses) {
     detail: string,
     retryUrl: string,
   ): Promise<void> {
-    if (!isLive(studioWindow)) return
+    if (!isOpen(studioWindow)) return
     const { win, contents } = studioWindow
     const retryAddress = addresses.isAllowedInternalUrl(retryUrl) ? retryUrl : addresses.getAppOrigin()
     errorPageNavigations.add(contents)

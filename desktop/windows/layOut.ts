@@ -1,10 +1,10 @@
-import { isInAnyFullScreen, isLive, type StudioWindowRecord } from './StudioWindow'
+import { isInAnyFullScreen, isOpen, type StudioWindowRecord } from './StudioWindow'
 
 const stripHeight = (platform: NodeJS.Platform): number => (platform === 'darwin' ? 34 : 30)
 
 /** The strip above, the page below; in any full screen the page has the window for itself. */
 export function layOut(record: StudioWindowRecord, platform: NodeJS.Platform): void {
-  if (!isLive(record)) return
+  if (!isOpen(record)) return
   const [width = 0, height = 0] = record.win.getContentSize()
   const top = isInAnyFullScreen(record) ? 0 : stripHeight(platform)
   record.chromeView.setVisible(top > 0)

@@ -235,7 +235,7 @@ test('the list of recordings carries notes and insights where they are asked for
 })
 
 test('finds who has spoken most in any transcript, without stopping the others', () => {
-  const crowd = Array.from({ length: 100_000 }, (_, place) => `Guest ${place}: Hello`)
+  const crowd = Array.from({ length: 100_000 }, (_, index) => `Guest ${index}: Hello`)
   const prompt = [...crowd, 'Ann: One more thing', 'Ann: Thanks'].join('\n')
   const rule = MEETING_MODEL_RULES.find(({ fields }) => fields.includes('participation'))
   expect(rule?.answer({ prompt } as Parameters<typeof rule.answer>[0])).toMatchObject({

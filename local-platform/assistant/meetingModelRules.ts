@@ -70,7 +70,7 @@ function analyzeSentiment(prompt: string) {
   const sentimentScore = (glad.length + 1) / (glad.length + troubled.length + 2)
   // How often the speaker changes.
   const engagementScore =
-    speakers.filter((name, place) => place > 0 && name !== speakers[place - 1]).length /
+    speakers.filter((name, index) => index > 0 && name !== speakers[index - 1]).length /
     Math.max(1, lines.length - 1)
   const [loudest] = [...counts].toSorted(([, one], [, other]) => other - one)
   return {

@@ -85,7 +85,7 @@ function launchWorkspace(nowMs: number): OxaWorkspace {
   return {
     ...EMPTY_OXA_WORKSPACE,
     board: BOARD,
-    notes: { blocks: BLOCKS.map(([kind, text], place) => ({ id: `block-${place}`, kind, text })) },
+    notes: { blocks: BLOCKS.map(([kind, text], index) => ({ id: `block-${index}`, kind, text })) },
     todos: [
       { id: 'numbers', text: 'Split the onboarding numbers by device', owner: 'Marco Rossi', due: 'Friday' },
       {
@@ -155,13 +155,13 @@ export function seedAssistant(platform: Platform, ownerId: string) {
     if (!recording) return
     const { roomId: meetingId, sessionId, roomName, startedAt } = recording
     const after = (minutes: number) => new Date(Date.parse(startedAt) + minutes * MINUTE_MS).toISOString()
-    const commands = requests.map(([source, askerName, text, outcome, result], place) => ({
+    const commands = requests.map(([source, askerName, text, outcome, result], index) => ({
       source,
       askerName,
       text,
       outcome,
       result,
-      at: after(place * 3),
+      at: after(index * 3),
     }))
     const id = records.nextId()
     const people = { invitedByName: 'Hana Sato', participantUserIds: [] }

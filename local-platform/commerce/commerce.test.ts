@@ -373,7 +373,9 @@ describe('buying', () => {
       (await shop.asBuyer('create-manual-order', { ...shop.cart, requestId })).status
     const statuses = new Set<number>()
     for (let buyer = 0; buyer < 1_000; buyer += 50)
-      for (const status of await Promise.all(Array.from({ length: 50 }, (_, at) => buy(`${buyer + at}`))))
+      for (const status of await Promise.all(
+        Array.from({ length: 50 }, (_, index) => buy(`${buyer + index}`)),
+      ))
         statuses.add(status)
     expect([...statuses]).toEqual([200])
     expect((await shop.figures()).totalOrders).toBe(1_000)

@@ -58,7 +58,7 @@ it('mails strangers no links that a visitor has typed', async () => {
 it('lets a full hall behind one address register at once, and nobody without end', async () => {
   // People without a seat also count for the limit, and this way the test sends no mails.
   const id = await idOf('The remote offsite playbook')
-  const hall = await Promise.all(Array.from({ length: 601 }, (_, at) => register(id, `guest${at}`)))
+  const hall = await Promise.all(Array.from({ length: 601 }, (_, index) => register(id, `guest${index}`)))
   expect(hall.filter(({ code }: { code?: string }) => code === 'TOO_MANY_ATTEMPTS')).toHaveLength(1)
   await test.moveClock(HOUR_MS / 6)
   expect(await register(await idOf('Product tour'), 'bob')).toMatchObject({ registered: true })
@@ -244,7 +244,9 @@ it('asks for the passcode, never shows it, and stops whoever guesses', async () 
   for (let guess = 1000; guess < 1010; guess += 1) await register(id, 'bob', { passcode: String(guess) })
   expect(await register(id, 'bob', { passcode: '4711' })).toMatchObject(tooMany)
   // Many people in a hall make the same typing error.
-  await Promise.all(Array.from({ length: 60 }, (_, at) => register(id, `eve${at}`, { passcode: '4712' })))
+  await Promise.all(
+    Array.from({ length: 60 }, (_, index) => register(id, `eve${index}`, { passcode: '4712' })),
+  )
   // Bob's colleagues, who share his network, can still register. But nobody can go on guessing with
   // new names.
   expect(await register(id, 'cora', { passcode: '4711' })).toMatchObject({ registered: true })

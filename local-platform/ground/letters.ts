@@ -129,8 +129,8 @@ function htmlOf({
       `<tr>${styled('td', 'label', escapeHtml(label))}${styled('td', 'value', escapeHtml(value))}</tr>`,
   )
   const anchors = links.map(
-    ({ label, address }, position) =>
-      `<p style="margin:16px 0 0"><a href="${escapeHtml(address)}" style="${position === 0 ? STYLES.button : STYLES.link}">${escapeHtml(label)}</a></p>`,
+    ({ label, address }, index) =>
+      `<p style="margin:16px 0 0"><a href="${escapeHtml(address)}" style="${index === 0 ? STYLES.button : STYLES.link}">${escapeHtml(label)}</a></p>`,
   )
   const card = [
     styled('h1', 'heading', escapeHtml(heading)),

@@ -169,8 +169,11 @@ const CRAFTED = [' ', '\n', 'a, ', 'a@', '1.', '$1 ', '<a ', 'a-'].map(
 const withLongTexts = (record: AnyRecord): AnyRecord[] =>
   Object.keys(record)
     .filter((name) => typeof record[name] === 'string' && !/id$/i.test(name))
-    .flatMap((name, at) =>
-      [at, at + CRAFTED.length / 2].map((way) => ({ ...record, [name]: CRAFTED[way % CRAFTED.length] })),
+    .flatMap((name, index) =>
+      [index, index + CRAFTED.length / 2].map((way) => ({
+        ...record,
+        [name]: CRAFTED[way % CRAFTED.length],
+      })),
     )
 
 const SMALL_RECORD = { name: 'New', title: 'New', type: 'text', status: 'draft' }

@@ -94,7 +94,7 @@ it('judges ten guesses of a room’s password, however they name the room, and g
   const { accessToken } = (await guess('secret', 'open sesame')).body
   expect(Buffer.from(accessToken.split('.')[0], 'base64url').toString()).not.toContain('scrypt')
   const answers = await Promise.all(
-    Array.from({ length: 40 }, (_, at) => guess(`secret${' '.repeat(at)}`, `guess ${at}`)),
+    Array.from({ length: 40 }, (_, index) => guess(`secret${' '.repeat(index)}`, `guess ${index}`)),
   )
   expect(answers.filter(({ status }) => status === 200)).toHaveLength(10)
 })
@@ -112,7 +112,7 @@ it('shows visitors the named settings of a room and nothing else', async () => {
   expect(JSON.stringify(body)).not.toContain('for-hosts')
 })
 
-it('shows the others a guest who is back after a lost link, whatever their page says of a move', async () => {
+it('shows the others a guest who is back after a lost connection, whatever their page says of a move', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   gus.cut()

@@ -28,7 +28,7 @@ describe('what is too large or too deep', () => {
     // This body is small, but blocks get both spellings, so it doubles at each level.
     const doubling = `${'{"a_b":0,"aB":'.repeat(60)}1${'}'.repeat(60)}`
     expect(await statusOf('POST', '/entities/element', doubling, token)).toBe(413)
-    const names = Array.from({ length: 90_000 }, (_, at) => `k${at}`)
+    const names = Array.from({ length: 90_000 }, (_, index) => `k${index}`)
     const fields = JSON.stringify(Object.fromEntries(names.map((name) => [name, 1])))
     expect(await statusOf('POST', '/entities/element', fields, token)).toBe(413)
     const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
@@ -49,7 +49,7 @@ describe('what is too large or too deep', () => {
       gus.ask('meeting-state:report', { participantId: hana.participantId, reason })
     expect(await report('x'.repeat(40_000))).toMatchObject({ ok: false, reason: 'too_large' })
     expect(await report(JSON.parse(nestedText(70)))).toMatchObject({ ok: false, reason: 'too_deep' })
-    const data = Object.fromEntries(Array.from({ length: 90_000 }, (_, at) => [`k${at}`, 1]))
+    const data = Object.fromEntries(Array.from({ length: 90_000 }, (_, index) => [`k${index}`, 1]))
     const element = { id: 'wide', type: 'poll', data }
     expect(await hana.ask('meeting-state:element-add', { element })).toMatchObject({ reason: 'too_large' })
     gus.tell('halvo:ping', { t0: ['not a time'] })
@@ -60,7 +60,9 @@ describe('what is too large or too deep', () => {
     const startedAt = process.cpuUsage()
     const body = { text: `${'!'.repeat(95_000)}?.-`, targetLang: 'es' }
     expect((await test.platform.call('POST', '/api/translate', { body })).status).toBe(200)
-    const words = Array.from({ length: 20_000 }, (_, at) => String.fromCodePoint(0x4e_00 + at).repeat(5))
+    const words = Array.from({ length: 20_000 }, (_, index) =>
+      String.fromCodePoint(0x4e_00 + index).repeat(5),
+    )
     const prompt = `<untrusted-chat-transcript>
 ${'Ann: Hi\n'.repeat(40_000)}
 </untrusted-chat-transcript>
@@ -74,7 +76,7 @@ User question: ${words.join(' ')}`
 
   it('is compared with a stored record in a time that grows only as the records do', () => {
     const keys = (start: string) =>
-      Object.fromEntries(Array.from({ length: 10_000 }, (_, at) => [`${start}Key${at}`, at]))
+      Object.fromEntries(Array.from({ length: 10_000 }, (_, index) => [`${start}Key${index}`, index]))
     const deep = () => JSON.parse(`${'{"a":'.repeat(60)}1${'}'.repeat(60)}`)
     const items = () => Array.from({ length: 20_000 }, (_, id) => ({ id }))
     const startedAt = process.cpuUsage()

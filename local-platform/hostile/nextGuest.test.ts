@@ -310,7 +310,7 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   expect(await knock(), 'while the next one is co-host').toBe('WAITING_ROOM_REQUIRED')
   bea.cut()
   await hana.next('meeting-state:participant-connection')
-  expect(await knock(), 'while their link is lost').toBe('WAITING_ROOM_REQUIRED')
+  expect(await knock(), 'while their connection is lost').toBe('WAITING_ROOM_REQUIRED')
   await setDoor({ waitingRoomEnabled: false, meetingLocked: true })
   expect(await knock(), 'while the room is locked').toBe('WAITING_ROOM_REQUIRED')
   await setDoor({ waitingRoomEnabled: true, meetingLocked: false })
@@ -358,7 +358,7 @@ it.each(['guest', 'co-host'])('does so, too, while a %s stays from one guest to 
   expect(await seenBy(await letIn(hana, 'Cem'))).toEqual(['demo', 0])
 })
 
-it('takes a group for no guests who follow each other, though people come and go and links break', async () => {
+it('takes a group for no guests who follow each other, though people come and go and connections break', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const poll = { id: 'poll', type: 'poll', data: { question: 'Where?', options: ['Here', 'There'] } }

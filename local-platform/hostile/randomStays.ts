@@ -352,7 +352,11 @@ export class Day {
   async #reloads() {
     const [name, page] = this.#pick([...this.#inside]) ?? []
     if (!name || !page) return ''
-    const how = this.#pick(['loads the page anew', 'loses the link for a moment', 'changes the network'])
+    const how = this.#pick([
+      'loads the page anew',
+      'loses the connection for a moment',
+      'changes the network',
+    ])
     const isNewPage = how === 'loads the page anew'
     if (how === 'changes the network') await page.fallSilent()
     else {

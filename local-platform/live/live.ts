@@ -18,7 +18,10 @@ export interface LivePlatform {
   messageDropped: Signal<[LiveRoom, KeptMessage]>
   /** Somebody has edited or deleted this message, which is given as it is now. */
   messageRewritten: Signal<[LiveRoom, KeptMessage]>
-  /** Somebody has come, gone or lost their link, in a room or its waiting room, or was decided about there. */
+  /**
+   * Somebody has come, gone or lost their connection, in a room or its waiting room, or was decided
+   * about there.
+   */
   peopleChanged: Signal<[LiveRoom]>
   /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
   nextPatientCame: Signal<[LiveRoom, Participant]>

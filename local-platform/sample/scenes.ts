@@ -132,9 +132,9 @@ export const startOf = (name: SceneName): number => Object.keys(SCENES).indexOf(
 
 /** The transcript of a scene. */
 export const linesOf = (name: SceneName): SpokenLine[] =>
-  SCENES[name].said.map(([speakerName, text], place) => ({
+  SCENES[name].said.map(([speakerName, text], index) => ({
     speakerName,
     text,
-    startMs: place * LINE_MS,
-    endMs: (place + 1) * LINE_MS - 300,
+    startMs: index * LINE_MS,
+    endMs: (index + 1) * LINE_MS - 300,
   }))

@@ -26,12 +26,12 @@ export function seedStaff(platform: Platform, hostId: string) {
   const person = seedPerson(platform, hostId)
   const { name, email } = person('Adam Administrator', { adminRole: 'admin', ownsWorkspace: true })
   const customers = LAST_NAMES.flatMap((last) => FIRST_NAMES.map((first) => `${first} ${last}`)).map(
-    (whole, at) =>
+    (whole, index) =>
       person(whole, {
         email: `${whole.toLowerCase().replace(' ', '.')}@example.org`,
         ownsWorkspace: true,
-        lastActiveAt: new Date(clock.now() - (60 - at) * 0.37 * DAY_MS).toISOString(),
-        ...ODD_ONES[at],
+        lastActiveAt: new Date(clock.now() - (60 - index) * 0.37 * DAY_MS).toISOString(),
+        ...ODD_ONES[index],
       }),
   )
   const note = 'Renews in March. Prefers a call to an email.'

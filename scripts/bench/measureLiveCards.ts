@@ -25,13 +25,13 @@ const pause = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 /** Puts the five cards on stage, each while the one before still enters. */
 async function showCards(host: TestPage, page: Page): Promise<void> {
-  for (const [place, { id, type, content, design, zone }] of CARDS.entries()) {
+  for (const [index, { id, type, content, design, zone }] of CARDS.entries()) {
     const data = {
       ...content,
       design: { ...design, v: 2, motion: 'showstopper', zone, startedAt: Date.now() },
     }
     await host.ask('meeting-state:element-add', { stageScope: '', element: { id, type, data } })
-    await page.locator('.hve-wrap').nth(place).waitFor({ state: 'attached' })
+    await page.locator('.hve-wrap').nth(index).waitFor({ state: 'attached' })
     await pause(500)
   }
 }

@@ -81,7 +81,9 @@ class Joining {
 
   /** Whether some page needs the one without the other. */
   #isLoadedWithout(one: Group, other: Group): boolean {
-    return one.loadedBy.subarray(0, this.#pageWords).some((word, at) => (word & ~other.loadedBy[at]!) !== 0)
+    return one.loadedBy
+      .subarray(0, this.#pageWords)
+      .some((word, index) => (word & ~other.loadedBy[index]!) !== 0)
   }
 
   #gain(one: Group, other: Group): number {
@@ -97,7 +99,7 @@ class Joining {
    * If the two are combined, everybody who needs one of them also loads the imports of the other.
    */
   #costOfImports(one: Group, other: Group): number {
-    const loadedBy = one.loadedBy.map((word, at) => word | other.loadedBy[at]!)
+    const loadedBy = one.loadedBy.map((word, index) => word | other.loadedBy[index]!)
     const weight = this.#weigh(loadedBy)
     let cost = 0
     for (const needed of importsOf(one, other)) {
@@ -130,7 +132,7 @@ class Joining {
     group.bytes += other.bytes
     for (const loaded of [group, ...importsOf(group, other)]) {
       for (const { loadedBy } of [group, other])
-        loadedBy.forEach((word, at) => (loaded.loadedBy[at]! |= word))
+        loadedBy.forEach((word, index) => (loaded.loadedBy[index]! |= word))
       loaded.weight = this.#weigh(loaded.loadedBy)
     }
     for (const imported of other.imports) group.imports.add(imported)

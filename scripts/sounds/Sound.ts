@@ -95,9 +95,9 @@ export class Sound {
     }
     const loudest = wet.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
     const bytes = Buffer.alloc(wet.length * 2)
-    for (const [at, sample] of wet.entries()) {
-      const fade = Math.min(1, (wet.length - at) / (END_FADE_S * Sound.RATE))
-      bytes.writeInt16LE(Math.round((sample / loudest) * PEAK * fade * 32_767), at * 2)
+    for (const [index, sample] of wet.entries()) {
+      const fade = Math.min(1, (wet.length - index) / (END_FADE_S * Sound.RATE))
+      bytes.writeInt16LE(Math.round((sample / loudest) * PEAK * fade * 32_767), index * 2)
     }
     return bytes
   }

@@ -92,7 +92,7 @@ it('loads a page anew whose script arrived cut off, also while other scripts are
   expect(reload).toHaveBeenCalledTimes(1)
 })
 
-it('comes back with the line, without which the page could not be loaded', () => {
+it('comes back with the connection, without which the page could not be loaded', () => {
   const reload = vi.spyOn(reloadPage, 'reloadWithCacheBust').mockImplementation(() => {})
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   const { unmount } = render(pageAt('/a', true))

@@ -18,7 +18,7 @@ export function PartChoice({
   if (parts.length < 2) return null
   return (
     <nav aria-label={t('Recording parts')} className="flex flex-wrap gap-2">
-      {parts.map((part, place) => (
+      {parts.map((part, index) => (
         <Button
           key={recordingIdOf(part)}
           variant="outline"
@@ -27,7 +27,7 @@ export function PartChoice({
           aria-current={recordingIdOf(part) === recordingIdOf(shown) || undefined}
           onClick={() => onChoose(recordingIdOf(part))}
         >
-          {t('Part {number}', { number: place + 1 })}
+          {t('Part {number}', { number: index + 1 })}
           {Boolean(part.duration) && (
             <span className="font-normal text-muted-foreground">
               {formatRecordingDuration(part.duration)}

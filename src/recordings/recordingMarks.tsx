@@ -127,9 +127,9 @@ export function RecordingFacts({ recording }: OfRecording) {
   return (
     <ul className="flex flex-wrap gap-x-4 gap-y-1 text-xs text-muted-foreground tabular-nums">
       {facts.map(
-        ([Icon, words], place) =>
+        ([Icon, words], index) =>
           words && (
-            <li key={place} className="flex min-w-0 items-center gap-1.5">
+            <li key={index} className="flex min-w-0 items-center gap-1.5">
               <Icon aria-hidden className="size-3.5 shrink-0" />
               <span className="truncate">{words}</span>
             </li>

@@ -14,7 +14,7 @@ const EDIT_ACCESS_RETRY_DELAYS_MS = [1_000, 3_000, 7_000]
 
 export type BoardState =
   | { at: 'closed' | 'opening' }
-  /** While the link is broken, what is drawn stays on this page until it is back. */
+  /** While the connection is broken, what is drawn stays on this page until it is back. */
   | { at: 'open'; board: JoinedBoard; isAccessBehind: boolean; isLinked: boolean }
   /** The message is to be translated. */
   | { at: 'failed'; message: string }

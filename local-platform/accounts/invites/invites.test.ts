@@ -197,7 +197,9 @@ it('invites no whole world for somebody who has only typed an address', async ()
   const hostId = users.find({ email: 'host@example.com' })?.id ?? ''
   users.update(hostId, { isAddressUnproved: true })
   const plan = async (from: number, to: number) => {
-    const invitees = Array.from({ length: to - from }, (_, at) => ({ email: `${from + at}@example.com` }))
+    const invitees = Array.from({ length: to - from }, (_, index) => ({
+      email: `${from + index}@example.com`,
+    }))
     const body = { title: 'Call', scheduled_start: '2037-03-02T14:00:00Z', invitees }
     return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
   }

@@ -122,7 +122,7 @@ it('cannot be kept from the owner by typing wrong codes for their address', asyn
 it('judges no more than fifty wrong codes from one machine, however many addresses they are for', async () => {
   const guess = (at: number) =>
     post('recoveryWithCode', { email: `${at}@example.com`, code: '123456', password: NEW_PASSWORD })
-  const answers = await Promise.all(Array.from({ length: 60 }, (_, at) => guess(at)))
+  const answers = await Promise.all(Array.from({ length: 60 }, (_, index) => guess(index)))
   expect(answers.filter(({ status }) => status === 400)).toHaveLength(50)
   await ask(HOST)
   expect((await useLink(await readLinkToken(platform, HOST, '/ResetPassword?'))).status).toBe(200)

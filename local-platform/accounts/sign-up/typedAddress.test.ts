@@ -104,7 +104,7 @@ it('asks a new host for the proof once their list is too long without it, and th
   const eva = callerWith(await signUpAsEva())
   const webinar = { title: 'First', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await eva('POST', '/entities/scheduled-meeting', webinar)
-  const rows = Array.from({ length: 510 }, (_, at) => ({ email: `guest-${at}@example.org` }))
+  const rows = Array.from({ length: 510 }, (_, index) => ({ email: `guest-${index}@example.org` }))
   const importAll = () => eva('POST', `/rooms/webinars/${id}/registrants/import`, { rows })
   expect(await askedFor(eva)).toBeNull()
   const { summary, invalidRows } = await importAll()

@@ -22,7 +22,7 @@ function follow(page: TestPage) {
 export async function measureAuction() {
   const platform = await startTestPlatform()
   const host = new TestPage(platform, 'Hana', { token: await platform.signIn() })
-  const bidders = Array.from({ length: BIDDERS }, (_, at) => new TestPage(platform, `Bidder ${at + 1}`))
+  const bidders = Array.from({ length: BIDDERS }, (_, index) => new TestPage(platform, `Bidder ${index + 1}`))
   const pages = [host, ...bidders]
   try {
     for (const page of pages) await page.enter()
@@ -35,9 +35,9 @@ export async function measureAuction() {
     const followers = pages.map(follow)
     const firstMs = performance.now()
     const answers = await Promise.all(
-      Array.from({ length: BIDS }, async (_, at) => {
-        await wait((at * BURST_MS) / (BIDS - 1))
-        return bidders[at % BIDDERS]?.ask('meeting-state:auction-bid', { amount: 100 + at * 10 })
+      Array.from({ length: BIDS }, async (_, index) => {
+        await wait((index * BURST_MS) / (BIDS - 1))
+        return bidders[index % BIDDERS]?.ask('meeting-state:auction-bid', { amount: 100 + index * 10 })
       }),
     )
     await Promise.all(pages.map((page) => page.all('meeting-state:element-runtime-changed')))

@@ -37,7 +37,7 @@ function sharesOf({ lines, subtotalMinor, totalMinor, refundedMinor }: Order): n
     Math.floor((kept * priceMinor * quantity) / (subtotalMinor || 1)),
   )
   const odd = kept - shares.reduce((sum, share) => sum + share, 0)
-  return shares.map((share, at) => (at === shares.length - 1 ? share + odd : share))
+  return shares.map((share, index) => (index === shares.length - 1 ? share + odd : share))
 }
 
 /**
@@ -78,9 +78,9 @@ export class SalesFigures {
     this.#isUnconfirmed ||= order.isBalanceUnconfirmed === true
     this.#revenue.add(order.currency, order.totalMinor - order.refundedMinor)
     const shares = sharesOf(order)
-    for (const [at, { name, quantity }] of order.lines.entries()) {
+    for (const [index, { name, quantity }] of order.lines.entries()) {
       const product = this.#products.get(name) ?? { revenue: new Sum(), sold: 0 }
-      product.revenue.add(order.currency, shares[at] ?? 0)
+      product.revenue.add(order.currency, shares[index] ?? 0)
       product.sold += quantity
       this.#products.set(name, product)
     }

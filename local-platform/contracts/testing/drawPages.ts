@@ -22,5 +22,5 @@ export async function drawPages(data: Uint8Array): Promise<Uint8ClampedArray[]> 
 /** How many of the dots of two pages are clearly different: a picture is not quite as sharp as text. */
 export function countChanges(before: Uint8ClampedArray, after: Uint8ClampedArray, least = 60): number {
   if (before.length !== after.length) return Infinity
-  return before.filter((part, at) => Math.abs(part - after[at]!) > least).length
+  return before.filter((part, index) => Math.abs(part - after[index]!) > least).length
 }

@@ -85,8 +85,8 @@ const needEmails = (request: FastifyRequest) => [
 function inOrder(platform: Platform, webinarId: string, emails: readonly string[], action: RegistrantAction) {
   const waiting = registrationsIn(platform).list({ webinarId, status: oneOf(WAITING_STATUSES) })
   const places = new Map(
-    waiting.flatMap(({ email, status }, at) =>
-      action === 'approve' || status === 'waitlisted' ? [[email, at]] : [],
+    waiting.flatMap(({ email, status }, index) =>
+      action === 'approve' || status === 'waitlisted' ? [[email, index]] : [],
     ),
   )
   const placeOf = (email: string) => places.get(email) ?? Infinity
@@ -121,7 +121,7 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     inPieces(people, PEOPLE_IN_A_PIECE, (piece, from) =>
       platform.records.together(() => {
         const session = sessionOf(request)
-        return piece.map((one, at) => act(session, one, from + at))
+        return piece.map((one, index) => act(session, one, from + index))
       }),
     )
 
@@ -163,8 +163,8 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post(`${LIST}/import`, upTo(MB), async (request: ListRequest) => {
     sessionOf(request)
-    const rows = await forEach(request, needEntries(request, 'rows'), (session, row, position) =>
-      importRow(platform, session, recordOf(row), position),
+    const rows = await forEach(request, needEntries(request, 'rows'), (session, row, index) =>
+      importRow(platform, session, recordOf(row), index),
     )
     return describeImport(rows)
   })
@@ -195,7 +195,7 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     const sent = await forEach(request, emails, (session, to) =>
       messageRegistrant(platform, session, { to, subject, body: words }),
     )
-    const failed = emails.filter((_, at) => !sent[at])
+    const failed = emails.filter((_, index) => !sent[index])
     const reason = failed.length > 0 ? whyNoMail(platform, ownerId) : null
     return { success: true, sent: emails.length - failed.length, total: emails.length, failed, reason }
   })

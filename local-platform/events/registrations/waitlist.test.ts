@@ -75,7 +75,7 @@ it('gives each free seat to whoever has waited longest, and mails the link', asy
 })
 
 it('lets nobody overtake a long waitlist while it moves up', async () => {
-  const waiting = Array.from({ length: 45 }, (_, at) => `guest${at}`)
+  const waiting = Array.from({ length: 45 }, (_, index) => `guest${index}`)
   const event = await planFull('rush', ['ann', ...waiting])
   const [, late] = await Promise.all([event.change({ capacity_limit: 46 }), event.register('late')])
   expect(late).toMatchObject({ waitlisted: true })

@@ -119,9 +119,9 @@ const PAGES = [
 export function seedLandingPages(platform: Platform, hostId: string) {
   const today = Math.floor(platform.clock.now() / DAY_MS) * DAY_MS
   const at = (days: number) => new Date(today + days * DAY_MS + 16 * 3_600_000).toISOString()
-  for (const [position, { layout, title, line, color, accent, picture, session }] of PAGES.entries()) {
+  for (const [index, { layout, title, line, color, accent, picture, session }] of PAGES.entries()) {
     const image = picture && `/backgrounds/${picture}.webp`
-    const start = at(4 + position * 3)
+    const start = at(4 + index * 3)
     const shared = {
       title,
       description: line,
@@ -173,7 +173,7 @@ export function seedLandingPages(platform: Platform, hostId: string) {
         evergreenTimes: [at(1), at(2), at(3)],
       }),
     })
-    if (position === 0)
+    if (index === 0)
       eventPagesIn(platform).create({
         ...page,
         status: 'draft',

@@ -56,7 +56,7 @@ it.each(Object.entries(WAYS))(
     const { visit, count } = open()
     const before = count()
     for (let visitor = 0; visitor < FULL_HALL + 50; visitor += 50) {
-      const answers = await Promise.all(Array.from({ length: 50 }, (_visit, at) => visit(visitor + at)))
+      const answers = await Promise.all(Array.from({ length: 50 }, (_visit, index) => visit(visitor + index)))
       expect(answers.filter(({ status }) => status !== 200)).toEqual([])
     }
     expect(count() - before).toBe(FULL_HALL)

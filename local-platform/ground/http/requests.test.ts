@@ -144,8 +144,8 @@ it('hears others while one person asks for much at once, and works for nobody wh
     app.inject({ url: '/', headers: { authorization: `Bearer ${key}`, ...more } })
   await app.ready()
   void ask('gone', { from: 'gone' })
-  const many = Array.from({ length: 100 }, (_, at) =>
-    ask(at < 50 ? 'busy' : `made up ${at}`, { 'x-halvo-admission': `made up ${at}` }),
+  const many = Array.from({ length: 100 }, (_, index) =>
+    ask(index < 50 ? 'busy' : `made up ${index}`, { 'x-halvo-admission': `made up ${index}` }),
   )
   await ask('other')
   expect(heard.length).toBeLessThan(20)

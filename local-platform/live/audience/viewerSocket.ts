@@ -140,7 +140,7 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
 
   if (watchers.get(socket)?.seat !== seat) stopWatching(socket)
   // A copied tab has the same session id, and takes the seat from the first tab. A page that only
-  // lost its link does not get this notice.
+  // lost its connection does not get this notice.
   if (seat.participant.socket !== socket)
     seat.participant.socket?.emit('viewer:seat-revoked', { reason: 'opened-elsewhere' })
   seat.participant.standing = standing

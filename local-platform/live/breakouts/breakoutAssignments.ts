@@ -122,7 +122,8 @@ const tellOfPlaces = (room: LiveRoom) =>
 
 /**
  * Takes somebody who has left the meeting out of the breakout rooms, so that nobody waits for them
- * or for their help. With `keepsSeat` they have only lost their link, and come back to their group.
+ * or for their help. With `keepsSeat` they have only lost their connection, and come back to their
+ * group.
  */
 export function leaveBreakouts(room: LiveRoom, participant: Participant, keepsSeat: boolean) {
   const { state } = room
@@ -191,7 +192,7 @@ export function returnToBreakout(room: LiveRoom, { person }: Participant, now: n
   state.leftBreakouts = Object.fromEntries(Object.entries(leftBreakouts).filter(([id]) => !ids.includes(id)))
   const target = breakouts.rooms.find((one) => one.isActive && one.roomId === roomId)
   if (!target || target.participants.some(({ odId }) => odId === agoraUid)) return
-  // The new seat replaces the one that was kept for a lost link.
+  // The new seat replaces the one that was kept for a lost connection.
   const isLeft = (odId: string) =>
     !room.participants.has(odId) && ids.includes(room.uidOwners.get(odId) ?? '')
   target.participants = [
@@ -201,7 +202,7 @@ export function returnToBreakout(room: LiveRoom, { person }: Participant, now: n
   tellOfPlaces(room)
 }
 
-/** Frees the seats that were kept for people whose link was lost. */
+/** Frees the seats that were kept for people whose connection was lost. */
 export function freeKeptAssignments(room: LiveRoom) {
   const breakouts = room.state?.breakouts
   if (!breakouts) return

@@ -125,7 +125,7 @@ it('takes a call for help only for the present stay, and forgets a visit when th
   ])
 })
 
-it('keeps no seat and no call for help of somebody who has left, but the seat of a lost link', async () => {
+it('keeps no seat and no call for help of somebody who has left, but the seat of a lost connection', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   const participants = [gus, nia].map(({ uid }) => ({ odId: String(uid) }))

@@ -220,12 +220,12 @@ it('keeps the chat, its pins and private words while others flood it with what n
   await say(gus, 'public')
   await say(gus, 'private', { recipientId: nia.participantId })
 
-  const trolls = await Promise.all(Array.from({ length: 26 }, (_, at) => test.page(`T${at}`).enter()))
+  const trolls = await Promise.all(Array.from({ length: 26 }, (_, index) => test.page(`T${index}`).enter()))
   const [silenced, whispering] = [trolls.slice(0, 13), trolls.slice(13)]
   for (const { participantId } of silenced)
     await hana.ask('meeting-state:shadow-ban', { participantId, banned: true })
   const flood = (page: TestPage, more = {}) =>
-    Array.from({ length: 39 }, (_, at) => say(page, `${page.name}-${at}`, more))
+    Array.from({ length: 39 }, (_, index) => say(page, `${page.name}-${index}`, more))
   const recipientId = trolls[0]?.participantId
   const answers = await Promise.all([
     ...silenced.flatMap((page) => flood(page)),
@@ -239,7 +239,7 @@ it('keeps the chat, its pins and private words while others flood it with what n
 
 it('keeps no longer chat than a poor line carries to whoever comes back', async () => {
   const hana = await test.host().enter()
-  const trolls = await Promise.all(Array.from({ length: 30 }, (_, at) => test.page(`T${at}`).enter()))
+  const trolls = await Promise.all(Array.from({ length: 30 }, (_, index) => test.page(`T${index}`).enter()))
   const message = 'x'.repeat(10_000)
   await say(hana, 'long', { message })
   for (const [round, words] of [{ replyTo: { id: 'long' } }, { message }].entries()) {

@@ -519,7 +519,7 @@ it('shows a patient who was let in too early, and their specialist, nothing of w
   expect(await readsIn(doctor)).toHaveLength(4)
 })
 
-it('lets no specialist whose line broke in one visit back into the next one', async () => {
+it('lets no specialist whose connection broke in one visit back into the next one', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
   await request(pia)

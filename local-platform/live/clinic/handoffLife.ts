@@ -8,7 +8,8 @@ export interface VisitFacts {
   isDoctorPresent: boolean
   isPatientPresent: boolean
   /**
-   * The doctor sees the next patient by now, and the specialist had lost their line before that.
+   * The doctor sees the next patient by now, and the specialist had lost their connection before
+   * that.
    */
   isVisitOver: boolean
   /** The time that the status allows has run out. */
@@ -36,8 +37,8 @@ export function nextHandoffStep(status: HandoffStatus, facts: VisitFacts): Hando
   const isGivenUp = status === 'reconnecting' ? isDue : specialist !== 'inside'
   if (!facts.isPatientPresent && isGivenUp && ['pending', 'waiting', 'reconnecting'].includes(status))
     return ['ended', 'patient_unidentified']
-  // A specialist whose line broke must not come back to another patient, for whom nobody has called
-  // them.
+  // A specialist whose connection broke must not come back to another patient, for whom nobody has
+  // called them.
   if (facts.isVisitOver && specialist === 'away' && ['hosting', 'reconnecting'].includes(status))
     return ['ended', 'disconnected']
   switch (status) {

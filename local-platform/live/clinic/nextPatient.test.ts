@@ -94,7 +94,7 @@ it('keeps a patient in who loads the page anew after somebody has called off the
   expect((await pia.askDoor()).body).toMatchObject({ code: 'visit_ended' })
 })
 
-it('keeps a patient whose link was lost out of the next visit, and their name', async () => {
+it('keeps a patient whose connection was lost out of the next visit, and their name', async () => {
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
   const participants = [{ odId: String(pia.uid), odName: 'Pia' }]
@@ -212,7 +212,7 @@ it('lets nobody into the next visit as the co-host that they were in their own',
   expect(await pia.join()).toBe('door_changed')
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 
-  // A doctor whose link was lost meanwhile is still one.
+  // A doctor whose connection was lost meanwhile is still one.
   doctor.close()
   await peter.next('meeting-state:participant-connection')
   await doctor.connect()
@@ -454,7 +454,7 @@ it.each([
       next.cut()
       await doctor.next('meeting-state:participant-connection')
       await next.enter()
-      expect(await readsIn(next), `${name}, after a lost link`).toEqual([])
+      expect(await readsIn(next), `${name}, after a lost connection`).toEqual([])
     }
   },
 )

@@ -173,7 +173,10 @@ function isPatientPresent({ platform }: LivePlatform, room: LiveRoom, { patientI
   )
 }
 
-/** Whether the doctor has begun to see another patient, and the specialist had lost their line by then. */
+/**
+ * Whether the doctor has begun to see another patient, and the specialist had lost their connection
+ * by then.
+ */
 function wasLostBeforeNext(room: LiveRoom, { claim, createdAt }: StoredHandoff): boolean {
   const nextSince = visitStartOf(room)
   const lostAt = room.state?.attendance?.[claim?.participantId ?? '']?.stays.at(-1)?.to?.at ?? Infinity

@@ -7,7 +7,7 @@ import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { isEventOverForAll } from '../session/eventProgress'
 
-/** Everybody whose link breaks may be away for this long. */
+/** Everybody whose connection breaks may be away for this long. */
 const BROKEN_LINK_MS = 3 * 60_000
 
 /** How long two people were there at the same time. */
@@ -49,7 +49,8 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   const guests = guestsIn(platform, room)
   if (guests.length === 0 || room.audience.seats.has(attendeeIdOf(platform, participantId))) return false
   const stays = staysOf(state, participantId)
-  // Somebody who has only watched has no stays. They may be away no longer than for a broken link.
+  // Somebody who has only watched has no stays. They may be away no longer than for a broken
+  // connection.
   if (stays.length === 0) {
     const awayUntil = state.awayUntil?.[participantId]
     return awayUntil !== undefined && platform.clock.now() - awayUntil > BROKEN_LINK_MS

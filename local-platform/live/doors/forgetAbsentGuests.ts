@@ -9,7 +9,10 @@ import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 
-/** Somebody has gone. `lastSeenAt` is when their link was lost; null for whoever has said goodbye. */
+/**
+ * Somebody has gone. `lastSeenAt` is when their connection was lost; null for whoever has said
+ * goodbye.
+ */
 export function noteAbsence(
   state: RoomState,
   id: string,

@@ -18,7 +18,7 @@ it('takes no more people than it has places, however many knock at once or come 
   await hana.ask('meeting-state:host-controls-update', { controls: { maxParticipants: 3 } })
   const late = test.page('Late')
   await late.askDoor()
-  const pages = Array.from({ length: 6 }, (_, at) => test.page(`N${at}`))
+  const pages = Array.from({ length: 6 }, (_, index) => test.page(`N${index}`))
   const entered = await Promise.allSettled(pages.map((page) => page.enter()))
   expect(entered.filter(({ status }) => status === 'fulfilled')).toHaveLength(2)
   await late.connect()

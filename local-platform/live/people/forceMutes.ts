@@ -3,7 +3,10 @@ import type { Participant } from '../rooms/participant'
 import { areControlsLocked } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 
-/** Mutes people until each has lifted exactly this mute, also over a lost link. Answers its number. */
+/**
+ * Mutes people until each has lifted exactly this mute, also over a lost connection. Answers its
+ * number.
+ */
 export function muteUntilLifted({ hostControls }: RoomState, muted: readonly Participant[]): number {
   const forceMuteVersion = (hostControls.forceMuteVersion ?? 0) + 1
   hostControls.forceMuteVersion = forceMuteVersion
@@ -18,8 +21,8 @@ export function letUnmute(people: Iterable<Participant>) {
 
 /**
  * Mutes newcomers while everybody is muted, or attendees may not unmute. A host who has muted the
- * others is not muted when they come back after a lost link. Locked controls keep the camera off,
- * too.
+ * others is not muted when they come back after a lost connection. Locked controls keep the camera
+ * off, too.
  */
 export function muteOnEntry(state: RoomState, participant: Participant) {
   participant.isCameraHeld = areControlsLocked(state, participant)

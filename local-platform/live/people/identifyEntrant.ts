@@ -107,7 +107,7 @@ function needFreeIdentity(
   )
     return
   if (caller && caller.user.id === participant.person.accountUserId) return
-  // It may be the same tab, loaded anew after its line had died. It asks again in a moment.
+  // It may be the same tab, loaded anew after its connection had died. It asks again in a moment.
   endIfDead(participant.socket, platform.clock)
   throw new Denied('active_identity_in_use')
 }

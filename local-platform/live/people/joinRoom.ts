@@ -62,10 +62,10 @@ export function joinRoom(
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
   if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined
-  // On a move, the others are told nothing. After a lost link they must hear that the person is
-  // back.
+  // On a move, the others are told nothing. After a lost connection they must hear that the person
+  // is back.
   const isMove = payload.retainRoomState === true && !!before?.socket
-  // This comes first. Else the end of the former connection would count as a lost link.
+  // This comes first. Else the end of the former connection would count as a lost connection.
   participant.socket = socket
   if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
   // If a meeting has just begun with them, it has withdrawn the uids of people who were not there

@@ -18,7 +18,7 @@ import { isOfFormerTalk } from './talks'
 import { passHostOn } from './changeHost'
 import { releaseSeat } from '../audience/seats'
 
-/** How long a place is kept for somebody whose link was lost. */
+/** How long a place is kept for somebody whose connection was lost. */
 const KEPT_PLACE_MS = 30_000
 /** An empty room stays open for a moment: whoever reloads the page comes back into the same meeting. */
 const EMPTY_ROOM_MS = 60_000
@@ -31,7 +31,7 @@ export type LeaveReason =
   | 'account_uid_rekey'
   | 'joined_elsewhere'
 
-/** The link of a page broke: its place is kept for a while. */
+/** The connection of a page broke: its place is kept for a while. */
 export function loseLink(live: LivePlatform, room: LiveRoom, participant: Participant) {
   const { person } = participant
   participant.socket = null
@@ -59,8 +59,8 @@ export function awaitReturn(live: LivePlatform, room: LiveRoom, participant: Par
 }
 
 /**
- * Whether a patient's link was lost while others are with the doctor. Nobody knows whether these are family, so the doctor lets
- * them in again.
+ * Whether a patient's connection was lost while others are with the doctor. Nobody knows whether
+ * these are family, so the doctor lets them in again.
  */
 function hasLeftPatients(
   { platform, rooms }: LivePlatform,
@@ -86,8 +86,8 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   room.tell('meeting-state:participant-left', { agoraUid, participantId, reason })
   if (reason === 'account_uid_rekey') return
 
-  // After a lost link, the stay ended when it broke, even if the platform was down for a night
-  // since.
+  // After a lost connection, the stay ended when it broke, even if the platform was down for a
+  // night since.
   const lastSeenAt =
     (reason === 'connection_lost' && participant.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)

@@ -495,7 +495,7 @@ it('keeps somebody in the room whose phone has changed the network before anybod
   expect(states).toEqual(['connected', 'connected'])
 })
 
-it('lets a guest in who loads the page anew after its line has died, and no copy of a tab that is there', async () => {
+it('lets a guest in who loads the page anew after its connection has died, and no copy of a tab that is there', async () => {
   await test.host().enter()
   const gus = await test.page('Gus').enter()
   const { participantId, grant, uid } = gus
@@ -544,7 +544,7 @@ it.each([
   expect(muted).toEqual(newcomers)
 })
 
-it('leaves whoever has muted everybody their microphone after a lost link', async () => {
+it('leaves whoever has muted everybody their microphone after a lost connection', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await hana.ask('meeting-state:force-mute-all')

@@ -97,9 +97,9 @@ it('brings back what an account was in the room, and a browser only what it was 
     return Object.fromEntries(people.map(({ name, role }) => [name, role]))
   }
   const open = () => [test.page('Otto', { token }), tabOf('Gus'), tabOf('Nia')]
-  for (const [at, page] of open().entries()) {
+  for (const [index, page] of open().entries()) {
     await page.enter()
-    await put(hana, 'role-assign', page, { role: at < 2 ? 'presenter' : 'viewer' })
+    await put(hana, 'role-assign', page, { role: index < 2 ? 'presenter' : 'viewer' })
     page.tell('meeting-state:leave')
     await hana.next('meeting-state:participant-left')
   }

@@ -64,7 +64,7 @@ it('gives guests what is written while they are there, and what a host has pinne
   expect([await heardBy(hana), await heardBy(bea)]).toEqual(['The agenda', null])
   expect(JSON.stringify((await bea.snapshot()).body)).not.toContain('The agenda')
 
-  // A page that is loaded anew, or loses its link for a moment, misses nothing.
+  // A page that is loaded anew, or loses its connection for a moment, misses nothing.
   await bea.closeTab()
   await say(hana, 'Just now')
   const again = await visit('Bea', { door: { registrationDevice: 'at home' } })
@@ -105,7 +105,7 @@ it('gives whoever comes by another way their own time of the chat and of Oxa’s
   const cora = await visit('Cora', { door: { registrationDevice: 'her own' } })
   await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
 
-  // Cora goes on into the next event, and loses her link there.
+  // Cora goes on into the next event, and loses her connection there.
   const again = await host(second).enter()
   await say(again, 'Welcome to the second')
   cora.cut()

@@ -4,7 +4,10 @@ const MUCH = 2_000_000
 /** What each may add also then: a long message. Whoever has only been quiet beside a crowd of scripts is heard. */
 const OWN_SHARE = 20_000
 
-/** What the requests of guests make a room send to everybody. A crowd of them must not fill the lines of all others. */
+/**
+ * What the requests of guests make a room send to everybody. A crowd of them must not fill the
+ * connections of all others.
+ */
 export class GuestTraffic {
   readonly #now: () => number
   #since = 0

@@ -35,13 +35,16 @@ export interface ParticipantRecord {
   mayShowCamera?: boolean
   /** While this person's controls are locked the camera stays off: it was off, or a host has switched it off. */
   isCameraHeld?: boolean
-  /** The link is lost because the page was closed or loaded anew, so it does not come back by itself. */
+  /**
+   * The connection is lost because the page was closed or loaded anew, so it does not come back by
+   * itself.
+   */
   isPageClosed?: boolean
 }
 
 export interface Participant extends ParticipantRecord {
   socket: Socket | null
-  /** Calls off the departure of somebody whose link was lost. */
+  /** Calls off the departure of somebody whose connection was lost. */
   cancelDeparture: (() => void) | null
   hasTakenPart?: boolean
 }

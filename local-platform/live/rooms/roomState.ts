@@ -98,7 +98,9 @@ export const SHARED_FIELDS = [
   'reactionTotals',
 ] as const satisfies (keyof MeetingSnapshot)[]
 
-/** A running session of a room: all that outlives a lost link or a restart of the platform. */
+/**
+ * A running session of a room: all that outlives a lost connection or a restart of the platform.
+ */
 export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[number]> {
   /** One sitting lasts until the end for everybody: when hosts stay for the next session, that belongs to it, too. */
   sittingId: string
@@ -120,8 +122,9 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** When a host has let somebody in who has not come yet. */
   letInAt?: Record<string, number>
   /**
-   * For people who are gone: until when they may be away. After a lost link that is as long as they
-   * were here; 0 means that they have said goodbye (`hasSaidGoodbye`). Absent until somebody has gone.
+   * For people who are gone: until when they may be away. After a lost connection that is as long
+   * as they were here; 0 means that they have said goodbye (`hasSaidGoodbye`). Absent until
+   * somebody has gone.
    */
   awayUntil?: Record<string, number>
   /** When guests were in the room, by participant id. Absent until one has come. */
@@ -147,7 +150,7 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   eventId: string | null
   /** The event after which hosts have a call: their pages' addresses still name it, and do not begin it again. */
   formerEventId?: string | null
-  /** The latest time at which a guest's link was lost without a goodbye. */
+  /** The latest time at which a guest's connection was lost without a goodbye. */
   guestLostAt?: number
   /**
    * The session's name once its event's own people come. Until then, guests of another event are
@@ -202,7 +205,7 @@ export function stageOf(state: RoomState, scope: string): Stage {
   return (state.stages[scope] ??= { elements: [], revision: 0, ...emptySurface() })
 }
 
-/** Whether somebody has left on purpose, instead of losing the link. */
+/** Whether somebody has left on purpose, instead of losing the connection. */
 export const hasSaidGoodbye = ({ awayUntil }: Pick<RoomState, 'awayUntil'>, id: string): boolean =>
   awayUntil?.[id] === 0
 

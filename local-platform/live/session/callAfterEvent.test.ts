@@ -346,7 +346,7 @@ it('lets nobody wait on who is registered for the next event, which has no waiti
   cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...door })
   expect(await cem.next('admission-response')).toMatchObject({ admitted: true })
   expect(await wanda.all('waiting-room-session-pending')).toEqual([])
-  // Wanda does not come in either when her line has been lost for a moment.
+  // Wanda does not come in either when her connection has been lost for a moment.
   wanda.tell('join-waiting-room', { odId: wanda.participantId, odName: 'Wanda', ...browserOf('Wanda') })
   await wanda.next('waiting-room-join-complete')
   expect(await wanda.all('admission-response')).toEqual([])

@@ -6,8 +6,9 @@ import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { endSession } from './runSession'
 
 /**
- * A meeting that all have left stays for a moment, for pages that are loaded anew or get their line back. A host who
- * presses Join meanwhile begins the next one: whoever comes to that gets nothing of the last.
+ * A meeting that all have left stays for a moment, for pages that are loaded anew or get their
+ * connection back. A host who presses Join meanwhile begins the next one: whoever comes to that
+ * gets nothing of the last.
  */
 export function endDesertedMeeting(live: LivePlatform, room: LiveRoom, host: Person) {
   if (!isDeserted(room)) return

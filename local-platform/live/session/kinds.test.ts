@@ -254,7 +254,7 @@ it('lets hosts who stay after their webinar receive a guest by the plain link, w
   browsers[0]?.captures(1)
   expect(platform.records.of(RECORDINGS).find({ status: 'recording' })).toMatchObject({ eventId: null })
   // People of the webinar's audience who open the link again have to wait, also after the host's
-  // line was lost.
+  // connection was lost.
   await ask('Vera')
   hana.cut()
   await hana.enter()

@@ -80,7 +80,7 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   const [bea, dan] = [await page('Bea', link).enter(), await page('Dan').enter()]
   await hana.ask('meeting-state:ban', { participantId: dan.participantId })
   const second = await host(await plan('Cem')).enter()
-  // If Bea's line breaks now, she comes back by the link of the event before.
+  // If Bea's connection breaks now, she comes back by the link of the event before.
   expect((await bea.askDoor()).status).toBe(200)
   expect([await isStillIn(bea), await isStillIn(dan)]).toEqual([true, false])
   expect((await page('Late', link).askDoor()).body).toMatchObject({ code: 'WEBINAR_OCCURRENCE_ACTIVE' })
@@ -159,7 +159,7 @@ it('lets a colleague begin the event that is due, once no guest is there, and no
   const isBea = ({ participantId }: { participantId: string }) => participantId === bea.participantId
   bea.cut()
   await hana.next('meeting-state:participant-connection', isBea)
-  expect(await comeBy('Cem'), 'her line is broken').toBe('Bea')
+  expect(await comeBy('Cem'), 'her connection is broken').toBe('Bea')
   await moveClock(40_000)
   await hana.next('meeting-state:participant-left', isBea)
   expect(await comeBy('Next week', 7)).toBe('Bea')

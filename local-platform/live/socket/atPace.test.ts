@@ -33,19 +33,22 @@ it('no guest keeps the pages of all others busy with what they change', async ()
   }
 })
 
-it('no crowd fills the lines of all others, and whoever has been quiet is still heard', async () => {
+it('no crowd fills the connections of all others, and whoever has been quiet is still heard', async () => {
   const hana = await test.host().enter()
-  const crowd = await Promise.all(Array.from({ length: 20 }, (_, at) => test.page(`T${at}`).enter()))
+  const crowd = await Promise.all(Array.from({ length: 20 }, (_, index) => test.page(`T${index}`).enter()))
   const nia = await test.page('Nia').enter()
   const say = (page: TestPage, id: string, more = {}) =>
     page.ask('meeting-state:chat-message', { message: { id, message: id, ...more } })
   await say(hana, 'long', { message: 'x'.repeat(10_000) })
-  const mentions = Array.from({ length: 100 }, (_, at) => ({ id: `guest-${at}`, name: 'x'.repeat(100) }))
+  const mentions = Array.from({ length: 100 }, (_, index) => ({
+    id: `guest-${index}`,
+    name: 'x'.repeat(100),
+  }))
   const flood = (round: number) =>
     Promise.all(
       crowd.flatMap((page) =>
-        Array.from({ length: 15 }, (_, at) =>
-          say(page, `${page.name}-${round}-${at}`, { replyTo: { id: 'long' }, mentions }),
+        Array.from({ length: 15 }, (_, index) =>
+          say(page, `${page.name}-${round}-${index}`, { replyTo: { id: 'long' }, mentions }),
         ),
       ),
     )

@@ -101,7 +101,7 @@ it('moves a page to another connection without anybody noticing', async () => {
   expect(news.filter((event) => event.includes('participant'))).toEqual([])
 })
 
-it('keeps the place of a lost link for a while, and tells the others', async () => {
+it('keeps the place of a lost connection for a while, and tells the others', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await test.fault({ switch: 'room.close', participantId: gus.participantId, abrupt: true })

@@ -246,8 +246,8 @@ test('nobody can fill the transcript so that the words of others are lost', asyn
   const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
   const { sessionId } = await subscribe(gus)
   const sentence = (at: number) => ({ id: `${gus.uid}|${at}`, speakerUid: String(gus.uid), text: 'Nonsense' })
-  const flood = Array.from({ length: 2_100 }, (_, at) =>
-    gus.ask('meeting-state:transcript-segment', { sessionId, segment: sentence(at) }),
+  const flood = Array.from({ length: 2_100 }, (_, index) =>
+    gus.ask('meeting-state:transcript-segment', { sessionId, segment: sentence(index) }),
   )
   const answers = await Promise.all(flood)
   expect(answers.filter(({ ok }) => ok)).toHaveLength(2_000)

@@ -396,7 +396,7 @@ it('tells hosts of a full hall’s votes in steps, for they get all of them each
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const poll = { id: 'p1', type: 'poll', data: { question: 'Tea?', options: ['Yes', 'No'] } }
   await hana.ask('meeting-state:element-add', { element: poll })
-  const viewers = Array.from({ length: 150 }, (_, at) => `viewer-${at}`)
+  const viewers = Array.from({ length: 150 }, (_, index) => `viewer-${index}`)
   const { call } = test.platform
   for (const viewerSessionId of viewers)
     await call('POST', '/api/webinar-viewer/demo/admit', {

@@ -90,8 +90,8 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
       lacksAccount: record.privacyMode && !caller,
     }
     const doorRefusal = entryRefusal(facts, describeDoor(live, room, { mustWait, specialist }))
-    // Somebody who has waited since an earlier event, and is back after a lost link, still waits
-    // for a host.
+    // Somebody who has waited since an earlier event, and is back after a lost connection, still
+    // waits for a host.
     const isOfRoom =
       facts.isManager ||
       facts.isAdmitted ||

@@ -4,7 +4,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
-/** How long the list keeps somebody whose link is lost. */
+/** How long the list keeps somebody whose connection is lost. */
 const KEPT_GUEST_MS = 20_000
 /** How long somebody who comes back, as with a phone that was locked, finds their place and their conversation again. */
 const KEPT_PLACE_MS = 60 * 60_000

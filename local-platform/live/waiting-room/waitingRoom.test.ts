@@ -187,11 +187,11 @@ it('keeps the talk with a guest over a restart, and takes no flood of messages f
   expect(JSON.stringify(await gus.ask('get-waiting-room-chat')).length).toBeLessThan(25_000)
 })
 
-it('passes on to hosts no more than their line carries, however many people write', async () => {
+it('passes on to hosts no more than their connection carries, however many people write', async () => {
   await test.host({ room }).enter()
   const crowd = await Promise.all(
-    Array.from({ length: 5 }, async (_, place) => {
-      const page = await wait(test.page(`Guest ${place}`, { room }), { registrationDevice: `${place}` })
+    Array.from({ length: 5 }, async (_, index) => {
+      const page = await wait(test.page(`Guest ${index}`, { room }), { registrationDevice: `${index}` })
       await page.next('waiting-room-join-complete')
       return page
     }),
@@ -528,7 +528,7 @@ it('has whoever has only watched, and was gone before the next guest came, ask a
   expect([await watch(vic), await vic.join()]).toEqual(['door_changed', 'door_changed'])
   expect((await vic.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 
-  // Who is there goes on, also after a lost link.
+  // Who is there goes on, also after a lost connection.
   expect(await watch(wanda)).toBe('watches')
   wanda.close()
   await test.moveClock(6 * 3_600_000)

@@ -38,7 +38,7 @@ export interface WaitingRecord {
 }
 
 export interface WaitingEntry extends WaitingRecord {
-  /** Null while the link is lost; the place is kept for a moment. */
+  /** Null while the connection is lost; the place is kept for a moment. */
   socket: Socket | null
   /** While a page moves to another connection, the one before: the move may fail. */
   formerSocket: Socket | null
@@ -56,7 +56,9 @@ export interface WaitingManager {
  * without end.
  */
 const TOLD_EVERY_MS = 250
-/** For each of them: they may be thousands, and the host's line carries more than their names. */
+/**
+ * For each of them: they may be thousands, and the host's connection carries more than their names.
+ */
 const TOLD_EVERY_MS_EACH = 2
 /** What all of them write in ten seconds: each host gets it at once. */
 const MOST_WRITTEN = 200_000
@@ -103,9 +105,9 @@ export class WaitingRoom {
   })
 
   /**
-   * The conversations of the listed guests only: the latest of each, so that all of them fit through
-   * a host's line. A guest who was made co-host gets them, too, and has nothing to do with people who
-   * were turned away.
+   * The conversations of the listed guests only: the latest of each, so that all of them fit
+   * through a host's connection. A guest who was made co-host gets them, too, and has nothing to do
+   * with people who were turned away.
    */
   chats() {
     const listed = this.#listed()

@@ -130,8 +130,8 @@ function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLi
 
 /**
  * When a page has made a change, as far as its person was in the room. What they draw while their
- * link is broken belongs to the talk that they were in, and nothing counts as drawn before they
- * came.
+ * connection is broken belongs to the talk that they were in, and nothing counts as drawn before
+ * they came.
  */
 function whenDrawn(live: LivePlatform, roomId: string, participantId: string, agoMs = 0): number {
   const now = live.platform.clock.now()

@@ -262,7 +262,7 @@ it('takes no board from those who may only draw on it, and keeps nothing else th
 it('holds no more than reaches every page, and has room again once something is removed', () => {
   const { records } = test.platform
   const { id } = records.of(BOARDS).create({ roomId: 'a', sittingId: 'b', stageScope: '' })
-  const points = Array.from({ length: 500 }, (_, at) => [100 + at / 3, 100 + at / 7] as const)
+  const points = Array.from({ length: 500 }, (_, index) => [100 + index / 3, 100 + index / 7] as const)
   const draw = (count: number) => {
     const mark: Mark = { id: `m${count}`, kind: 'ink', color: [1, 2, 3], size: 6, points }
     return changeBoard(records, id, { put: mark }) !== null

@@ -149,8 +149,8 @@ const MONTHS = [
 /** How much of today's storage was there at the end of each of the last months. */
 function storageHistory(recordings: readonly StoredRecording[], now: Date) {
   const monthStart = (back: number) => new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - back))
-  return Array.from({ length: MONTHS_OF_HISTORY }, (_, position) => {
-    const back = MONTHS_OF_HISTORY - 1 - position
+  return Array.from({ length: MONTHS_OF_HISTORY }, (_, index) => {
+    const back = MONTHS_OF_HISTORY - 1 - index
     const end = monthStart(back - 1).toISOString()
     return {
       label: MONTHS[monthStart(back).getUTCMonth()] ?? '',

@@ -103,7 +103,7 @@ async function judgeRows(platform: Platform, visit: PortalCaller, rows: readonly
   if (rows.length > MOST_ROWS) throw badRequest(text('Onboard at most 500 members at a time.'))
   const seen = new Set<string>()
   return inPieces(rows, JUDGED_AT_ONCE, (piece, from) =>
-    piece.map((row, place) => judgeRow(platform, visit, recordOf(row), from + place, seen)),
+    piece.map((row, index) => judgeRow(platform, visit, recordOf(row), from + index, seen)),
   )
 }
 

@@ -30,11 +30,11 @@ function seedRecordings({ records, clock }: Platform, ownerId: string, sizes: re
     videoBitrateKbps: 6000,
     audioBitrateKbps: 128,
   }
-  for (const [position, gigabytes] of sizes.entries()) {
+  for (const [index, gigabytes] of sizes.entries()) {
     const key = records.nextId()
     records.of(RECORDINGS).create({
       ownerId,
-      name: `Workshop ${sizes.length - position}`,
+      name: `Workshop ${sizes.length - index}`,
       roomId: room?.id ?? '',
       roomName: room?.name ?? '',
       sessionId: key,
@@ -43,7 +43,7 @@ function seedRecordings({ records, clock }: Platform, ownerId: string, sizes: re
       eventId: null,
       folderId: null,
       status: 'completed',
-      startedAt: new Date(clock.now() - (position * 38 + gigabytes) * DAY_MS).toISOString(),
+      startedAt: new Date(clock.now() - (index * 38 + gigabytes) * DAY_MS).toISOString(),
       file: { ...media, key, size: Math.round(gigabytes * 1024 ** 3), duration: gigabytes * 1400 },
       participants: [],
       share: NOT_SHARED,
@@ -56,8 +56,8 @@ function seedRecordings({ records, clock }: Platform, ownerId: string, sizes: re
 function seedMembers(platform: Platform, agency: StoredAgency, hostId: string) {
   const users = platform.records.of(USERS)
   const { passwordHash } = users.need(hostId)
-  for (const [position, [name, status, sizes]] of MEMBERS.entries()) {
-    const email = `${['maya', 'tomas', 'yuki', 'omar', 'priya'][position]}@northlight.example.com`
+  for (const [index, [name, status, sizes]] of MEMBERS.entries()) {
+    const email = `${['maya', 'tomas', 'yuki', 'omar', 'priya'][index]}@northlight.example.com`
     const member = seedMember(platform, agency.ownerId, { name, email })
     const user = users.update(member.userId, {
       passwordHash,
@@ -72,7 +72,7 @@ function seedMembers(platform: Platform, agency: StoredAgency, hostId: string) {
       targetName: name,
       summary: `${name}, ${email}`,
     })
-    if (position > 0) continue
+    if (index > 0) continue
     const description = 'We are close to our storage mark. Can older workshops be archived?'
     storeTicket(platform, user, { category: 'account', subject: 'More room for recordings', description })
   }

@@ -71,7 +71,7 @@ function seedPetra(platform: Platform, past: Past, fileKey: string) {
       const { id } = requestPayout(books, petra, { ...terms, program: 'referral', method: 'paypal' })
       completePayout(past.daysAgo(88), id)
     }
-    for (const [place, { id, tier, cents }] of customers.entries()) past.pay(id, tier, cents, days + place)
+    for (const [index, { id, tier, cents }] of customers.entries()) past.pay(id, tier, cents, days + index)
   }
   const customerId = past.customer('Hugo Brandt', petra)
   refundCustomerPayment(platform, past.pay(customerId, 'Business', 9_900, 18).id)

@@ -127,8 +127,8 @@ export async function addAgreements(story: Story) {
     const { sentDaysAgo, signed = [], proposal: text } = agreement
     story.goTo(sentDaysAgo)
     const { id, revision } = send(agreement)
-    for (const [place, roleId] of signed.entries()) {
-      story.goTo(sentDaysAgo - 1 - place, 12)
+    for (const [index, roleId] of signed.entries()) {
+      story.goTo(sentDaysAgo - 1 - index, 12)
       sign(story, id, roleId)
     }
     await awaitSignedPdfs(story)

@@ -136,12 +136,12 @@ async function holdWebinar(story: Story, folderId: string, past: PastWebinar, in
     people: ['June Ashby', ...coHosts, ...came.map(({ name }) => name)],
     messages: came.length * 2 + 5,
   })
-  for (const [place, question] of questions.entries()) {
-    const asker = came.filter((one) => one.tookPart)[place]
+  for (const [index, question] of questions.entries()) {
+    const asker = came.filter((one) => one.tookPart)[index]
     const { name: askerName, email: askerEmail } = asker ?? {}
     if (asker) registrationsIn(platform).update(asker.id, { askedQuestion: true })
-    const answer = place < 2 && { status: 'answered' as const, answerText: 'Yes, June has shown it live.' }
-    const asked = { askerName, askerEmail, folderId: event.id, votes: 7 - 2 * place, ...answer }
+    const answer = index < 2 && { status: 'answered' as const, answerText: 'Yes, June has shown it live.' }
+    const asked = { askerName, askerEmail, folderId: event.id, votes: 7 - 2 * index, ...answer }
     addQuestion(platform, held, question, asked)
   }
   if (!recorded) return

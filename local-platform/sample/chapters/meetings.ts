@@ -52,7 +52,7 @@ export async function capture({ platform, ownerId }: Story, captured: Captured) 
     video: { name: 'recording.mp4', bytes, facts },
     people: SCENES[scene].people,
     lines: linesOf(scene),
-    chat: chat.map(([senderName, text], place) => ({ senderName, text, afterMs: (place + 1) * 7_000 })),
+    chat: chat.map(([senderName, text], index) => ({ senderName, text, afterMs: (index + 1) * 7_000 })),
     more: { sessionId, ...more },
   })
 }

@@ -141,10 +141,10 @@ export async function addSales(story: Story) {
       .create({ ownerId, folderId, type: 'checkout', name: product.name, data: { ...data } })
     shop.push({ elementId: element.id, itemId: line.id })
   }
-  for (const [place, [daysAgo, product, more]] of SALES.entries()) {
-    const event = heldAt(story, story.goTo(daysAgo, eventHour(daysAgo), 5 + 2 * place))
+  for (const [index, [daysAgo, product, more]] of SALES.entries()) {
+    const event = heldAt(story, story.goTo(daysAgo, eventHour(daysAgo), 5 + 2 * index))
     const { elementId = '', itemId = '' } = shop[product] ?? {}
-    const buyer = event?.participants[5 + place]?.name ?? ''
+    const buyer = event?.participants[5 + index]?.name ?? ''
     const roomId = event?.roomId
     playOrder(platform, elementId, itemId, { buyer, road: 'stripe', ends: 'paid', roomId, ...more })
   }

@@ -161,8 +161,8 @@ async function fillLibrary(story: Story) {
     const folderId = records
       .of(ELEMENT_FOLDERS)
       .create({ ownerId, name, color, order, isDefault: order === 0 }).id
-    elements.forEach(([type, title, data], place) =>
-      records.of(ELEMENTS).create({ ownerId, folderId, type, name: title, data: { ...data }, order: place }),
+    elements.forEach(([type, title, data], index) =>
+      records.of(ELEMENTS).create({ ownerId, folderId, type, name: title, data: { ...data }, order: index }),
     )
   }
   addFolder('Every workshop', COLORS.clay, 0, [

@@ -61,7 +61,7 @@ const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 
 const [SCAN, END] = [0xda, 0xd9]
 const hasContent = (marker: number) => marker > 0x01 && !(marker >= 0xd0 && marker <= 0xd7)
 
-/** Cameras write one, and pages for slow lines have up to this many. */
+/** Cameras write one, and pages for slow connections have up to this many. */
 const USUAL_SCANS = 20
 
 /**

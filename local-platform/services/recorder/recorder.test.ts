@@ -18,7 +18,7 @@ import { fakeBrowsers } from './testing/fakeBrowsers'
 const test = startLiveTest()
 const PATIENCE = { timeout: 20_000 }
 const manySentences = (count: number) =>
-  Array.from({ length: count }, (_, at) => `Sentence ${at} of ${count}`)
+  Array.from({ length: count }, (_, index) => `Sentence ${index} of ${count}`)
 afterEach(() => vi.unstubAllEnvs())
 
 /** A meeting of Hana and Gus whose recording has been asked for. */

@@ -46,7 +46,7 @@ function findMoments(prompt: string) {
     if (chosen.length < MOMENT_COUNT && chosen.every(({ at }) => Math.abs(at - line.at) >= MOMENT_SECONDS))
       chosen.push(line)
   }
-  const clips = chosen.map(({ at, said }, place) => ({
+  const clips = chosen.map(({ at, said }, index) => ({
     title: shorten(said.replace(/\.$/, ''), LONGEST_TITLE),
     description: shorten(
       lines.find((next) => next.at > at && next.at < at + MOMENT_SECONDS)?.said ?? said,
@@ -56,7 +56,7 @@ function findMoments(prompt: string) {
     end_time: at + MOMENT_SECONDS,
     transcript_quote: said,
     tags: tagsOf(said, 4),
-    virality_score: 10 - place,
+    virality_score: 10 - index,
   }))
   return { clips, summary: 'Lines with a figure, a decision or a finding come first.' }
 }

@@ -178,7 +178,7 @@ test('guessing is slowed down, a view limit holds in a rush, and an expiry ends 
   const guarded = { permission_type: 'password_protected', password: 'right' }
   const { shareToken: open } = await share(guarded)
   expect(new Set(await rush(open, many(30, 'right'))), 'a full hall').toEqual(new Set([200]))
-  const guesses = many(12, 'wrong').map((guess, at) => `${guess} ${at}`)
+  const guesses = many(12, 'wrong').map((guess, index) => `${guess} ${index}`)
   expect(await rush(open, guesses)).toContain(429)
   const limited = await share({ ...guarded, max_views: 2 })
   expect((await rush(limited.shareToken, many(5, 'right'))).filter((status) => status === 200)).toHaveLength(

@@ -50,7 +50,7 @@ it('gives the file only for the password, counts the view and keeps hash, notes 
   expect(JSON.stringify([made.body, await active()])).not.toMatch(/scrypt|sesame/)
   const hall = await Promise.all(Array.from({ length: 30 }, () => open('open sesame')))
   expect(new Set(hall.map(({ status }) => status))).toEqual(new Set([200]))
-  const tries = await Promise.all(Array.from({ length: 12 }, (_, at) => open(`guess ${at}`)))
+  const tries = await Promise.all(Array.from({ length: 12 }, (_, index) => open(`guess ${index}`)))
   expect(tries.filter(({ status }) => status === 429)).toHaveLength(2)
 })
 

@@ -187,8 +187,8 @@ function visitorRoutes(api: FastifyInstance, platform: Platform) {
   function visitorAddresses({ id, shareCode, addresses }: Stored<DeckShare>): string[] {
     const token = seals.seal(PASS_PURPOSE, { shareId: id, until: clock.now() + PASS_LIFE_MS } satisfies Pass)
     const base = `${platform.origin}/api/shared-presentations/${shareCode}/files`
-    return addresses.map((address, place) =>
-      files.findByUrl(address) ? `${base}/${place}?token=${token}` : address,
+    return addresses.map((address, index) =>
+      files.findByUrl(address) ? `${base}/${index}?token=${token}` : address,
     )
   }
 

@@ -174,7 +174,7 @@ it('shows a co-host of another account the library of their room alone, and noth
 it('lets a guest who is co-host show prizes, lots and forms, without their codes, reserves and webhooks', async () => {
   const { create } = await asHost()
   const room_id = roomId('demo')
-  const rewards = ['MUG', 'HAT'].map((code, place) => ({ id: `prize-${place}`, label: 'A prize', code }))
+  const rewards = ['MUG', 'HAT'].map((code, index) => ({ id: `prize-${index}`, label: 'A prize', code }))
   const eligibility = { requireApproval: false }
   await create('element', { type: 'spin_wheel', name: 'Wheel', room_id, data: { rewards, eligibility } })
   const lot = { item: { name: 'Painting' }, starting_price: 500, reserve_price: 1777 }

@@ -26,7 +26,9 @@ export interface Engagement {
 export const ENGAGEMENTS = recordKind<Engagement>('engagement', [['eventId', 'userId'], 'userId'])
 
 const COUNTS = ['speakerSeconds', 'chatMessages', 'reactionsGiven', 'reactionsReceived'] as const
-/** More than anybody does between two reports, also when their line was gone for some minutes. */
+/**
+ * More than anybody does between two reports, also when their connection was gone for some minutes.
+ */
 const MOST_AT_ONCE = 1_000
 
 /** An event's id stands in the address of its page: only whoever is in its room takes part in it. */

@@ -81,7 +81,7 @@ describe('records', () => {
       heard += 1
     }
     const names = (await listing).body.map(({ name }: { name: number }) => name)
-    expect(names).toEqual(Array.from({ length: 20 }, (_, at) => 19 - at))
+    expect(names).toEqual(Array.from({ length: 20 }, (_, index) => 19 - index))
     expect(heard).toBeGreaterThan(4)
   })
 

@@ -23,11 +23,11 @@ export function notify(
   records.of(entityKind('notification')).create({ read: false, ...notification, userId, ownerId: userId })
 }
 
-const reminderFailures = ['Ines Duarte', 'Tom Weber', 'Priya Nair', 'Omar Haddad'].map((name, position) => ({
+const reminderFailures = ['Ines Duarte', 'Tom Weber', 'Priya Nair', 'Omar Haddad'].map((name, index) => ({
   name,
   email: `${name.toLowerCase().replace(' ', '.')}@example.com`,
-  reason: position === 0 ? 'The address does not exist.' : 'The mailbox is full.',
-  recipientRejected: position === 0,
+  reason: index === 0 ? 'The address does not exist.' : 'The mailbox is full.',
+  recipientRejected: index === 0,
 }))
 
 /** Oldest first. */

@@ -66,8 +66,8 @@ function Proposal({ card }: { card: OxaCard }) {
         <p className="font-semibold">
           {translateOxaLine({ text: card.title || text('Confirm'), vars: card.titleVars }, t)}
         </p>
-        {card.lines?.map((line, place) => (
-          <p key={place} className="text-muted-foreground">
+        {card.lines?.map((line, index) => (
+          <p key={index} className="text-muted-foreground">
             {translateOxaLine(line, t)}
           </p>
         ))}

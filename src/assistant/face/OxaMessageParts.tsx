@@ -42,11 +42,11 @@ function OxaMadeLinks({ made, onOpen }: Pick<OxaMessagePart, 'made'> & { onOpen?
   if (!onOpen || links.length === 0) return null
   return (
     <div className="flex flex-wrap gap-1.5">
-      {links.map(({ view, id = null }, place) => {
+      {links.map(({ view, id = null }, index) => {
         const Icon = OXA_VIEW_ICONS[view]
         return (
           <Button
-            key={place}
+            key={index}
             size="sm"
             variant="outline"
             className="h-7 rounded-full"

@@ -156,15 +156,15 @@ export function AIInsightsPanel({ messages, onSuggestionClick }: InsightsProps) 
           ))}
         </Group>
         <Group title={t('Most Engaged')}>
-          {chatters.map(({ user, score }, place) => (
-            <li key={place} className="flex items-center gap-2">
+          {chatters.map(({ user, score }, index) => (
+            <li key={index} className="flex items-center gap-2">
               <span
                 className={cn(
                   'grid size-5 shrink-0 place-items-center rounded-full text-xs font-semibold text-black',
-                  MEDALS[place],
+                  MEDALS[index],
                 )}
               >
-                {place + 1}
+                {index + 1}
               </span>
               <span className="flex-1 truncate">{user || t('Guest')}</span>
               <Badge variant="secondary">

@@ -53,8 +53,8 @@ export class ViewerRoom {
   readonly mirror = new ViewerMirror()
   readonly chat: ViewerChat
   readonly reactions: ViewerReactions
-  /** `ack` is that of the last join that was taken; it outlives a lost link. */
-  readonly link = createLiveRecord<{ isJoined: boolean; ack: ViewerJoinAck | null }>({
+  /** `ack` is that of the last join that was taken; it outlives a lost connection. */
+  readonly joinState = createLiveRecord<{ isJoined: boolean; ack: ViewerJoinAck | null }>({
     isJoined: false,
     ack: null,
   })
@@ -67,7 +67,7 @@ export class ViewerRoom {
     this.chat = new ViewerChat(this.socket, {
       meetingId,
       name,
-      participantId: () => this.link.get().ack?.participantId ?? null,
+      participantId: () => this.joinState.get().ack?.participantId ?? null,
       sessionId: () => this.currentRun().sessionId,
     })
     this.reactions = new ViewerReactions((emoji) =>
@@ -105,18 +105,18 @@ export class ViewerRoom {
   }
 
   currentRun(): Omit<ViewerEnd, 'reason'> {
-    const { sessionId = null, webinarLaunchedAt = null } = this.link.get().ack ?? {}
+    const { sessionId = null, webinarLaunchedAt = null } = this.joinState.get().ack ?? {}
     return { sessionId, runStartMs: webinarLaunchedAt }
   }
 
   /** True also if neither the address nor the event says so. */
   isLiveStream(): boolean {
-    const { sessionType, isLaunchedStream = false } = this.link.get().ack ?? {}
+    const { sessionType, isLaunchedStream = false } = this.joinState.get().ack ?? {}
     return isLaunchedStream || sessionType === 'livestream'
   }
 
   readonly sendReaction = (emoji: string): Promise<ReactionOutcome> =>
-    this.link.get().isJoined
+    this.joinState.get().isJoined
       ? this.reactions.send(emoji)
       : Promise.resolve({ ok: false, reason: 'not_joined' })
 
@@ -126,7 +126,7 @@ export class ViewerRoom {
 
   #setJoined(isJoined: boolean): void {
     this.socket.roomJoinConfirmed = isJoined
-    this.link.patch({ isJoined })
+    this.joinState.patch({ isJoined })
     if (isJoined) releaseHeldRoomRequests(this.socket)
     else this.reactions.drop('dropped')
   }
@@ -135,12 +135,12 @@ export class ViewerRoom {
     const { attendee: identity, signal, onDoorChanged } = this.#options
     if (ack.reason === 'door_changed') onDoorChanged()
     if (!ack.ok) return this.#setJoined(false)
-    const isFirst = this.link.get().ack === null
+    const isFirst = this.joinState.get().ack === null
     this.socket.roomServicePaused = false
     this.mirror.takeJoin(ack)
     const isNextSession = ack.sessionId !== this.currentRun().sessionId
     this.chat.feature(ack.featuredComment, ack.featuredCommentUpdatedAt, { isNextSession })
-    this.link.patch({ ack })
+    this.joinState.patch({ ack })
     this.#setJoined(true)
     if (isFirst) pollViewerState({ identity, mirror: this.mirror, signal, onRefused: onDoorChanged })
   }

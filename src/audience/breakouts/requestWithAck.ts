@@ -7,7 +7,7 @@ const ANSWER_WAIT_MS = 8_000
 
 export type AckOutcome = 'done' | 'offline' | 'timedOut' | 'refused'
 
-/** Asks the room once, without waiting for a lost link to come back. */
+/** Asks the room once, without waiting for a lost connection to come back. */
 export async function requestWithAck<Name extends RoomRequestName>(
   socket: RoomSocket | undefined,
   event: Name,

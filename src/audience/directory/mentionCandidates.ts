@@ -25,7 +25,10 @@ interface CandidateSources extends LocalPerson {
   snapshotParticipants?: ParticipantMap
 }
 
-/** Everybody else who has a name, people on tiles first. Somebody whose link is broken can still be named. */
+/**
+ * Everybody else who has a name, people on tiles first. Somebody whose connection is broken can
+ * still be named.
+ */
 export function buildMentionCandidates(sources: CandidateSources = {}): MentionCandidate[] {
   const { agoraParticipants = [], snapshotParticipants: people = {} } = sources
   const candidates: MentionCandidate[] = []

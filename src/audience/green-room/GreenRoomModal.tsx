@@ -25,15 +25,15 @@ const EMPTY =
 const move = ({ row, people }: PresenterProps) => void people.run(row, greenRoomAction(row, !row.isBackstage))
 
 function PresenterCard({
-  place,
+  index,
   isSelected,
   onSelect,
   ...props
-}: PresenterProps & { place: number; isSelected: boolean; onSelect: () => void }) {
+}: PresenterProps & { index: number; isSelected: boolean; onSelect: () => void }) {
   const t = useTranslation()
   const { name, role, isBackstage, isCameraOn, isMuted, canBeStaged } = props.row
   const press = useReadPress(String(isBackstage))
-  const hasJustMoved = useHasJustMoved(place)
+  const hasJustMoved = useHasJustMoved(index)
   const [Camera, Microphone] = [isCameraOn ? Video : VideoOff, isMuted ? MicOff : Mic]
   const roleWord = STAGE_ROLE_WORDS[role]
   return (
@@ -138,11 +138,11 @@ function BackstagePresenterList({ people }: { people: People }) {
         <p className={EMPTY}>{t('No presenters have joined yet')}</p>
       ) : (
         <ul className="grid grid-cols-1 content-start gap-2">
-          {presenters.map((row, place) => (
+          {presenters.map((row, index) => (
             <PresenterCard
               key={row.id}
               row={row}
-              place={place}
+              index={index}
               people={people}
               isSelected={row === selected}
               onSelect={() => setSelectedId(row.id)}

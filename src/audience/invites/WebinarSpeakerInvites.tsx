@@ -25,14 +25,14 @@ const EXISTED = text('{name} was already a speaker. Here’s their link again. S
 
 interface SpeakerRowProps {
   speaker: WebinarSpeaker
-  place: number
+  index: number
   isJustSaved: boolean
   onRemove: () => Promise<void>
 }
 
-function SpeakerRow({ speaker: { name, email, link }, place, isJustSaved, onRemove }: SpeakerRowProps) {
+function SpeakerRow({ speaker: { name, email, link }, index, isJustSaved, onRemove }: SpeakerRowProps) {
   const t = useTranslation()
-  const hasJustMoved = useHasJustMoved(place)
+  const hasJustMoved = useHasJustMoved(index)
   const [isRemoving, setIsRemoving] = useState(false)
   const [mustCopyByHand, setMustCopyByHand] = useState(false)
   const remove = () => {
@@ -159,11 +159,11 @@ export function WebinarSpeakerInvites({ webinarId }: { webinarId: string }) {
       </p>
       {speakers.length > 0 && (
         <ul aria-label={t('Speakers')} className="grid grid-cols-1 gap-2">
-          {speakers.map((speaker, place) => (
+          {speakers.map((speaker, index) => (
             <SpeakerRow
               key={speaker.id}
               speaker={speaker}
-              place={place}
+              index={index}
               isJustSaved={speaker.id === saved?.speaker.id}
               onRemove={() => remove(speaker)}
             />

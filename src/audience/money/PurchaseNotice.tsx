@@ -143,8 +143,8 @@ export function PurchaseNotice({
       <div className="flex min-w-0 flex-1 flex-col gap-0.5 text-sm wrap-anywhere">
         <p className="font-semibold">{title}</p>
         <p className="line-clamp-5">{sentence}</p>
-        {failures.slice(0, SHOWN_FAILURES).map(({ type, label, message, vars }, at) => (
-          <p key={at} className="text-xs text-muted-foreground">
+        {failures.slice(0, SHOWN_FAILURES).map(({ type, label, message, vars }, index) => (
+          <p key={index} className="text-xs text-muted-foreground">
             {t('{action}: {reason}', { action: label ? t(label) : type, reason: t(message, vars) })}
           </p>
         ))}

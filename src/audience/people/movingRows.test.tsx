@@ -92,7 +92,7 @@ it('a double click turns away one waiting guest, and not the next one too', asyn
 
 it('however many people somebody sends to the waiting room, the host finds whom they expect', () => {
   const { people, list } = waitingRoom([
-    ...Array.from({ length: 500 }, (_, place) => `Fake ${place}`),
+    ...Array.from({ length: 500 }, (_, index) => `Fake ${index}`),
     'Inês',
   ])
   render(<TooltipProvider>{list}</TooltipProvider>)

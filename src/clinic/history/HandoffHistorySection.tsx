@@ -119,12 +119,12 @@ export function HandoffHistorySection(props: HandoffHistorySectionProps) {
           message={t('The next request will appear here.')}
         />
       )}
-      {requests.map((request, place) => (
+      {requests.map((request, index) => (
         <Entry
           key={request.id}
           request={request}
           zone={firstPage?.timezone ?? timezone}
-          startsOpen={place === 0 && Boolean(roomId)}
+          startsOpen={index === 0 && Boolean(roomId)}
           showsFacts={Boolean(sessionId)}
         />
       ))}

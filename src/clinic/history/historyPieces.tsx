@@ -133,8 +133,8 @@ export function Facts({ facts }: { facts: readonly (readonly [label: string, val
 export function Timeline({ lines }: { lines: readonly EventLine[] }) {
   return (
     <ol className="ml-1 flex flex-col gap-3 border-l pl-4 text-sm">
-      {lines.map(({ label, detail, time }, place) => (
-        <li key={place} className="relative flex flex-wrap justify-between gap-x-4">
+      {lines.map(({ label, detail, time }, index) => (
+        <li key={index} className="relative flex flex-wrap justify-between gap-x-4">
           <span aria-hidden className="absolute top-1.5 -left-[1.3rem] size-2 rounded-full bg-primary" />
           <span className="min-w-0">
             {label}

@@ -14,7 +14,7 @@ const GLOWS = [
 export function AmbientGlows({ glows = GLOWS }: { glows?: typeof GLOWS }) {
   return (
     <div aria-hidden className="pointer-events-none fixed inset-0 overflow-hidden motion-reduce:hidden">
-      {glows.map(({ size, color, seconds, left, top }, position) => {
+      {glows.map(({ size, color, seconds, left, top }, index) => {
         const style = {
           width: size,
           height: size,
@@ -22,7 +22,7 @@ export function AmbientGlows({ glows = GLOWS }: { glows?: typeof GLOWS }) {
           left,
           top,
           animationDuration: `${seconds}s`,
-          '--side': position % 2 ? 1 : -1,
+          '--side': index % 2 ? 1 : -1,
         }
         return <span key={color} className="ambient-glow" style={style as CSSProperties} />
       })}

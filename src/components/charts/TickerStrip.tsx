@@ -9,9 +9,9 @@ export function TickerStrip({ items = [] }: { items?: readonly ReactNode[] }) {
   return (
     <div aria-hidden className="ticker-strip text-muted-foreground">
       <div>
-        {[...items, ...items].map((item, position) => (
-          <span key={position}>
-            <i style={{ background: DOT_COLORS[(position % items.length) % DOT_COLORS.length] }} />
+        {[...items, ...items].map((item, index) => (
+          <span key={index}>
+            <i style={{ background: DOT_COLORS[(index % items.length) % DOT_COLORS.length] }} />
             {item}
           </span>
         ))}

@@ -32,11 +32,8 @@ function Conversation({ messages, isPending, ask }: Assistant) {
           message={t('Ask me anything about attribution tracking or smart links!')}
         />
       )}
-      {messages.map(({ role, content, vars, suggestions = [] }, position) => (
-        <div
-          key={position}
-          className={cn('flex flex-col gap-2', role === 'user' ? 'items-end' : 'items-start')}
-        >
+      {messages.map(({ role, content, vars, suggestions = [] }, index) => (
+        <div key={index} className={cn('flex flex-col gap-2', role === 'user' ? 'items-end' : 'items-start')}>
           <p className={cn(BUBBLE, role === 'user' ? 'bg-primary text-primary-foreground' : 'bg-secondary')}>
             {t(content, vars)}
           </p>

@@ -64,11 +64,11 @@ export function OnboardingFeatureStep({ step, onNext, onPrevious }: FeatureStepP
           <h1 className="text-2xl font-semibold text-balance md:text-3xl">{t(step.title)}</h1>
           <p className="mt-2 text-base text-muted-foreground">{t(step.description)}</p>
           <ul className="mt-6 flex flex-col gap-3">
-            {step.keyPoints.map((point, position) => (
+            {step.keyPoints.map((point, index) => (
               <li
                 key={point}
                 className="flex gap-3 motion-safe:animate-rise"
-                style={{ animationDelay: `${300 + position * 100}ms` }}
+                style={{ animationDelay: `${300 + index * 100}ms` }}
               >
                 <Check aria-hidden className="size-5 shrink-0 rounded-full bg-success/15 p-1 text-success" />
                 {t(point)}

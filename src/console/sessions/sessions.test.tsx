@@ -45,8 +45,8 @@ test.each([
   ['everybody there had registered', { people: 3, registrants: 3, attended: 3 }, '3'],
   ['more than are named', { people: 501, registrants: 800, attended: 500 }, '500 / 800 registered'],
 ])('the history says who came: %s', async (_, { people, registrants, attended }, shown) => {
-  const participants = Array.from({ length: Math.min(people, 300) }, (_one, place) => ({
-    name: `Guest ${place}`,
+  const participants = Array.from({ length: Math.min(people, 300) }, (_one, index) => ({
+    name: `Guest ${index}`,
   }))
   const counts = { participantCount: people, registrantCount: registrants, attendedCount: attended }
   const row = { ...ROW, participants, ...counts }

@@ -56,8 +56,8 @@ export async function findOrCreateQuickRoom({
     folders.find(
       (folder) => getUnifiedRoomId(folder) && isNamed(folder, name) && hasType(folder) && isOwn(folder),
     )
-  const names = Array.from({ length: NAMES_TO_TRY }, (_, place) =>
-    place === 0 ? roomName : `${roomName} (${place + 1})`,
+  const names = Array.from({ length: NAMES_TO_TRY }, (_, index) =>
+    index === 0 ? roomName : `${roomName} (${index + 1})`,
   )
   // A colleague may have taken the plain name, and this user's room has a number.
   if (!createIfMissing) return names.map(find).find(Boolean) ?? null

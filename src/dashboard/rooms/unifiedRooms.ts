@@ -35,8 +35,8 @@ export function mergeRoomSources(...lists: unknown[]): UnifiedRoom[] {
     return entry
   }
 
-  for (const [position, list] of lists.entries()) {
-    const source = SOURCE_NAMES[position] ?? `source${position}`
+  for (const [index, list] of lists.entries()) {
+    const source = SOURCE_NAMES[index] ?? `source${index}`
     for (const room of listOf(list).filter(isRecord)) {
       const id = firstText(room, 'id', '_id')
       const key = firstText(room, 'roomId', 'room_id') || id

@@ -25,10 +25,10 @@ it('draws the cards of a large library as they come near the view', async () => 
     },
   )
   const idOf = (place: number) => String(place).padStart(24, '0')
-  const elements = Array.from({ length: 30 }, (_, place) => ({
-    id: idOf(place),
+  const elements = Array.from({ length: 30 }, (_, index) => ({
+    id: idOf(index),
     type: 'timer',
-    name: `Timer ${place}`,
+    name: `Timer ${index}`,
   }))
   setAuthToken(tokenOf('me'), { remember: true })
   fakeApi({ 'GET /entities/element': () => elements, '*': () => [] })

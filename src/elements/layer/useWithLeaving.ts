@@ -11,7 +11,7 @@ export function useWithLeaving(elements: readonly ShownElement[]): DrawnElement[
   const [known, setKnown] = useState({ elements, leaving: [] as readonly ShownElement[] })
   const isSame =
     known.elements.length === elements.length &&
-    known.elements.every(({ element }, place) => element === elements[place]?.element)
+    known.elements.every(({ element }, index) => element === elements[index]?.element)
   if (!isSame) {
     const hasLeft = (shown: ShownElement) => !elements.some(({ element }) => element.id === shown.element.id)
     const leaving = [...known.leaving, ...known.elements].filter(

@@ -125,8 +125,8 @@ function readSettings(settings: AnyRecord): ContractSignatureSettings {
   return {
     enabled: settings.enabled !== false,
     type: choiceOf(settings.type, ['drawn', 'typed'], 'both'),
-    fields: fields.map((field: AnyRecord, place) => ({
-      id: idText(field.id) || String(place),
+    fields: fields.map((field: AnyRecord, index) => ({
+      id: idText(field.id) || String(index),
       label: textOf(field.label),
       role: choiceOf(field.role, ['host', 'witness'], 'guest'),
       required: field.required !== false,

@@ -58,16 +58,16 @@ export type PollPayload = typeof DEFAULTS & {
 }
 
 /** An option in the colour of its place. */
-export const createPollOption = (text: string, place: number): PollOption => ({
+export const createPollOption = (text: string, index: number): PollOption => ({
   text,
   image_url: '',
-  color: POLL_OPTION_COLORS[place % POLL_OPTION_COLORS.length] ?? POLL_OPTION_COLORS[0],
+  color: POLL_OPTION_COLORS[index % POLL_OPTION_COLORS.length] ?? POLL_OPTION_COLORS[0],
   votes: 0,
 })
 
-function readOption(entry: unknown, place: number): PollOption {
+function readOption(entry: unknown, index: number): PollOption {
   const option = isRecord(entry) ? entry : { text: entry }
-  const blank = createPollOption(firstText(option, 'text', 'value', 'label'), place)
+  const blank = createPollOption(firstText(option, 'text', 'value', 'label'), index)
   return {
     ...blank,
     image_url: firstFilled(option.image_url, option.imageUrl),
@@ -124,7 +124,7 @@ export function readPoll(
 /** The text of each answer, also for yes/no polls and ratings, which store none. */
 export function pollAnswerTexts({ poll_type: kind, options, rating_settings: rating }: AnyRecord): string[] {
   if (kind === 'yes_no') return ['Yes', 'No']
-  if (kind !== 'rating') return listOf(options).map((option, place) => readOption(option, place).text)
+  if (kind !== 'rating') return listOf(options).map((option, index) => readOption(option, index).text)
   const stars = Math.min(10, Math.max(2, numberOf(recordOf(rating).max_value) || 5))
-  return Array.from({ length: stars }, (_, place) => (place === 0 ? '1 Star' : `${place + 1} Stars`))
+  return Array.from({ length: stars }, (_, index) => (index === 0 ? '1 Star' : `${index + 1} Stars`))
 }

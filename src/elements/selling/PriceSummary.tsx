@@ -40,9 +40,9 @@ export function PriceSummary({
     <dl className={cn('flex flex-col gap-1 text-sm tabular-nums', className)}>
       {rows
         .filter(({ isShown }) => isShown)
-        .map(({ label, amount }, at) => (
+        .map(({ label, amount }, index) => (
           <div
-            key={at}
+            key={index}
             className="flex justify-between gap-4 text-muted-foreground last:text-base last:font-semibold last:text-foreground"
           >
             <dt>{label}</dt>

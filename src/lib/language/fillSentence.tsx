@@ -4,4 +4,4 @@ import { Fragment, type ReactNode } from 'react'
 export const fillSentence = (sentence: string, elements: Readonly<Record<string, ReactNode>>): ReactNode =>
   sentence
     .split(/\{(\w+)\}/)
-    .map((piece, position) => <Fragment key={position}>{position % 2 ? elements[piece] : piece}</Fragment>)
+    .map((piece, index) => <Fragment key={index}>{index % 2 ? elements[piece] : piece}</Fragment>)

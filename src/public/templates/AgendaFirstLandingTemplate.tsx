@@ -36,8 +36,8 @@ export function AgendaFirstLandingTemplate(page: LandingProps) {
         {agenda.length > 0 && (
           <Section title={t("What You'll Learn")}>
             <ol className="flex flex-col gap-3 *:flex *:gap-4 *:rounded-2xl *:border *:bg-card *:p-5">
-              {agenda.map((item, position) => (
-                <li key={position} className="font-medium">
+              {agenda.map((item, index) => (
+                <li key={index} className="font-medium">
                   <CircleCheck aria-hidden className="size-6 shrink-0 text-primary" />
                   {item}
                 </li>
@@ -48,8 +48,8 @@ export function AgendaFirstLandingTemplate(page: LandingProps) {
         <div className="flex flex-col gap-8">
           {speakers.length > 0 && (
             <Section title={t('Meet Your Hosts')}>
-              {speakers.map((person, position) => (
-                <SpeakerCard key={position} person={person} />
+              {speakers.map((person, index) => (
+                <SpeakerCard key={index} person={person} />
               ))}
             </Section>
           )}

@@ -38,19 +38,19 @@ export function BackgroundCardLandingTemplate(page: LandingProps) {
         {speakers.length > 0 && (
           <Section title={t('Your Speakers')}>
             <div className="grid gap-4 sm:grid-cols-2">
-              {speakers.map((person, position) => (
-                <SpeakerCard key={position} person={person} />
+              {speakers.map((person, index) => (
+                <SpeakerCard key={index} person={person} />
               ))}
             </div>
           </Section>
         )}
         {testimonials.length + logos.length > 0 && (
           <div className="grid gap-4 sm:grid-cols-2">
-            {testimonials.map((quote, position) => (
-              <Quote key={position} {...quote} />
+            {testimonials.map((quote, index) => (
+              <Quote key={index} {...quote} />
             ))}
-            {logos.map(({ logo }, position) => (
-              <Picture key={position} src={logo} alt={t('Company')} className="m-auto h-10 object-contain" />
+            {logos.map(({ logo }, index) => (
+              <Picture key={index} src={logo} alt={t('Company')} className="m-auto h-10 object-contain" />
             ))}
           </div>
         )}

@@ -94,16 +94,16 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
         {testimonials.length > 0 && (
           <Section title={t('What Others Are Saying')}>
             <div className="grid gap-4 sm:grid-cols-2">
-              {testimonials.map((quote, position) => (
-                <Quote key={position} {...quote} />
+              {testimonials.map((quote, index) => (
+                <Quote key={index} {...quote} />
               ))}
             </div>
           </Section>
         )}
         {faq.length > 0 && (
           <Section title={t('Frequently Asked Questions')}>
-            {faq.map(({ question, answer }, position) => (
-              <article key={position} className="rounded-2xl border bg-black/15 p-6">
+            {faq.map(({ question, answer }, index) => (
+              <article key={index} className="rounded-2xl border bg-black/15 p-6">
                 <h3 className="font-semibold">{question}</h3>
                 <p className="mt-2 text-white/85">{answer}</p>
               </article>

@@ -59,7 +59,7 @@ export interface MediaClientEvents {
   'user-info-updated': [uid: MediaUid, update: UserInfoUpdate]
   /** Levels from 0 to 100; the own uid is among them. */
   'volume-indicator': [levels: { uid: MediaUid; level: number }[]]
-  /** The own link. */
+  /** The own connection. */
   'network-quality': [quality: NetworkQuality]
   'remote-network-quality': [quality: NetworkQuality & { uid: MediaUid }]
   'stream-fallback': [uid: MediaUid, change: 'fallback' | 'recover']

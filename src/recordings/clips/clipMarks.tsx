@@ -50,8 +50,8 @@ export function TagChips({
 }) {
   return (
     <span className="flex flex-wrap gap-1 empty:hidden">
-      {tags.slice(0, most).map((tag, place) => (
-        <Badge key={place} variant="secondary">
+      {tags.slice(0, most).map((tag, index) => (
+        <Badge key={index} variant="secondary">
           {prefix + tag}
         </Badge>
       ))}

@@ -142,8 +142,8 @@ export function PartView({ part, capture, partChoice, onDeleted }: PartViewProps
             <ShareCard recording={recording} capture={capture} />
           )}
           <Suspense>
-            {DETAIL_CARDS.map((DetailCard, place) => (
-              <DetailCard key={place} recording={recording} />
+            {DETAIL_CARDS.map((DetailCard, index) => (
+              <DetailCard key={index} recording={recording} />
             ))}
           </Suspense>
           <TrackList tracks={tracksOf(part)} selectedId={trackId} onSelect={setTrackId} />

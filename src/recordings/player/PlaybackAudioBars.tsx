@@ -8,14 +8,14 @@ const height = (leastPx: number, spreadPx: number) => (leastPx + spreadPx * Math
 
 const BARS = Array.from(
   { length: COUNT },
-  (_, place) =>
+  (_, index) =>
     ({
       '--first': height(8, 24),
       '--second': height(4, 12),
       '--third': height(6, 20),
       '--cycle': `${0.8 + 0.4 * Math.random()}s`,
-      '--delay': `${0.02 * place}s`,
-      '--along': `${(100 * place) / (COUNT - 1)}%`,
+      '--delay': `${0.02 * index}s`,
+      '--along': `${(100 * index) / (COUNT - 1)}%`,
     }) as CSSProperties,
 )
 
@@ -27,8 +27,8 @@ export function PlaybackAudioBars({ isPlaying }: { isPlaying: boolean }) {
       data-playing={isPlaying || undefined}
       className="flex h-6 gap-0.5 overflow-hidden opacity-50 @max-2xl:hidden"
     >
-      {BARS.map((style, place) => (
-        <span key={place} className="playback-bar" style={style} />
+      {BARS.map((style, index) => (
+        <span key={index} className="playback-bar" style={style} />
       ))}
     </div>
   )

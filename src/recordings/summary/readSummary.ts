@@ -151,7 +151,7 @@ export function readSummary(
 /** The summary as a plain-text file. */
 export function buildSummaryText(summary: Summary): string {
   const numbered = (items: readonly string[]) =>
-    items.map((item, place) => `${place + 1}. ${item}`).join('\n')
+    items.map((item, index) => `${index + 1}. ${item}`).join('\n')
   const actions = summary.actionItems.map(
     ({ task, assignee, context }) =>
       `${task}${assignee && ` (${assignee})`}${context && `\n   Context: ${context}`}`,

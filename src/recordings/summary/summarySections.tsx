@@ -54,8 +54,8 @@ export function SummarySection({
 
 const Bullets = ({ items }: { items: readonly ReactNode[] }) => (
   <ul className="flex list-disc flex-col gap-1.5 pl-5 whitespace-pre-line marker:text-muted-foreground">
-    {items.map((item, place) => (
-      <li key={place}>{item}</li>
+    {items.map((item, index) => (
+      <li key={index}>{item}</li>
     ))}
   </ul>
 )
@@ -76,8 +76,8 @@ function ExecutiveSummary({ summary: { overview, takeaways, topics, nextSteps } 
         <p className="text-muted-foreground">{t('No key takeaways were generated for this recording.')}</p>
       )}
       <div className="flex flex-wrap gap-1.5 empty:hidden">
-        {topics.map((topic, place) => (
-          <Badge key={place} variant="outline">
+        {topics.map((topic, index) => (
+          <Badge key={index} variant="outline">
             {topic}
           </Badge>
         ))}

@@ -66,8 +66,8 @@ export function ChatTranscriptList({
         </Button>
       )}
       <ul className="flex flex-col gap-2">
-        {messages.map((message, place) => (
-          <Message key={recordingIdOf(message) || place} message={message} />
+        {messages.map((message, index) => (
+          <Message key={recordingIdOf(message) || index} message={message} />
         ))}
       </ul>
     </div>

@@ -104,8 +104,8 @@ export function TranscriptList({ lines, activeIndex, query, seekVersion, onSeek 
   const { listProps, resume } = useFollowAlong({ activeIndex, query, seekVersion })
   const blocks = useMemo(
     () =>
-      Array.from({ length: Math.ceil(lines.length / BLOCK_SIZE) }, (_, place) =>
-        lines.slice(place * BLOCK_SIZE, (place + 1) * BLOCK_SIZE),
+      Array.from({ length: Math.ceil(lines.length / BLOCK_SIZE) }, (_, index) =>
+        lines.slice(index * BLOCK_SIZE, (index + 1) * BLOCK_SIZE),
       ),
     [lines],
   )
@@ -126,14 +126,14 @@ export function TranscriptList({ lines, activeIndex, query, seekVersion, onSeek 
       {...listProps}
     >
       <div role="presentation" onClick={seek}>
-        {blocks.map((block, place) => (
+        {blocks.map((block, index) => (
           <Block
-            key={place}
+            key={index}
             lines={block}
             query={query}
             canSeek={onSeek !== undefined}
-            isFirst={place === 0}
-            activeIndex={place === activeBlock ? activeIndex : -1}
+            isFirst={index === 0}
+            activeIndex={index === activeBlock ? activeIndex : -1}
           />
         ))}
       </div>

@@ -126,9 +126,9 @@ export function buildWebVttSubtitles(
 
 /** The text of a subtitle file for download, with the speakers. */
 export function buildSrtSubtitles(cues: readonly SubtitleCue[]): string {
-  const blocks = cues.map((cue, place) => {
+  const blocks = cues.map((cue, index) => {
     const said = cue.speaker ? `${cue.speaker}: ${cue.text}` : cue.text
-    return `${place + 1}\r\n${timesOf(cue, ',')}\r\n${replaceSigns(said, SRT_SIGNS)}\r\n`
+    return `${index + 1}\r\n${timesOf(cue, ',')}\r\n${replaceSigns(said, SRT_SIGNS)}\r\n`
   })
   return blocks.join('\r\n')
 }

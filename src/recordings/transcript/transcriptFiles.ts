@@ -29,13 +29,13 @@ export const chatTimeOf = (message: AnyRecord): string =>
 
 const buildChatTranscriptBody = (messages: readonly AnyRecord[]): string =>
   messages
-    .map((message, place) => {
+    .map((message, index) => {
       const [time, said, image] = [
         chatTimeOf(message),
         getChatMessageText(message),
         getChatMessageImage(message),
       ]
-      const head = `[${place + 1}] ${time && `[${time}] `}${getChatSenderName(message)}:\n`
+      const head = `[${index + 1}] ${time && `[${time}] `}${getChatSenderName(message)}:\n`
       return `${head}${said && `  ${said}\n`}${image ? `  [Image: ${image}]\n` : ''}\n`
     })
     .join('')

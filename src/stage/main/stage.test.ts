@@ -12,7 +12,7 @@ import { resolveStage, type StageFacts, withAnnouncedScreenShare } from './resol
 import { listVisibleVideos } from './visibleVideos'
 
 const people = (count: number): StageParticipant[] =>
-  Array.from({ length: count }, (_, at) => ({ id: `${at}`, rawUid: `${at}`, isLocal: at === 0 }))
+  Array.from({ length: count }, (_, index) => ({ id: `${index}`, rawUid: `${index}`, isLocal: index === 0 }))
 
 const DESK = {
   size: { width: 1400, height: 740 },

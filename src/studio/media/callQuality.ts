@@ -25,7 +25,7 @@ const isSending = ({ localUser }: Call) => !!(localUser?.audioTrack ?? localUser
 const isReceiving = ({ remoteUsers }: Call) =>
   remoteUsers.some(({ hasAudio, hasVideo }) => hasAudio || hasVideo)
 
-/** Whether the own link is very bad in a direction in which something flows. */
+/** Whether the own connection is very bad in a direction in which something flows. */
 export function isSevereNetwork(call: Call): boolean {
   const quality = call.localUser && call.networkQualities.get(String(call.localUser.uid))
   if (!quality) return false

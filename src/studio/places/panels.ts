@@ -6,7 +6,10 @@ import { PANEL_TABS } from '../side-panel/panelTabs'
 import { loadAhead } from './loadAhead'
 import type { PanelEntry } from './Place'
 
-/** A panel that opens at once, also while the link is down: it is there before anybody asks for it. */
+/**
+ * A panel that opens at once, also while the connection is down: it is there before anybody asks
+ * for it.
+ */
 function ahead(importPanel: Parameters<typeof preloadablePage>[0]) {
   const { Page, preload } = preloadablePage(importPanel)
   loadAhead(preload)

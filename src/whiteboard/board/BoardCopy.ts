@@ -10,7 +10,10 @@ function apply(marks: Map<string, Mark>, change: BoardChange): void {
   else for (const id of change.remove) marks.delete(id)
 }
 
-/** What this page knows of a board, and what it has done there that nobody has confirmed. It outlives every link. */
+/**
+ * What this page knows of a board, and what it has done there that nobody has confirmed. It
+ * outlives every connection.
+ */
 export class BoardCopy {
   /** The stored marks with the unconfirmed changes laid over them. */
   readonly marks = createLive<readonly Mark[]>([])

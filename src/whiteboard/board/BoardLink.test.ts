@@ -90,7 +90,7 @@ async function openBoard() {
 const idsOf = (marks: readonly Mark[]) => marks.map(({ id }) => id).join(' ')
 const idsOn = (link: BoardLink) => idsOf(link.marks.get())
 
-it('keeps what is drawn without a link, and sends it once and in order; what others erased meanwhile stays erased', async () => {
+it('keeps what is drawn without a connection, and sends it once and in order; what others erased meanwhile stays erased', async () => {
   const { road, join, visit, stored } = await openBoard()
   const [link, change] = [await join(), (await visit()).change]
   link.change({ put: ink('a') })
@@ -113,7 +113,7 @@ it('keeps what is drawn without a link, and sends it once and in order; what oth
   expect([await stored(), idsOn(link)]).toEqual(['a others b d', 'a others b d'])
 })
 
-it('delivers what was drawn without a link also after its board was closed, or opened again', async () => {
+it('delivers what was drawn without a connection also after its board was closed, or opened again', async () => {
   const { road, join, stored } = await openBoard()
   const link = await join()
   road.cut(true)

@@ -79,7 +79,7 @@ function Cover({ state, onReconnect, onClose }: CoverProps) {
   )
 }
 
-/** While the link is broken: what becomes of the drawing. */
+/** While the connection is broken: what becomes of the drawing. */
 function LinkNotice({ compact, canEdit }: { compact: boolean; canEdit: boolean }) {
   const t = useTranslation()
   return (

@@ -33,7 +33,7 @@ const hexOf = (number: number) => number.toString(16).padStart(4, '0')
 /** Says which text the letters stand for, for those who search or copy it. */
 function writeMeanings(letters: readonly string[]): string {
   const lines = letters.map((letter, index) => {
-    const signs = Array.from({ length: letter.length }, (_, at) => hexOf(letter.charCodeAt(at)))
+    const signs = Array.from({ length: letter.length }, (_, index) => hexOf(letter.charCodeAt(index)))
     return `1 beginbfchar <${hexOf(index + 1)}> <${signs.join('')}> endbfchar`
   })
   return `/CIDInit /ProcSet findresource begin 12 dict begin begincmap

@@ -52,7 +52,7 @@ async function draw(
   const transform = [scales[0], 0, 0, scales[1], 0, 0]
   await page.render({ canvas: null, canvasContext: context, viewport, transform }).promise
   const sheet = context.getImageData(0, 0, width, height)
-  if (hasFewShades) sheet.data.forEach((part, at) => (sheet.data[at] = FEW_SHADES[part]!))
+  if (hasFewShades) sheet.data.forEach((part, index) => (sheet.data[index] = FEW_SHADES[part]!))
   const dots = new Int32Array(sheet.data.buffer, sheet.data.byteOffset, width * height)
   evenOut(dots, width)
   context.putImageData(sheet, 0, 0)

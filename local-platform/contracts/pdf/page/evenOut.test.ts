@@ -7,7 +7,7 @@ const BLACK = 255 << 24
 const RED = BLACK | 255
 
 const draw = (dotAt: (column: number, row: number) => number) =>
-  Int32Array.from({ length: SIDE * SIDE }, (_, at) => dotAt(at % SIDE, Math.floor(at / SIDE)))
+  Int32Array.from({ length: SIDE * SIDE }, (_, index) => dotAt(index % SIDE, Math.floor(index / SIDE)))
 
 /** A stroke of a letter, three dots wide. */
 const isInk = (column: number) => column % 9 < 3

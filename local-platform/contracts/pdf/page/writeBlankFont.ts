@@ -13,7 +13,7 @@ const FIRST_NAME = 391
 export const [BOTTOM, TOP] = [-200, 800]
 
 const bytesOf = (number: number, count: number) =>
-  Array.from({ length: count }, (_, at) => (number >> (8 * (count - 1 - at))) & 0xff)
+  Array.from({ length: count }, (_, index) => (number >> (8 * (count - 1 - index))) & 0xff)
 
 function writeList(items: readonly Uint8Array[]): Buffer {
   if (items.length === 0) return Buffer.from([0, 0])

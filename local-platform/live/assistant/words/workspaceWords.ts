@@ -89,19 +89,19 @@ const addBlock =
   }
 
 function drawingOf(kind: string, labels: readonly string[]): Omit<OxaDiagram, 'id'> {
-  const nodes = labels.map((label, place) => ({ id: `n${place}`, label }))
+  const nodes = labels.map((label, index) => ({ id: `n${index}`, label }))
   const title = `${labels[0]} → ${labels.at(-1)}`
   if (kind.startsWith('mind')) {
-    const branches = nodes.map((node, place) => (place > 0 ? { ...node, parent: 'n0' } : node))
+    const branches = nodes.map((node, index) => (index > 0 ? { ...node, parent: 'n0' } : node))
     return { kind: 'mindmap', title: labels[0], nodes: branches }
   }
   if (kind.startsWith('sequence')) {
     const messages = labels
       .slice(1)
-      .map((to, place) => ({ from: labels[place] ?? '', to, text: `${place + 1}` }))
+      .map((to, index) => ({ from: labels[index] ?? '', to, text: `${index + 1}` }))
     return { kind: 'sequence', title, actors: [...new Set(labels)], messages }
   }
-  const edges = nodes.slice(1).map(({ id }, place) => ({ from: `n${place}`, to: id }))
+  const edges = nodes.slice(1).map(({ id }, index) => ({ from: `n${index}`, to: id }))
   return { kind: kind.startsWith('state') ? 'state' : 'flowchart', title, nodes, edges }
 }
 

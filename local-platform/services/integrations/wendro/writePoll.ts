@@ -102,7 +102,7 @@ function writeRating(words: string) {
     ? asked
     : `How would you rate ${asked.replace(/^(?:rate|rating(?: poll)?(?: for)?) ?/i, '') || 'this'}`
   // A vote is counted at its option, so each star needs one.
-  const options = Array.from({ length: max_value }, (_, place) => String(place + 1))
+  const options = Array.from({ length: max_value }, (_, index) => String(index + 1))
   return { question: asQuestion(question), options, poll_type: 'rating', rating_settings: { max_value } }
 }
 

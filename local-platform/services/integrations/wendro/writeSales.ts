@@ -81,8 +81,8 @@ function productsIn(request: string) {
   const words = request.replace(formerPrice, '')
   const prices = [...(words.match(PRICES) ?? [])]
   const parts = prices.length > 1 ? words.split(PRICES).slice(0, -1) : [words.replaceAll(PRICES, ',')]
-  return parts.map((part, place) => {
-    const price = prices[place] ?? ''
+  return parts.map((part, index) => {
+    const price = prices[index] ?? ''
     const { name, description } = describeItem(tidy(part).replace(/^(?:and|or|plus) /i, ''), SALE_WORDS)
     return {
       name: name || 'Featured Product',

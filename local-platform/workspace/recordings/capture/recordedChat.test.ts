@@ -40,8 +40,9 @@ const write = (page: TestPage, id: string, more: object = {}) =>
 
 it('keeps the whole chat, but no private word', async () => {
   const { hana, stop } = await startRecording()
-  const people = await Promise.all(Array.from({ length: 20 }, (_, at) => test.page(`P${at}`).enter()))
-  const talk = (page: TestPage) => Array.from({ length: 30 }, (_, at) => write(page, `${page.name}-${at}`))
+  const people = await Promise.all(Array.from({ length: 20 }, (_, index) => test.page(`P${index}`).enter()))
+  const talk = (page: TestPage) =>
+    Array.from({ length: 30 }, (_, index) => write(page, `${page.name}-${index}`))
   await write(hana, 'private', { recipientId: people[0]?.participantId })
   await write(hana, 'first')
   await Promise.all(people.flatMap(talk))
@@ -69,9 +70,9 @@ it('shows whoever has its link nothing that hosts have written among themselves 
 
 it('keeps nothing of what a host has cleared, whether or not the room still had it', async () => {
   const { hana, stop } = await startRecording()
-  const people = await Promise.all(Array.from({ length: 17 }, (_, at) => test.page(`P${at}`).enter()))
+  const people = await Promise.all(Array.from({ length: 17 }, (_, index) => test.page(`P${index}`).enter()))
   await Promise.all(
-    people.flatMap((page) => Array.from({ length: 30 }, (_, at) => write(page, `${page.name}-${at}`))),
+    people.flatMap((page) => Array.from({ length: 30 }, (_, index) => write(page, `${page.name}-${index}`))),
   )
   await hana.ask('meeting-state:chat-clear')
   await test.moveClock(1_000)
@@ -111,8 +112,8 @@ it('takes more words than fit into one record', () => {
   if (!recording) throw new Error('There is no recording.')
   const before = wordsOf(test.platform, recording.id)
   const timestamp = new Date().toISOString()
-  const messages = Array.from({ length: 600 }, (_, at) => ({
-    id: `m${at}`,
+  const messages = Array.from({ length: 600 }, (_, index) => ({
+    id: `m${index}`,
     senderName: 'Gus',
     text: 'x'.repeat(10_000),
     timestamp,

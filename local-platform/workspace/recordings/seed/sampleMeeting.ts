@@ -31,11 +31,11 @@ const SAID = [
   ['Hana Sato', 'Next week we rehearse the launch webinar together. Thanks, everybody.'],
 ] as const
 
-export const SAMPLE_LINES: readonly SpokenLine[] = SAID.map(([speakerName, text], place) => ({
+export const SAMPLE_LINES: readonly SpokenLine[] = SAID.map(([speakerName, text], index) => ({
   speakerName,
   text,
-  startMs: place * LINE_MS,
-  endMs: (place + 1) * LINE_MS - 300,
+  startMs: index * LINE_MS,
+  endMs: (index + 1) * LINE_MS - 300,
 }))
 
 export const SAMPLE_CHAT = [

@@ -122,7 +122,7 @@ function countSubjects(sentences: readonly Sentence[]): Map<string, number> {
 /** The sentences that hold most of the frequent subjects, in the order in which they were said. */
 function pickWeightiest(sentences: readonly Sentence[], counts: ReadonlyMap<string, number>): Sentence[] {
   return sentences
-    .map((sentence, place) => ({
+    .map((sentence, index) => ({
       sentence,
       place,
       weight: subjectsOf(sentence.text).reduce((sum, word) => sum + (counts.get(word) ?? 0), 0),

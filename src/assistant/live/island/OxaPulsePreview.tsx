@@ -12,15 +12,15 @@ type Pulse<View> = Extract<OxaWorkspacePulse, { view: View }>
 
 const StickyNotes = ({ notes, more }: Pulse<'board'>) => (
   <div className="flex items-center gap-2">
-    {notes.map(({ id, text, color }, place) => (
+    {notes.map(({ id, text, color }, index) => (
       <div
         key={id}
         className="oxa-drop h-18 w-24 rounded-md p-2 text-[0.6875rem] leading-tight font-medium shadow-float"
         style={{
           background: oxaNoteColor(color).paper,
           color: oxaNoteColor(color).ink,
-          rotate: `${place % 2 === 0 ? -TILT_DEGREES : TILT_DEGREES}deg`,
-          animationDelay: `${place * NOTE_STAGGER_MS}ms`,
+          rotate: `${index % 2 === 0 ? -TILT_DEGREES : TILT_DEGREES}deg`,
+          animationDelay: `${index * NOTE_STAGGER_MS}ms`,
         }}
       >
         <p className="line-clamp-3 wrap-anywhere">{text}</p>
@@ -34,11 +34,11 @@ function Todos({ todos, more }: Pulse<'todos'>) {
   const t = useTranslation()
   return (
     <ul className="oxa-float flex w-72 max-w-full flex-col gap-1.5 rounded-xl px-3 py-2 text-xs">
-      {todos.map(({ id, text, owner }, place) => (
+      {todos.map(({ id, text, owner }, index) => (
         <li
           key={id}
           className="oxa-slide flex items-center gap-2"
-          style={{ animationDelay: `${place * TODO_STAGGER_MS}ms` }}
+          style={{ animationDelay: `${index * TODO_STAGGER_MS}ms` }}
         >
           <Square className="size-3.5 shrink-0 text-highlight" />
           <span className="min-w-0 grow truncate">{text}</span>

@@ -47,11 +47,11 @@ export function OxaMeetCard({ oxa }: { oxa: Pick<OxaLive, 'isManager' | 'leftRea
         </p>
       </div>
       <ul className="flex w-full flex-col gap-2.5 rounded-xl border bg-card p-4 text-left text-sm">
-        {ABILITIES.map(({ Icon, words }, place) => (
+        {ABILITIES.map(({ Icon, words }, index) => (
           <li
             key={words}
             className="flex items-center gap-3 motion-safe:animate-rise"
-            style={{ animationDelay: `${place * STAGGER_MS}ms` }}
+            style={{ animationDelay: `${index * STAGGER_MS}ms` }}
           >
             <Icon aria-hidden className="size-7 shrink-0 rounded-lg bg-primary/12 p-1.5 text-primary" />
             {t(words)}

@@ -62,9 +62,9 @@ export function ScenarioInsights({ note }: { note: MeetingNote }) {
       </h3>
       {shownAs === 'list' && <RecapBulletList items={items} />}
       {shownAs === 'quotes' &&
-        items.map((quote, place) => (
+        items.map((quote, index) => (
           <blockquote
-            key={place}
+            key={index}
             className="w-full rounded-r-lg border-l-2 border-highlight bg-highlight/10 px-3 py-2 italic"
           >{`"${quote}"`}</blockquote>
         ))}

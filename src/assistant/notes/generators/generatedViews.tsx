@@ -39,8 +39,8 @@ export function SuggestedTopics({ answer }: { answer: AnyRecord }) {
     <ul className="flex flex-col gap-2">
       {listOf(answer.suggestions)
         .map(recordOf)
-        .map(({ title, description, priority }, place) => (
-          <li key={place} className="rounded-lg border bg-foreground/3 p-3 wrap-anywhere">
+        .map(({ title, description, priority }, index) => (
+          <li key={index} className="rounded-lg border bg-foreground/3 p-3 wrap-anywhere">
             <div className="flex items-start justify-between gap-3">
               <h4 className="font-medium">{textOf(title)}</h4>
               <Badge className="capitalize empty:hidden" variant={priorityVariant(priority)}>

@@ -91,8 +91,8 @@ export function OxaCommandList({ commands }: { commands: readonly OxaCommand[] }
   return (
     <>
       <ol className="divide-y">
-        {shown.map((command, place) => (
-          <CommandRow key={place} command={command} />
+        {shown.map((command, index) => (
+          <CommandRow key={index} command={command} />
         ))}
       </ol>
       {shown.length < commands.length && (

@@ -56,13 +56,13 @@ export function OxaRecapsStrip({
         <Badge variant="secondary">{digests.length}</Badge>
       </div>
       <ul className="-m-1 flex snap-x scroll-px-1 gap-3 overflow-x-auto p-1 pb-2">
-        {digests.map((digest, place) => (
+        {digests.map((digest, index) => (
           <li
             key={digest.id}
             className="flex shrink-0 snap-start motion-safe:animate-rise"
             style={{
               animationDuration: '0.25s',
-              animationDelay: `${Math.min(place, LAST_STAGGERED) * STAGGER_MS}ms`,
+              animationDelay: `${Math.min(index, LAST_STAGGERED) * STAGGER_MS}ms`,
             }}
           >
             <DigestCard digest={digest} onOpen={onOpen} />

@@ -38,8 +38,8 @@ export const RecapSection = ({
 
 export const RecapBulletList = ({ items }: { items: readonly string[] }) => (
   <ul className="flex list-disc flex-col gap-2 pl-5 text-sm wrap-anywhere marker:text-highlight">
-    {items.map((item, place) => (
-      <li key={place} className="pl-1">
+    {items.map((item, index) => (
+      <li key={index} className="pl-1">
         {item}
       </li>
     ))}
@@ -58,8 +58,8 @@ export function RecapActionItemList({ items }: { items: readonly OxaActionItem[]
   const t = useTranslation()
   return (
     <ul className="divide-y">
-      {items.map(({ text, owner, due, done }, place) => (
-        <li key={place} className="flex gap-2.5 py-3 text-sm first:pt-0 last:pb-0">
+      {items.map(({ text, owner, due, done }, index) => (
+        <li key={index} className="flex gap-2.5 py-3 text-sm first:pt-0 last:pb-0">
           {done ? (
             <CircleCheck aria-hidden className="mt-0.5 size-4 shrink-0 text-success" />
           ) : (

@@ -19,13 +19,13 @@ function OxaDiagramFallback({ diagram }: { diagram: OxaDiagram }) {
     <div className="flex flex-col gap-2 text-sm wrap-anywhere">
       <p className="text-muted-foreground">{t("Couldn't draw this one. Here is what it shows:")}</p>
       <ul className="flex flex-col gap-1">
-        {rows.map(({ from, to, text }, place) => (
-          <li key={place}>
+        {rows.map(({ from, to, text }, index) => (
+          <li key={index}>
             {from} <ArrowRight aria-label="→" className="inline size-3.5 text-cyan-300" /> {to}
             {text && <span className="text-muted-foreground"> ({text})</span>}
           </li>
         ))}
-        {rows.length === 0 && diagram.nodes?.map(({ label }, place) => <li key={place}>{label}</li>)}
+        {rows.length === 0 && diagram.nodes?.map(({ label }, index) => <li key={index}>{label}</li>)}
       </ul>
     </div>
   )

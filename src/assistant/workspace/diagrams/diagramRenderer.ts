@@ -4,9 +4,9 @@ const [PAPER, EDGE, LINE, INK, SOFT_INK] = ['#2a1150', '#a64dff', '#67e8f9', '#f
 
 /** Without colours of their own the branches of a mind map are black on black. */
 const BRANCHES = ['#3b1a6e', '#0f3440', '#4a1d5c', '#1c2f5e']
-const branchColors = Array.from({ length: 12 }, (_, place) => [
-  [`cScale${place}`, BRANCHES[place % BRANCHES.length]],
-  [`cScaleLabel${place}`, INK],
+const branchColors = Array.from({ length: 12 }, (_, index) => [
+  [`cScale${index}`, BRANCHES[index % BRANCHES.length]],
+  [`cScaleLabel${index}`, INK],
 ]).flat()
 
 const OXA_DIAGRAM_RENDER_OPTIONS: MermaidConfig = {

@@ -22,7 +22,7 @@ const linesOf = (header: string, lines: readonly string[]) =>
 
 /** The nodes' own ids never reach the text: each is written under its position. */
 function readGraph({ nodes = [], edges = [] }: Partial<OxaDiagram>, prefix: string) {
-  const shortIds = new Map(nodes.map(({ id }, place) => [id, `${prefix}${place}`]))
+  const shortIds = new Map(nodes.map(({ id }, index) => [id, `${prefix}${index}`]))
   return {
     nodes,
     edges: edges.filter(({ from, to }) => shortIds.has(from) && shortIds.has(to)),
@@ -92,7 +92,7 @@ function sequenceDiagramText({ actors = [], messages = [] }: OxaDiagram): string
   const mentioned = [...actors, ...messages.flatMap(({ from, to }) => [from, to])]
   const names = [...new Set(mentioned.map(plainDiagramLabel).filter(Boolean))]
   return linesOf('sequenceDiagram', [
-    ...names.map((name, place) => `participant a${place} as ${name}`),
+    ...names.map((name, index) => `participant a${index} as ${name}`),
     ...messages.flatMap(({ from, to, text }) => {
       const [sender, receiver] = [
         names.indexOf(plainDiagramLabel(from)),

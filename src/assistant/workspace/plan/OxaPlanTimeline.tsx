@@ -50,8 +50,8 @@ export function OxaPlanTimeline({ timeline, big, formatDay }: OxaPlanTimelinePro
   return (
     <div className="flex gap-2">
       <ul className="relative w-[clamp(7rem,38%,18rem)] shrink-0" style={MARGINS}>
-        {marks.map(({ row }, place) => (
-          <li key={place} className="flex flex-col justify-center" style={{ height: rowHeight }}>
+        {marks.map(({ row }, index) => (
+          <li key={index} className="flex flex-col justify-center" style={{ height: rowHeight }}>
             <RowLabel row={row} range={rangeOf(row)} big={big} />
           </li>
         ))}
@@ -80,9 +80,9 @@ export function OxaPlanTimeline({ timeline, big, formatDay }: OxaPlanTimelinePro
             viewBox={`0 0 100 ${height}`}
             preserveAspectRatio="none"
           >
-            {arrows.map((path, place) => (
+            {arrows.map((path, index) => (
               <path
-                key={place}
+                key={index}
                 d={path}
                 strokeWidth={1.5}
                 strokeDasharray="3 3"
@@ -91,10 +91,10 @@ export function OxaPlanTimeline({ timeline, big, formatDay }: OxaPlanTimelinePro
             ))}
           </svg>
         )}
-        {marks.map(({ row, left, right }, place) => (
+        {marks.map(({ row, left, right }, index) => (
           <div
-            key={place}
-            className={cn('relative flex items-center', place % 2 === 1 && 'bg-foreground/3')}
+            key={index}
+            className={cn('relative flex items-center', index % 2 === 1 && 'bg-foreground/3')}
             style={{ height: rowHeight }}
           >
             <span
@@ -102,7 +102,7 @@ export function OxaPlanTimeline({ timeline, big, formatDay }: OxaPlanTimelinePro
               className={cn('absolute', row.milestone ? 'oxa-plan-milestone' : 'oxa-plan-bar')}
               style={{
                 left: `${left}%`,
-                animationDelay: `${place * STAGGER_MS}ms`,
+                animationDelay: `${index * STAGGER_MS}ms`,
                 ...(!row.milestone && { width: `${right - left}%`, height: barHeight }),
               }}
             />

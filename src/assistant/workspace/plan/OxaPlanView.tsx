@@ -28,11 +28,11 @@ function OxaPlanList({ items, big, formatDay }: OxaPlanListProps) {
   }
   return (
     <ol className="flex flex-col gap-1.5">
-      {items.map((item, place) => (
+      {items.map((item, index) => (
         <li
-          key={place}
+          key={index}
           className="flex items-center gap-3 rounded-xl border bg-foreground/3 px-3 py-2.5 motion-safe:animate-rise"
-          style={{ animationDelay: `${place * STAGGER_MS}ms` }}
+          style={{ animationDelay: `${index * STAGGER_MS}ms` }}
         >
           <span
             className={cn(
@@ -43,7 +43,7 @@ function OxaPlanList({ items, big, formatDay }: OxaPlanListProps) {
             {item.milestone ? (
               <Flag role="img" aria-label={t('Milestone')} className="size-3.5" />
             ) : (
-              place + 1
+              index + 1
             )}
           </span>
           <div className="min-w-0 wrap-anywhere">

@@ -49,11 +49,11 @@ export function layOutTimeline(
 ) {
   const positionOf = (time: number) => ((time - min) / (max - min)) * 100
   const middleOf = (day: number) => positionOf((day + addLocalDays(day, 1)) / 2)
-  const marks = rows.map((row, place) => ({
+  const marks = rows.map((row, index) => ({
     row,
     left: row.milestone ? middleOf(row.from) : positionOf(row.from),
     right: row.milestone ? middleOf(row.from) : positionOf(addLocalDays(row.to, 1)),
-    middle: (place + 0.5) * rowHeight,
+    middle: (index + 0.5) * rowHeight,
   }))
   const byId = new Map(marks.map((mark) => [mark.row.id, mark]))
   const arrows = marks.flatMap(({ row, left, middle }) =>

@@ -39,7 +39,7 @@ export default function StreamStage({ playbackUrl, audioOnly, loaderBrand }: Str
   const { plays, hasFailed, fail } = useReplay()
   const [wantsSound, setWantsSound] = useState(false)
   const isCutOff =
-    useLive(useViewerSession().room.link, ({ isJoined, ack }) => ack !== null && !isJoined) || hasFailed
+    useLive(useViewerSession().room.joinState, ({ isJoined, ack }) => ack !== null && !isJoined) || hasFailed
   const hasLastedAWhile = useHasLasted(isCutOff, RECONNECTING_STRIP_DELAY_MS)
   const hasLastedLong = useHasLasted(isCutOff, UNSTABLE_CONNECTION_MS)
   return (

@@ -31,6 +31,6 @@ function orderOf(pool: People, mode: DistributionMode): People {
 export function distribute(pool: People, roomCount: number, mode: DistributionMode): People[] {
   const order = orderOf(pool, mode)
   return Array.from({ length: roomCount }, (_, room) =>
-    order.filter((_person, at) => at % roomCount === room),
+    order.filter((_person, index) => index % roomCount === room),
   )
 }

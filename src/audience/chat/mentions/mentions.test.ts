@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { findMentions } from './mentions'
 
-const people = ['Ana', 'Ana Maria', 'ANA', ' Zoë ', ''].map((name, at) => ({ id: `p${at}`, name }))
+const people = ['Ana', 'Ana Maria', 'ANA', ' Zoë ', ''].map((name, index) => ({ id: `p${index}`, name }))
 
 it.each([
   ['Thanks @ana maria!', ['Ana Maria']],
@@ -16,10 +16,10 @@ it.each([
 
 // Every page reads the messages again whenever somebody comes, goes or is renamed.
 it.each([
-  ['a message', 1, Array.from({ length: 20_000 }, (_, at) => `Guest number ${at}`)],
-  ['a chat', 80, Array.from({ length: 60 }, (_, at) => 'Guest'.padEnd(at + 5, '-'))],
+  ['a message', 1, Array.from({ length: 20_000 }, (_, index) => `Guest number ${index}`)],
+  ['a chat', 80, Array.from({ length: 60 }, (_, index) => 'Guest'.padEnd(index + 5, '-'))],
 ])('%s full of "@" is read at once, however many people are in the room', (_, messages, names) => {
-  const crowd = names.map((name, at) => ({ id: `${at}`, name }))
+  const crowd = names.map((name, index) => ({ id: `${index}`, name }))
   const startedAt = process.cpuUsage()
   for (let read = 0; read < messages; read += 1) expect(findMentions('@'.repeat(10_000), crowd)).toEqual([])
   expect(process.cpuUsage(startedAt).user / 1_000).toBeLessThan(1_000)

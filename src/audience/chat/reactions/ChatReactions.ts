@@ -29,7 +29,7 @@ export function withToggles(message: ChatMessage, all: readonly ReactionToggle[]
   const toggles = all.filter((toggle) => toggle.messageId === message.id && isAhead(toggle, message))
   if (toggles.length === 0) return message
   const known = toggled.get(message)
-  if (known?.toggles.length === toggles.length && known.toggles.every((one, at) => one === toggles[at]))
+  if (known?.toggles.length === toggles.length && known.toggles.every((one, index) => one === toggles[index]))
     return known.shown
   const shown = toggles.reduce(
     (copy, { emoji, actorId, action, actorIds }) =>

@@ -93,11 +93,11 @@ export function PayPalNote({ summary }: { summary: CommerceSummary }) {
 }
 
 /** A share of the viewers; the bars of a funnel grow one after the other. */
-export function Bar({ percent, at = 0 }: { percent: number; at?: number }) {
+export function Bar({ percent, index = 0 }: { percent: number; index?: number }) {
   return (
     <span className="block h-1.5 flex-1 overflow-hidden rounded-full bg-foreground/10">
       <span
-        style={{ width: `${Math.min(100, Math.max(0, percent))}%`, transitionDelay: `${at * 100}ms` }}
+        style={{ width: `${Math.min(100, Math.max(0, percent))}%`, transitionDelay: `${index * 100}ms` }}
         className="block h-full origin-left rounded-full bg-primary duration-500 motion-safe:transition-transform starting:scale-x-0"
       />
     </span>

@@ -126,18 +126,18 @@ export function CommerceFunnelTab({ summary, hasData }: CommerceTabProps) {
   const count = summary.funnel.checkouts - summary.funnel.purchases
   return (
     <Section title={t('Conversion Funnel')} subtitle={t('Track drop-off at each stage')}>
-      {steps.map(({ key, label, percent, ...step }, at) => (
+      {steps.map(({ key, label, percent, ...step }, index) => (
         <div key={key} className={CARD}>
           <p className="mb-2 flex justify-between text-sm font-medium">
             {t(label)}
             <span className="tabular-nums">{step.count}</span>
           </p>
-          <Bar percent={percent} at={at} />
+          <Bar percent={percent} index={index} />
           <p className="mt-1.5 flex justify-between gap-2 text-xs text-muted-foreground">
             {hasViews(summary.funnel) && t('{percent}% of viewers', { percent: formatRate(percent) })}
-            {hasData && at > 0 && (
+            {hasData && index > 0 && (
               <span>
-                {t('-{percent}% drop-off', { percent: formatRate((steps[at - 1]?.percent ?? 0) - percent) })}
+                {t('-{percent}% drop-off', { percent: formatRate((steps[index - 1]?.percent ?? 0) - percent) })}
               </span>
             )}
           </p>
@@ -165,11 +165,11 @@ export function CommerceFunnelTab({ summary, hasData }: CommerceTabProps) {
 
 function OfferCard({
   offer,
-  place,
+  rank,
   summary,
 }: {
   offer: CommerceOffer
-  place: number
+  rank: number
   summary: CommerceSummary
 }) {
   const t = useTranslation()
@@ -183,7 +183,7 @@ function OfferCard({
   return (
     <div className={cn(CARD, 'flex flex-col gap-2.5 text-sm tabular-nums')}>
       <p className="flex items-center gap-2 font-medium">
-        <span className={cn(PLACE, 'bg-muted')}>{place}</span>
+        <span className={cn(PLACE, 'bg-muted')}>{rank}</span>
         <span className="flex-1 truncate">{ctaName || t('Untitled offer')}</span>
         <span className="text-success">{amountText(revenue)}</span>
       </p>
@@ -210,8 +210,8 @@ export function CommerceOffersTab({ summary, hasData }: CommerceTabProps) {
   return (
     <Section title={t('Offer Performance')} subtitle={t('Ranked by revenue')}>
       <PayPalNote summary={summary} />
-      {summary.ctaPerformance.map((offer, at) => (
-        <OfferCard key={offer.ctaName} offer={offer} place={at + 1} summary={summary} />
+      {summary.ctaPerformance.map((offer, index) => (
+        <OfferCard key={offer.ctaName} offer={offer} rank={index + 1} summary={summary} />
       ))}
       {summary.ctaPerformance.length === 0 && (
         <Nothing
@@ -230,9 +230,9 @@ export function CommerceBuyersTab({ summary: { topBuyers, recentPurchases }, has
     <>
       {(topBuyers.length > 0 || recentPurchases.length === 0) && (
         <Section title={t('Top Buyers')}>
-          {topBuyers.map(({ id, userName, purchaseCount: count, totalSpent, tokensEarned }, at) => (
+          {topBuyers.map(({ id, userName, purchaseCount: count, totalSpent, tokensEarned }, index) => (
             <div key={id} className="flex items-center gap-2.5 text-sm">
-              <span className={cn(PLACE, 'text-slate-950', MEDALS[at] ?? 'bg-amber-600')}>{at + 1}</span>
+              <span className={cn(PLACE, 'text-slate-950', MEDALS[index] ?? 'bg-amber-600')}>{index + 1}</span>
               <div className="min-w-0 flex-1">
                 <p className="truncate font-medium">{userName || t('Unknown buyer')}</p>
                 <p className="text-xs text-muted-foreground">

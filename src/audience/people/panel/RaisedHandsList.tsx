@@ -18,17 +18,17 @@ const raisedAt = ({ handRaisedAt }: PeopleListRow) => handRaisedAt ?? Number.MAX
 
 interface HandRowProps extends Pick<RaisedHandsListProps, 'onBringOnStage' | 'onLowerHand'> {
   row: PeopleListRow
-  place: number
+  index: number
   isPending: boolean
 }
 
-function HandRow({ row, place, isPending, onBringOnStage, onLowerHand }: HandRowProps) {
+function HandRow({ row, index, isPending, onBringOnStage, onLowerHand }: HandRowProps) {
   const t = useTranslation()
-  const isDisabled = useHasJustMoved(place) || isPending
+  const isDisabled = useHasJustMoved(index) || isPending
   return (
     <li className="flex items-center gap-1 py-1 pl-2">
       <span className="mr-2 grid size-6 shrink-0 place-items-center rounded-full bg-warning/15 text-xs font-semibold text-warning tabular-nums">
-        {place + 1}
+        {index + 1}
       </span>
       <span className="grow truncate text-sm">
         {isPlaceholderParticipantName(row.name) ? t('Participant') : row.name}
@@ -70,7 +70,7 @@ export function RaisedHandsList({
           <HandRow
             key={row.id}
             row={row}
-            place={index}
+            index={index}
             isPending={pendingActionIds.includes(row.id)}
             onBringOnStage={onBringOnStage}
             onLowerHand={onLowerHand}

@@ -77,8 +77,8 @@ export function WaitingGuestList({
         )}
       </SectionHeader>
       <ul hidden={!isOpen}>
-        {shown.map((guest, place) => (
-          <WaitingGuestRow key={guest.odId} guest={guest} guests={guests} place={place} />
+        {shown.map((guest, index) => (
+          <WaitingGuestRow key={guest.odId} guest={guest} guests={guests} index={index} />
         ))}
       </ul>
       {isOpen && shown.length < found.length && <ShowAllButton view={view} count={found.length} />}

@@ -21,20 +21,20 @@ interface WaitingGuestPromptProps {
 
 interface PromptRowProps extends Pick<WaitingGuestPromptProps, 'onReview'> {
   guest: PromptedGuest
-  place: number
+  index: number
   admittingId: string | null
   onAdmit: () => void
 }
 
 function PromptRow({
   guest: { odId, odName, admissionStatus, messageCount },
-  place,
+  index,
   admittingId,
   onAdmit,
   onReview,
 }: PromptRowProps) {
   const t = useTranslation()
-  const hasJustMoved = useHasJustMoved(place)
+  const hasJustMoved = useHasJustMoved(index)
   const isJoining = admissionStatus === 'joining'
   const name = { name: odName || t('A guest') }
   const labels = odName
@@ -111,11 +111,11 @@ function PromptCard({ guests, onAdmit, onReview }: WaitingGuestPromptProps) {
       className="pointer-events-auto grid w-full max-w-md grid-cols-1 gap-2 rounded-xl border bg-popover py-2 pr-2 pl-4 shadow-float motion-safe:animate-rise"
     >
       <ul aria-live="polite" className="grid grid-cols-1 gap-2">
-        {guests.slice(0, WAITING_GUEST_PROMPT_LIMIT).map((guest, place) => (
+        {guests.slice(0, WAITING_GUEST_PROMPT_LIMIT).map((guest, index) => (
           <PromptRow
             key={guest.odId}
             guest={guest}
-            place={place}
+            index={index}
             admittingId={admittingId}
             onAdmit={() => void admit(guest.odId)}
             onReview={onReview}

@@ -80,14 +80,14 @@ function Thread({ name, messages, draft, onType, onSend }: ThreadProps) {
 export function WaitingGuestRow({
   guest,
   guests,
-  place,
+  index,
 }: {
   guest: WaitingGuest
   guests: WaitingGuests
-  place: number
+  index: number
 }) {
   const t = useTranslation()
-  const hasJustMoved = useHasJustMoved(place)
+  const hasJustMoved = useHasJustMoved(index)
   const id = guest.odId
   const { decision, draft, readCount, error } = useLive(
     guests.state,

@@ -14,17 +14,17 @@ import type { QuestionChanges } from './useQuestionChanges'
 interface HostQuestionCardProps {
   question: QaQuestion
   /** In the list, whose order changes with every vote. */
-  place: number
+  index: number
   publication: PublicationWindow
   changes: QuestionChanges
   onPreview: () => void
   onOpen: (dialog: 'answer' | 'message') => void
 }
 
-function Actions({ question, place, publication, changes, onPreview, onOpen }: HostQuestionCardProps) {
+function Actions({ question, index, publication, changes, onPreview, onOpen }: HostQuestionCardProps) {
   const t = useTranslation()
   const canMakePoll = useLive(hasPollCreator)
-  const hasJustMoved = useHasJustMoved(place)
+  const hasJustMoved = useHasJustMoved(index)
   // A press just after the card has moved was meant for another. Disabling would lose the focus.
   const ifMeant = (act: (question: QaQuestion) => unknown) => () => {
     if (!hasJustMoved) void act(question)

@@ -124,10 +124,10 @@ export function QaManagementPanel({
         />
       ) : (
         <ul className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto px-3 pb-3">
-          {listed.map((question, place) => (
+          {listed.map((question, index) => (
             <HostQuestionCard
               key={question.id}
-              {...{ question, place, publication, changes }}
+              {...{ question, index, publication, changes }}
               onPreview={() => onDisplayQuestion(toStageQuestion(question))}
               onOpen={(kind) => open(kind, question)}
             />

@@ -115,13 +115,13 @@ export function FunnelCard({ stats: { funnel } }: StatsProps) {
   )
 }
 
-function TopSessionRow({ place, session }: { place: number; session: GlobalStats['topSessions'][number] }) {
+function TopSessionRow({ rank, session }: { rank: number; session: GlobalStats['topSessions'][number] }) {
   const t = useTranslation()
   const { title, mode, attendees, views, engagement } = session
   const theme = themeOfSessionType(mode)
   return (
     <tr className="border-t text-right *:py-2.5">
-      <td className="pr-3 text-left text-muted-foreground">{place}</td>
+      <td className="pr-3 text-left text-muted-foreground">{rank}</td>
       <th scope="row" className="w-full text-left font-medium">
         <span className="line-clamp-2 wrap-anywhere">{title}</span>
         <span className="flex items-center gap-1.5 text-xs font-normal text-muted-foreground">
@@ -164,7 +164,7 @@ export function TopSessionsCard({ stats: { topSessions }, label }: StatsProps & 
           </thead>
           <tbody>
             {topSessions.map((session, index) => (
-              <TopSessionRow key={index} place={index + 1} session={session} />
+              <TopSessionRow key={index} rank={index + 1} session={session} />
             ))}
           </tbody>
         </table>

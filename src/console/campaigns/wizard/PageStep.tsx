@@ -47,12 +47,12 @@ function ContentList({ list, values, set }: StepProps & { list: (typeof CONTENT_
   )
   return (
     <EditorSection title={t(list.title)} action={add}>
-      {entries.map((entry, at) => (
+      {entries.map((entry, index) => (
         <EntryCard
-          key={at}
+          key={index}
           entries={entries}
-          at={at}
-          title={firstText(entry, ...Object.keys(list.fields)) || String(at + 1)}
+          index={index}
+          title={firstText(entry, ...Object.keys(list.fields)) || String(index + 1)}
           onChange={change}
         >
           {Object.entries(list.fields).map(([field, label]) => (
@@ -61,7 +61,7 @@ function ContentList({ list, values, set }: StepProps & { list: (typeof CONTENT_
               label={t(label)}
               maxLength={600}
               value={textOf(entry[field])}
-              onChange={(value) => change(entries.with(at, { ...entry, [field]: value }))}
+              onChange={(value) => change(entries.with(index, { ...entry, [field]: value }))}
             />
           ))}
         </EntryCard>

@@ -44,10 +44,10 @@ function ActivityPanel() {
       </div>
       {items.length === 0 && <EmptyState icon={Activity} title={t('Nothing happening yet')} />}
       <ul className="min-h-0 flex-1 overflow-y-auto p-2">
-        {items.map((item, position) => (
+        {items.map((item, index) => (
           <li
             key={item.id}
-            style={{ animationDelay: `${position * 40}ms` }}
+            style={{ animationDelay: `${index * 40}ms` }}
             className="flex items-center gap-3 p-2 motion-safe:animate-rise"
           >
             <SessionTypeTile type={item.type} />

@@ -31,11 +31,11 @@ interface Collapsible {
 interface NavButtonProps extends Collapsible {
   item: ConsoleNavItem
   isActive: boolean
-  position: number
+  index: number
   alertCount: number
 }
 
-function ConsoleNavButton({ item, isActive, isCollapsed, position, alertCount }: NavButtonProps) {
+function ConsoleNavButton({ item, isActive, isCollapsed, index, alertCount }: NavButtonProps) {
   const t = useRoomTranslation()
   const open = useOpenNavItem()
   return (
@@ -45,7 +45,7 @@ function ConsoleNavButton({ item, isActive, isCollapsed, position, alertCount }:
         type="button"
         aria-current={isActive ? 'page' : undefined}
         data-active={isActive || undefined}
-        style={{ animationDelay: `${position * RISE_STEP_MS}ms` }}
+        style={{ animationDelay: `${index * RISE_STEP_MS}ms` }}
         className={cn(
           'focus-ring relative flex h-9.5 w-full scroll-my-4 items-center gap-3 rounded-lg px-3 font-medium transition-colors motion-safe:animate-rise pointer-coarse:h-11',
           !isActive && 'text-muted-foreground hover:bg-foreground/4 hover:text-foreground',
@@ -108,7 +108,7 @@ function NavGroups({ isCollapsed }: Collapsible) {
               item={item}
               isActive={item === active}
               isCollapsed={isCollapsed}
-              position={items.indexOf(item)}
+              index={items.indexOf(item)}
               alertCount={item.alertBadge ? alertCount : 0}
             />
           ))}

@@ -13,7 +13,7 @@ export const publicApiAddress = (path: string): string =>
 export const fillIn = (sentence: string, parts: Readonly<Record<string, ReactNode>>): ReactNode =>
   sentence
     .split(/\{(\w+)\}/)
-    .map((piece, place) => <Fragment key={place}>{place % 2 ? parts[piece] : piece}</Fragment>)
+    .map((piece, index) => <Fragment key={index}>{index % 2 ? parts[piece] : piece}</Fragment>)
 
 export const Code = ({ children }: { children: string }) => (
   <code className="rounded bg-muted px-1 py-0.5 text-[0.9em] whitespace-nowrap text-foreground">

@@ -149,9 +149,9 @@ export function LeadCard({
           </span>
           <span className="flex flex-wrap gap-x-4 gap-y-1 text-xs text-muted-foreground">
             {facts.map(
-              ([Icon, fact], place) =>
+              ([Icon, fact], index) =>
                 fact && (
-                  <span key={place} className="flex items-center gap-1.5">
+                  <span key={index} className="flex items-center gap-1.5">
                     <Icon aria-hidden className="size-3.5 shrink-0" />
                     {fact}
                   </span>

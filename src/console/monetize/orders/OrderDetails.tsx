@@ -112,8 +112,8 @@ export function OrderDetails({ order, actions }: OrderProps) {
     <div className="flex flex-col gap-5 border-t bg-muted/30 p-4 sm:p-5">
       <div className="grid gap-x-12 gap-y-5 md:grid-cols-[3fr_2fr]">
         <Group title={t('Items')}>
-          {order.items?.map(({ name, image, quantity, price, interval }, at) => (
-            <p key={at} className="flex items-center gap-3">
+          {order.items?.map(({ name, image, quantity, price, interval }, index) => (
+            <p key={index} className="flex items-center gap-3">
               {image && <ProductPicture image={image} className="size-9" />}
               <span className="flex-1">
                 {name} <span className="text-muted-foreground">{`x${quantity}`}</span>

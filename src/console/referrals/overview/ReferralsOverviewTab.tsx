@@ -225,8 +225,8 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
         </Alert>
       )}
       <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
-        {figures.map(([label, value, note], place) => (
-          <ReferralsStatCard key={label} {...{ label, value, note }} tone={place === 0 ? 'green' : 'plain'} />
+        {figures.map(([label, value, note], index) => (
+          <ReferralsStatCard key={label} {...{ label, value, note }} tone={index === 0 ? 'green' : 'plain'} />
         ))}
       </div>
       <section>

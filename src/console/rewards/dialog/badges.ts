@@ -37,11 +37,11 @@ export interface BadgeTier {
 }
 
 const tiersOf = (kind: RewardActivity, vibes: readonly string[]): BadgeTier[] =>
-  BADGE_THRESHOLDS.map((threshold, place) => ({
-    id: `${kind}_${place + 1}`,
+  BADGE_THRESHOLDS.map((threshold, index) => ({
+    id: `${kind}_${index + 1}`,
     threshold,
-    name: BADGE_NAMES[kind][place] ?? '',
-    vibe: vibes[place] ?? '',
+    name: BADGE_NAMES[kind][index] ?? '',
+    vibe: vibes[index] ?? '',
   }))
 
 /** The tiers of each kind, lowest first. */

@@ -117,9 +117,9 @@ function Participants({ session, defaultOpen }: { session: MeetingHistorySession
       defaultOpen={defaultOpen}
     >
       <ul className="grid max-h-64 grid-cols-1 gap-2 overflow-y-auto p-0.5 sm:grid-cols-3">
-        {people.map((person, place) => (
-          <li key={place} className="flex items-center gap-2.5">
-            <ParticipantAvatar name={participantNameOf(person, t)} place={place} />
+        {people.map((person, index) => (
+          <li key={index} className="flex items-center gap-2.5">
+            <ParticipantAvatar name={participantNameOf(person, t)} index={index} />
             <span className="min-w-0 leading-tight *:block *:truncate">
               <span>{participantNameOf(person, t)}</span>
               <span className="text-xs text-muted-foreground">

@@ -87,10 +87,10 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
   return (
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap gap-2 max-sm:*:grow">
-        {parts.map((part, place) => (
-          <Button key={place} variant={place === 0 ? 'default' : 'outline'} onClick={() => setWatched(part)}>
+        {parts.map((part, index) => (
+          <Button key={index} variant={index === 0 ? 'default' : 'outline'} onClick={() => setWatched(part)}>
             <Play aria-hidden />
-            {parts.length > 1 ? t('Watch part {number}', { number: place + 1 }) : t('Watch recording')}
+            {parts.length > 1 ? t('Watch part {number}', { number: index + 1 }) : t('Watch recording')}
           </Button>
         ))}
         {hasOneFile && (

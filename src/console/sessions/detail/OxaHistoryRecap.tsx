@@ -52,8 +52,8 @@ function RecapColumn({ icon: Icon, title, items, render }: RecapColumnProps) {
         <span className="text-muted-foreground tabular-nums">{items.length}</span>
       </h4>
       <ul className="flex flex-col gap-1">
-        {items.slice(0, COLUMN_LIMIT).map((item, place) => (
-          <li key={idText(item.id) || place} className="flex gap-2">
+        {items.slice(0, COLUMN_LIMIT).map((item, index) => (
+          <li key={idText(item.id) || index} className="flex gap-2">
             {render(item)}
           </li>
         ))}

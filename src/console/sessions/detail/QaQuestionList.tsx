@@ -37,8 +37,8 @@ export function QaQuestionList({ questions }: { questions: readonly AnyRecord[] 
   if (questions.length === 0) return null
   return (
     <ol aria-label={t('Q&A Questions')} className="flex flex-col gap-4">
-      {questions.map((asked, place) => (
-        <Question key={idText(asked.id) || place} asked={asked} />
+      {questions.map((asked, index) => (
+        <Question key={idText(asked.id) || index} asked={asked} />
       ))}
     </ol>
   )

@@ -27,8 +27,8 @@ const Row = memo(function Row({ segment: { startMs, speakerName, text } }: { seg
 
 const Rows = memo(function Rows({ segments, query }: OfSegments & { query: string }) {
   const t = useTranslation()
-  const rows = segments.flatMap((segment, place) =>
-    textOf(segment.text).toLowerCase().includes(query) ? [<Row key={place} segment={segment} />] : [],
+  const rows = segments.flatMap((segment, index) =>
+    textOf(segment.text).toLowerCase().includes(query) ? [<Row key={index} segment={segment} />] : [],
   )
   if (rows.length > 0) return <ol className="max-h-72 overflow-y-auto">{rows}</ol>
   return (

@@ -79,9 +79,9 @@ export function MeetingFacts({ session }: OfSession) {
   return (
     <span className="flex flex-wrap gap-x-4 gap-y-1 text-xs text-muted-foreground tabular-nums">
       {facts.map(
-        ([Icon, { words, hint }], place) =>
+        ([Icon, { words, hint }], index) =>
           words && (
-            <span key={place} title={hint} className="flex items-center gap-1.5">
+            <span key={index} title={hint} className="flex items-center gap-1.5">
               <Icon aria-hidden className="size-3.5 shrink-0" />
               {words}
             </span>
@@ -135,13 +135,13 @@ export function MeetingBadges({ session }: OfSession) {
 }
 
 /** Somebody's initials, in the colour of their place in the list. */
-export function ParticipantAvatar({ name, place }: { name: string; place: number }) {
+export function ParticipantAvatar({ name, index }: { name: string; index: number }) {
   return (
     <span
       aria-hidden
       title={name}
       className="grid size-7 shrink-0 place-items-center rounded-full text-[10px] font-semibold text-white ring-2 ring-card"
-      style={{ background: `hsl(${(place * 67 + 200) % 360} 60% 31%)`, zIndex: MOST_AVATARS - place }}
+      style={{ background: `hsl(${(index * 67 + 200) % 360} 60% 31%)`, zIndex: MOST_AVATARS - index }}
     >
       {initialsOf(name)}
     </span>
@@ -154,8 +154,8 @@ export function ParticipantAvatars({ session }: OfSession) {
   const count = countParticipants(session)
   return (
     <span className="isolate flex items-center -space-x-0.5 empty:hidden">
-      {people.slice(0, MOST_AVATARS).map((person, place) => (
-        <ParticipantAvatar key={place} name={participantNameOf(person, t)} place={place} />
+      {people.slice(0, MOST_AVATARS).map((person, index) => (
+        <ParticipantAvatar key={index} name={participantNameOf(person, t)} index={index} />
       ))}
       {count > MOST_AVATARS && (
         <span className="pl-2.5 text-xs text-muted-foreground tabular-nums">+{count - MOST_AVATARS}</span>

@@ -20,7 +20,7 @@ it.each([
   expect(operation).toHaveBeenCalledTimes(tries)
 })
 
-it('gives up a try on a line that hangs, and sends the request again', async () => {
+it('gives up a try on a connection that hangs, and sends the request again', async () => {
   const limit = new AbortController()
   vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal)
   const operation = vi.fn(

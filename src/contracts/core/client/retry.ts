@@ -24,7 +24,10 @@ export function isRetryableContractError(error: unknown): boolean {
   return !code || status >= 500 || status === 408 || UNCONFIRMED_CODES.includes(code)
 }
 
-/** Tries a request once. On a line that hangs, a signer would wait for ever: then its outcome is unconfirmed. */
+/**
+ * Tries a request once. On a connection that hangs, a signer would wait for ever: then its outcome
+ * is unconfirmed.
+ */
 export async function tryInTime<T>(
   operation: (signal?: AbortSignal) => Promise<T>,
   { signal }: CallOptions = {},

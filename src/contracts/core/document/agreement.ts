@@ -10,5 +10,5 @@ export const AGREEMENT_LINK = /\[([^\]\r\n]{1,200})\]\((https?:\/\/[^\s)]{1,500}
 export const writeAgreement = (agreement: string): string =>
   agreement
     .split(AGREEMENT_LINK)
-    .map((piece, position) => (position % 3 === 2 ? ` (${parseUrl(piece)?.href ?? ''})` : piece))
+    .map((piece, index) => (index % 3 === 2 ? ` (${parseUrl(piece)?.href ?? ''})` : piece))
     .join('')

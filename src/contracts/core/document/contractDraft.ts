@@ -64,10 +64,10 @@ const DEFAULT_SETTINGS: ContractSettings = {
 
 function readRole(
   role: NonNullable<DraftSource['recipients']>[number],
-  position: number,
+  index: number,
 ): ContractTemplateRole {
-  const kind = choiceOf(role.kind || (position === 0 && 'host'), ['host', 'team'], 'signer')
-  const colorOfPosition = CONTRACT_ROLE_COLORS[position % CONTRACT_ROLE_COLORS.length] ?? ''
+  const kind = choiceOf(role.kind || (index === 0 && 'host'), ['host', 'team'], 'signer')
+  const usualColor = CONTRACT_ROLE_COLORS[index % CONTRACT_ROLE_COLORS.length] ?? ''
   return {
     roleId: role.roleId,
     identityKey: textOf(role.identityKey) || `role:${role.roleId}`,
@@ -75,7 +75,7 @@ function readRole(
     email: textOf(role.email),
     kind,
     ...(kind === 'team' && { memberUserId: textOf(role.memberUserId) }),
-    color: choiceOf(role.color, CONTRACT_ROLE_COLORS, colorOfPosition),
+    color: choiceOf(role.color, CONTRACT_ROLE_COLORS, usualColor),
   }
 }
 

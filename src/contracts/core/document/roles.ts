@@ -27,4 +27,4 @@ export function countSignerProgress(view: {
 
 /** The roles of a sent copy, which come without colours, each with the colour of its position. */
 export const colouredRoles = <Recipient>(recipients: readonly Recipient[]) =>
-  recipients.map((recipient, position) => ({ ...recipient, color: CONTRACT_ROLE_COLORS[position] }))
+  recipients.map((recipient, index) => ({ ...recipient, color: CONTRACT_ROLE_COLORS[index] }))

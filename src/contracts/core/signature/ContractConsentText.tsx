@@ -9,12 +9,12 @@ export function ContractConsentText({ text }: { text?: string | null }) {
   const pieces = (own ?? t(DEFAULT_CONSENT_TEXT)).split(AGREEMENT_LINK)
   return (
     <span className="min-w-0 wrap-anywhere whitespace-pre-wrap">
-      {pieces.map((piece, position) => {
-        if (position % 3 !== 1) return position % 3 === 0 ? piece : null
+      {pieces.map((piece, index) => {
+        if (index % 3 !== 1) return index % 3 === 0 ? piece : null
         return (
           <a
-            key={position}
-            href={pieces[position + 1]}
+            key={index}
+            href={pieces[index + 1]}
             target="_blank"
             rel="noopener noreferrer"
             className="focus-ring rounded-xs font-medium text-primary underline underline-offset-2"

@@ -17,6 +17,8 @@ export function canReadDrawings(): boolean {
   const canvas = Object.assign(document.createElement('canvas'), { width: SIDE_PX, height: SIDE_PX })
   const pen = canvas.getContext('2d')
   pen?.fillRect(0, 0, SIDE_PX, SIDE_PX / 2)
-  const covers = pen?.getImageData(0, 0, SIDE_PX, SIDE_PX).data.filter((_, at) => at % 4 === 3)
-  return !covers?.some((cover, at) => Math.abs(cover - (at < covers.length / 2 ? 255 : 0)) > MOST_CHANGE)
+  const covers = pen?.getImageData(0, 0, SIDE_PX, SIDE_PX).data.filter((_, index) => index % 4 === 3)
+  return !covers?.some(
+    (cover, index) => Math.abs(cover - (index < covers.length / 2 ? 255 : 0)) > MOST_CHANGE,
+  )
 }

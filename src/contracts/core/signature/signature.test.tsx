@@ -43,7 +43,7 @@ it.each<[string, (at: number) => number, boolean]>([
   ['noise', (at) => (at * 37) % 256, false],
   ['white', () => 255, false],
 ])('of a browser that answers %s, a drawing is taken: %s', (_, coverAt, isTaken) => {
-  const data = Uint8ClampedArray.from({ length: 1024 }, (_none, at) => coverAt(at))
+  const data = Uint8ClampedArray.from({ length: 1024 }, (_none, index) => coverAt(index))
   const pen = new Proxy({}, { get: () => () => ({ data }) }) as CanvasRenderingContext2D
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(pen as never)
   expect(canReadDrawings()).toBe(isTaken)

@@ -39,8 +39,8 @@ function SharedRole({ form, facts: { setup, template }, person, index }: SignerR
   const { people } = setup
   const { name } = person
   const isHeld = (roleId: string) => people.some((other) => other !== person && other.roleId === roleId)
-  const moveTo = (place: number) =>
-    form.change({ people: people.toSpliced(index, 1).toSpliced(place, 0, person) })
+  const moveTo = (next: number) =>
+    form.change({ people: people.toSpliced(index, 1).toSpliced(next, 0, person) })
   const ending = isEnglish ? (ENDINGS[ORDINALS.select(index + 1)] ?? 'th') : 'º'
   return (
     <fieldset

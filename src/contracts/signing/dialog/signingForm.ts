@@ -111,6 +111,6 @@ export function prepareDetails(
   const isRepeat =
     last &&
     JSON.stringify(details) === JSON.stringify(last) &&
-    drawingsOf(details).every((drawing, position) => drawing === drawingsOf(last)[position])
+    drawingsOf(details).every((drawing, index) => drawing === drawingsOf(last)[index])
   return isRepeat ? last : { ...details, requestKey: crypto.randomUUID() }
 }

@@ -34,17 +34,17 @@ function Recipients({
         </Button>
       }
     >
-      {recipients.map((recipient, place) => (
-        // oxlint-disable-next-line react/no-array-index-key -- a recipient is known by the place alone
-        <div key={place} className="grid gap-3 rounded-xl border p-3 sm:grid-cols-2">
+      {recipients.map((recipient, index) => (
+        // oxlint-disable-next-line react/no-array-index-key -- a recipient is known by its index alone
+        <div key={index} className="grid gap-3 rounded-xl border p-3 sm:grid-cols-2">
           <div className="col-span-full flex items-center justify-between text-xs font-medium text-muted-foreground">
-            {t('Recipient {number}', { number: place + 1 })}
+            {t('Recipient {number}', { number: index + 1 })}
             {recipients.length > 1 && (
               <Button
                 type="button"
                 variant="ghost"
                 size="sm"
-                onClick={() => onChange(recipients.toSpliced(place, 1))}
+                onClick={() => onChange(recipients.toSpliced(index, 1))}
               >
                 {t('Remove')}
               </Button>
@@ -54,14 +54,14 @@ function Recipients({
             label={t('Full Name')}
             placeholder="Alex Morgan"
             value={recipient.name}
-            onChange={(name) => onChange(recipients.with(place, { ...recipient, name }))}
+            onChange={(name) => onChange(recipients.with(index, { ...recipient, name }))}
           />
           <TextField
             label={t('Email')}
             type="email"
             placeholder="alex@example.com"
             value={recipient.email}
-            onChange={(email) => onChange(recipients.with(place, { ...recipient, email }))}
+            onChange={(email) => onChange(recipients.with(index, { ...recipient, email }))}
           />
         </div>
       ))}

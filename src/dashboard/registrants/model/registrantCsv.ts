@@ -62,7 +62,7 @@ export function registrantsCsv(
   const answers = registrants.map((one) => answersOf(one, questions))
   const asked = new Map(answers.flat().map(({ id, label }) => [id, label]))
   const header = ['Name', 'Email', 'Phone', 'Status', 'Registered', 'Joined', 'Duration', 'Attended']
-  const rows = registrants.map((one, at) => [
+  const rows = registrants.map((one, index) => [
     fullNameOf(one),
     one.email,
     one.phone,
@@ -72,7 +72,7 @@ export function registrantsCsv(
     one.total_duration_seconds ? `${Math.round(one.total_duration_seconds / 60)}m` : '',
     one.attended_live ? 'Yes' : 'No',
     ...(withNotes ? [noteOf(one)] : []),
-    ...[...asked.keys()].map((id) => answers[at]?.find((answer) => answer.id === id)?.value),
+    ...[...asked.keys()].map((id) => answers[index]?.find((answer) => answer.id === id)?.value),
   ])
   return toCsv([[...header, ...(withNotes ? ['Note'] : []), ...asked.values()], ...rows])
 }

@@ -46,7 +46,7 @@ function TypeCard({
       type="button"
       aria-label={t(action)}
       onClick={onCreate}
-      style={{ ...colors, animationDelay: `${position * 60}ms` } as CSSProperties}
+      style={{ ...colors, animationDelay: `${index * 60}ms` } as CSSProperties}
       className="focus-ring group flex flex-col gap-3 rounded-2xl border bg-card p-4 text-left transition hover:border-(--kind) motion-safe:animate-rise motion-safe:hover:-translate-y-0.5 md:gap-4 md:p-6"
     >
       <span className="flex items-center gap-3 md:flex-col md:items-start md:gap-4">
@@ -73,8 +73,8 @@ function TypeCard({
 /** The three things that a host can schedule. */
 export const SessionTypeChooser = ({ onCreate }: { onCreate: (kind: SessionKind) => void }) => (
   <div className="grid gap-4 md:grid-cols-3">
-    {(Object.keys(CARDS) as SessionKind[]).map((kind, position) => (
-      <TypeCard key={kind} kind={kind} position={position} onCreate={() => onCreate(kind)} />
+    {(Object.keys(CARDS) as SessionKind[]).map((kind, index) => (
+      <TypeCard key={kind} kind={kind} index={index} onCreate={() => onCreate(kind)} />
     ))}
   </div>
 )

@@ -127,14 +127,14 @@ export function StreamDestinationList({ destinations, platforms, onChange }: Str
             )}
           </Alert>
           <ul className="flex flex-col gap-3">
-            {destinations.map((dest, position) => (
+            {destinations.map((dest, index) => (
               <StreamDestinationCard
                 // A card that takes the place of a removed one must not take over its revealed key.
-                key={`${position} of ${destinations.length}`}
+                key={`${index} of ${destinations.length}`}
                 dest={dest}
                 platforms={platforms}
-                onChange={(changed) => onChange(destinations.with(position, changed))}
-                onRemove={() => onChange(destinations.toSpliced(position, 1))}
+                onChange={(changed) => onChange(destinations.with(index, changed))}
+                onRemove={() => onChange(destinations.toSpliced(index, 1))}
               />
             ))}
           </ul>

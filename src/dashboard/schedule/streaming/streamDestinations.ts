@@ -92,11 +92,11 @@ export async function saveStreamDestinations(
 ): Promise<SavedDestination[]> {
   const saved: SavedDestination[] = []
   let withIds = destinations
-  for (const [position, destination] of destinations.entries()) {
+  for (const [index, destination] of destinations.entries()) {
     const record = await saveStreamDestination(destination)
     if (!record) continue
     saved.push(record)
-    withIds = withIds.with(position, readStreamDestination({ ...record }))
+    withIds = withIds.with(index, readStreamDestination({ ...record }))
     onProgress?.(withIds)
   }
   return saved

@@ -17,8 +17,8 @@ export function addCustomQuestion(questions: Questions, typed: string): Registra
 
 /** The list with one question changed. A locked one stays asked and required. */
 export const changeQuestion = (questions: Questions, id: string, changes: Partial<RegistrationField>) =>
-  questions.map((question, position) =>
-    question.id === id ? normalizeRegistrationField({ ...question, ...changes }, position) : question,
+  questions.map((question, index) =>
+    question.id === id ? normalizeRegistrationField({ ...question, ...changes }, index) : question,
   )
 
 /** The list without one question, unless that is locked. */

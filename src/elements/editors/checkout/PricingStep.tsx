@@ -19,14 +19,14 @@ function DiscountCodes({ editor: { draft, patch } }: StepProps) {
   ] as const
   return (
     <>
-      {codes.map(({ code, enabled, type, value, minPurchase }, at) => {
+      {codes.map(({ code, enabled, type, value, minPurchase }, index) => {
         const set = (fields: Partial<CheckoutDiscountCode>) =>
-          patch({ discountCodes: patchEntry(codes, at, fields) })
+          patch({ discountCodes: patchEntry(codes, index, fields) })
         return (
           <EntryCard
-            key={at}
+            key={index}
             entries={codes}
-            at={at}
+            index={index}
             title={code || t('Discount code')}
             onChange={(discountCodes) => patch({ discountCodes })}
           >
@@ -94,20 +94,20 @@ function ShippingOptions({ editor: { draft, patchGroup } }: StepProps) {
   const setAll = (shippingOptions: ShippingOption[]) => patchGroup('pricing', { shippingOptions })
   return (
     <>
-      {options.map(({ id, name, price }, at) => (
-        <EntryCard key={id} entries={options} at={at} title={name || t('Shipping')} onChange={setAll}>
+      {options.map(({ id, name, price }, index) => (
+        <EntryCard key={id} entries={options} index={index} title={name || t('Shipping')} onChange={setAll}>
           <div className="grid grid-cols-2 gap-4">
             <TextField
               label={t('Name')}
               placeholder={t('Standard')}
               value={name}
-              onChange={(typed) => setAll(patchEntry(options, at, { name: typed }))}
+              onChange={(typed) => setAll(patchEntry(options, index, { name: typed }))}
             />
             <AmountField
               label={t('Price')}
               currency={currencyOf(draft)}
               value={price}
-              onChange={(amount) => setAll(patchEntry(options, at, { price: amount ?? 0 }))}
+              onChange={(amount) => setAll(patchEntry(options, index, { price: amount ?? 0 }))}
             />
           </div>
         </EntryCard>

@@ -181,12 +181,12 @@ export function ProductsStep({ editor: { draft, patch, setDraft, setError } }: S
       {isError && (
         <ErrorText role="alert">{t('Could not load your products. Please refresh to try again.')}</ErrorText>
       )}
-      {products.map((line, at) => (
+      {products.map((line, index) => (
         <EntryCard
           key={line.id}
           entries={products}
-          at={at}
-          title={line.name || t('Product {number}', { number: at + 1 })}
+          index={index}
+          title={line.name || t('Product {number}', { number: index + 1 })}
           canRemove={products.length > 1}
           onChange={(changed) => patch({ products: changed })}
         >

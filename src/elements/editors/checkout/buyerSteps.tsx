@@ -82,11 +82,11 @@ export function FormStep({ editor: { draft, patch } }: StepProps) {
   }
   return (
     <div className="flex flex-col gap-3">
-      {fields.map((field, at) => (
+      {fields.map((field, index) => (
         <EntryCard
           key={field.id}
           entries={fields}
-          at={at}
+          index={index}
           title={`${t(field.label || 'New field')}${field.required ? ' *' : ''}`}
           canRemove={!isBuiltIn(field)}
           onToggle={() => setOpenId(field.id === openId ? null : field.id)}
@@ -95,7 +95,7 @@ export function FormStep({ editor: { draft, patch } }: StepProps) {
           {field.id === openId && (
             <FieldSettings
               field={field}
-              set={(changes) => patch({ formFields: patchEntry(fields, at, changes) })}
+              set={(changes) => patch({ formFields: patchEntry(fields, index, changes) })}
             />
           )}
         </EntryCard>

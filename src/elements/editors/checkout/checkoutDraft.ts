@@ -38,7 +38,7 @@ export function readCheckoutDraft(value: AnyRecord | null): CheckoutPayload {
 
 /** A copy of the list in which one entry has these fields changed. */
 export const patchEntry = <Entry>(entries: readonly Entry[], at: number, fields: Partial<Entry>): Entry[] =>
-  entries.map((entry, place) => (place === at ? { ...entry, ...fields } : entry))
+  entries.map((entry, index) => (index === at ? { ...entry, ...fields } : entry))
 
 /** The currency of the checkout: that of its products. */
 export const currencyOf = ({ products }: CheckoutPayload): string => products[0]?.currency ?? 'USD'

@@ -50,20 +50,20 @@ function SignatureFields({
         </Button>
       }
     >
-      {fields.map((field, place) => (
+      {fields.map((field, index) => (
         <div key={field.id} className="-mt-2 flex gap-2">
           <Input
             aria-label={t('Signature label')}
             placeholder={t('Signature label')}
             value={field.label}
-            onChange={({ target }) => onChange(fields.with(place, { ...field, label: target.value }))}
+            onChange={({ target }) => onChange(fields.with(index, { ...field, label: target.value }))}
           />
           <ChoiceSelect
             aria-label={t('Role')}
             className="w-32 shrink-0"
             value={field.role}
             choices={(Object.keys(ROLES) as (typeof field.role)[]).map((role) => [role, t(ROLES[role])])}
-            onChange={(role) => onChange(fields.with(place, { ...field, role }))}
+            onChange={(role) => onChange(fields.with(index, { ...field, role }))}
           />
           {fields.length > 1 && (
             <Button
@@ -71,7 +71,7 @@ function SignatureFields({
               variant="ghost"
               size="icon"
               aria-label={`${t('Delete')} ${field.label}`}
-              onClick={() => onChange(fields.toSpliced(place, 1))}
+              onClick={() => onChange(fields.toSpliced(index, 1))}
             >
               <Trash2 aria-hidden />
             </Button>

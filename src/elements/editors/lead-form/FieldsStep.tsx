@@ -122,11 +122,11 @@ export function FieldsStep(editor: LeadStepProps) {
   return (
     <>
       <div className="flex flex-col gap-2">
-        {fields.map((field, at) => (
+        {fields.map((field, index) => (
           <EntryCard
             key={field.id}
             entries={fields}
-            at={at}
+            index={index}
             title={field.label || field.name}
             canRemove={fields.length > 1}
             onToggle={() => setOpenId(openId === field.id ? null : field.id)}
@@ -135,7 +135,7 @@ export function FieldsStep(editor: LeadStepProps) {
             {openId === field.id && (
               <FieldSettings
                 field={field}
-                onEdit={(...edit) => setFields(updateLeadCaptureField(fields, at, ...edit))}
+                onEdit={(...edit) => setFields(updateLeadCaptureField(fields, index, ...edit))}
               />
             )}
           </EntryCard>

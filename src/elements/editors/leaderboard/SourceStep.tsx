@@ -57,11 +57,17 @@ function ManualEntries({ draft: { manual_entries: entries }, patch }: Editor) {
           {t('No entries yet. Click "Add Entry" to get started.')}
         </p>
       )}
-      {entries.map((entry, at) => {
+      {entries.map((entry, index) => {
         const change = (fields: Partial<LeaderboardEntry>) =>
-          setEntries(entries.with(at, { ...entry, ...fields }))
+          setEntries(entries.with(index, { ...entry, ...fields }))
         return (
-          <EntryCard key={at} entries={entries} at={at} title={`#${at + 1}`} onChange={setEntries}>
+          <EntryCard
+            key={index}
+            entries={entries}
+            index={index}
+            title={`#${index + 1}`}
+            onChange={setEntries}
+          >
             <div className="grid grid-cols-[2fr_1fr] gap-3">
               <TextField label={t('Name')} value={entry.name} onChange={(name) => change({ name })} />
               <NumberField label={t('Score')} value={entry.score} onChange={(score) => change({ score })} />

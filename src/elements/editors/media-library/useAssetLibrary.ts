@@ -43,14 +43,14 @@ export function useAssetLibrary(filterType: AssetKind | null) {
   /** One after the other; the first failure ends the run. */
   async function upload(files: readonly File[], folder: string | null): Promise<void> {
     setUploading(true)
-    for (const [place, file] of files.entries()) {
+    for (const [index, file] of files.entries()) {
       try {
         const { file_url: url } = await uploadFile({ file })
         await client.create(assetRecordOf(file, url, folder))
         reload()
       } catch (error) {
         const names = files
-          .slice(place + 1)
+          .slice(index + 1)
           .map(({ name }) => name)
           .join(', ')
         reportFailure(

@@ -29,8 +29,8 @@ function describeTotal(
 }
 
 function Tallies({ options, totalVotes }: PollResultsSummary) {
-  return options.map(({ text, votes }, place) => (
-    <div key={place} className="text-sm">
+  return options.map(({ text, votes }, index) => (
+    <div key={index} className="text-sm">
       <p className="mb-1.5 flex justify-between gap-4">
         <span className="wrap-anywhere">{text}</span>
         <span className="shrink-0 text-muted-foreground tabular-nums">{`${votes} · ${shareOfVotes(votes, totalVotes)}%`}</span>
@@ -52,8 +52,8 @@ function Voters({ voters, votersTruncated, totalVotes }: PollResultsSummary) {
   return (
     <>
       <ul className="max-h-64 divide-y overflow-y-auto rounded-xl border text-sm">
-        {voters.map(({ participantName, answers, timestamp }, place) => (
-          <li key={place} className="flex items-baseline gap-3 px-3 py-2">
+        {voters.map(({ participantName, answers, timestamp }, index) => (
+          <li key={index} className="flex items-baseline gap-3 px-3 py-2">
             <span className="max-w-1/3 truncate font-medium">{participantName || t('Anonymous')}</span>
             <span className="min-w-0 flex-1 text-muted-foreground wrap-anywhere">
               {answers.join(', ') || t('(no answer recorded)')}

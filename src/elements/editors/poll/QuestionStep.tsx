@@ -25,12 +25,12 @@ function OptionRows({
   const t = useTranslation()
   return (
     <div className="flex flex-col gap-2">
-      {options.map((option, place) => {
-        const label = t('Option {number}', { number: place + 1 })
+      {options.map((option, index) => {
+        const label = t('Option {number}', { number: index + 1 })
         const change = (fields: Partial<PollOption>) =>
-          onChange(options.with(place, { ...option, ...fields }))
+          onChange(options.with(index, { ...option, ...fields }))
         return (
-          <div key={place} className="flex gap-2">
+          <div key={index} className="flex gap-2">
             <ColorSwatchInput
               label={t('Pick a color: {label}', { label })}
               value={option.color}
@@ -48,7 +48,7 @@ function OptionRows({
               size="icon"
               aria-label={t('Remove {name}', { name: label })}
               disabled={options.length <= POLL_OPTION_COUNT.min}
-              onClick={() => onChange(options.toSpliced(place, 1))}
+              onClick={() => onChange(options.toSpliced(index, 1))}
             >
               <X aria-hidden />
             </Button>

@@ -7,7 +7,7 @@ import { cn } from '@/lib/look/classNames'
 interface EntryCardProps<Entry> {
   /** The whole list, and this entry's place in it. */
   entries: readonly Entry[]
-  at: number
+  index: number
   title: string
   /** Without it the entry is always open. */
   onToggle?: () => void
@@ -20,7 +20,7 @@ interface EntryCardProps<Entry> {
 /** One entry of a list in an editor, with the buttons that move and remove it. */
 export function EntryCard<Entry>({
   entries,
-  at,
+  index,
   title,
   onToggle,
   canRemove = true,
@@ -28,8 +28,8 @@ export function EntryCard<Entry>({
   children,
 }: EntryCardProps<Entry>) {
   const t = useTranslation()
-  const moveTo = (place: number) =>
-    onChange(entries.toSpliced(at, 1).toSpliced(place, 0, ...entries.slice(at, at + 1)))
+  const moveTo = (next: number) =>
+    onChange(entries.toSpliced(index, 1).toSpliced(next, 0, ...entries.slice(index, index + 1)))
   return (
     <div className="rounded-xl border">
       <div className="flex min-h-12 items-center pr-1.5 pl-3.5">
@@ -57,8 +57,8 @@ export function EntryCard<Entry>({
               variant="ghost"
               size="icon"
               aria-label={t('Move {name} up', { name: title })}
-              disabled={at === 0}
-              onClick={() => moveTo(at - 1)}
+              disabled={index === 0}
+              onClick={() => moveTo(index - 1)}
             >
               <ArrowUp aria-hidden />
             </Button>
@@ -66,8 +66,8 @@ export function EntryCard<Entry>({
               variant="ghost"
               size="icon"
               aria-label={t('Move {name} down', { name: title })}
-              disabled={at === entries.length - 1}
-              onClick={() => moveTo(at + 1)}
+              disabled={index === entries.length - 1}
+              onClick={() => moveTo(index + 1)}
             >
               <ArrowDown aria-hidden />
             </Button>
@@ -78,7 +78,7 @@ export function EntryCard<Entry>({
             variant="ghost"
             size="icon"
             aria-label={t('Remove {name}', { name: title })}
-            onClick={() => onChange(entries.toSpliced(at, 1))}
+            onClick={() => onChange(entries.toSpliced(index, 1))}
           >
             <Trash2 aria-hidden />
           </Button>

@@ -59,12 +59,12 @@ function ProductsStep({ editor: { draft, patch, setDraft, setError }, openId, on
         value={draft.name}
         onChange={(name) => patch({ name })}
       />
-      {products.map((product, at) => (
+      {products.map((product, index) => (
         <EntryCard
           key={product.id}
           entries={products}
-          at={at}
-          title={product.name || t('Product {number}', { number: at + 1 })}
+          index={index}
+          title={product.name || t('Product {number}', { number: index + 1 })}
           canRemove={products.length > 1}
           onToggle={() => onOpen(product.id === openId ? null : product.id)}
           onChange={(changed) => patch({ products: changed })}
@@ -72,7 +72,7 @@ function ProductsStep({ editor: { draft, patch, setDraft, setError }, openId, on
           {product.id === openId && (
             <ShowcaseProductEditor
               product={product}
-              productIndex={at}
+              productIndex={index}
               onUpdate={(change) => update(product.id, change)}
             />
           )}

@@ -70,19 +70,19 @@ function Features({ product: { features }, patch }: FieldsProps) {
         </Button>
       }
     >
-      {features.map((feature, at) => (
-        <div key={at} className="flex gap-2">
+      {features.map((feature, index) => (
+        <div key={index} className="flex gap-2">
           <Input
-            aria-label={t('Feature {number}', { number: at + 1 })}
+            aria-label={t('Feature {number}', { number: index + 1 })}
             placeholder={t('Bonus training included')}
             value={textOf(feature)}
-            onChange={({ target }) => patch({ features: features.with(at, target.value) })}
+            onChange={({ target }) => patch({ features: features.with(index, target.value) })}
           />
           <Button
             variant="ghost"
             size="icon"
-            aria-label={t('Remove feature {number}', { number: at + 1 })}
-            onClick={() => patch({ features: features.toSpliced(at, 1) })}
+            aria-label={t('Remove feature {number}', { number: index + 1 })}
+            onClick={() => patch({ features: features.toSpliced(index, 1) })}
           >
             <X aria-hidden />
           </Button>

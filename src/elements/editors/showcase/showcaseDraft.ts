@@ -61,10 +61,10 @@ export const withImage = (images: ProductImage[], url: string, alt: string): Pro
 export function findShowcaseFault({
   products,
 }: ProductShowcase): { productId: string; error: RawErrorMessage } | null {
-  for (const [at, product] of products.entries()) {
+  for (const [index, product] of products.entries()) {
     const fault = (sentence: string) => ({
       productId: product.id,
-      error: { text: sentence, vars: { number: at + 1 } },
+      error: { text: sentence, vars: { number: index + 1 } },
     })
     if (!product.name.trim()) return fault(text('Give product {number} a name.'))
     if (Number.isNaN(product.price) || Number.isNaN(product.compareAtPrice))

@@ -109,14 +109,14 @@ export function SpinWheelSegmentList({ label, items, mode, onChange }: SegmentLi
         </p>
       )}
       <ol className="flex flex-col gap-2">
-        {items.map((segment, place) => (
+        {items.map((segment, index) => (
           <SegmentRow
             key={segment.id}
             segment={segment}
-            number={place + 1}
+            number={index + 1}
             isReward={mode === 'rewards'}
-            onChange={(fields) => onChange(items.with(place, { ...segment, ...fields }))}
-            onRemove={items.length > 2 ? () => onChange(items.toSpliced(place, 1)) : undefined}
+            onChange={(fields) => onChange(items.with(index, { ...segment, ...fields }))}
+            onRemove={items.length > 2 ? () => onChange(items.toSpliced(index, 1)) : undefined}
           />
         ))}
       </ol>

@@ -55,9 +55,9 @@ function KitCard({
     >
       <span className="flex items-center gap-3">
         <span className="flex shrink-0 -space-x-1.5">
-          {swatches.map((color, place) => (
+          {swatches.map((color, index) => (
             <span
-              key={place}
+              key={index}
               className="size-6 rounded-full border border-input"
               style={{ backgroundColor: color }}
             />

@@ -31,9 +31,9 @@ export function applyPollBrandKit<Data extends object>(poll: Data, kit: MaybeKit
   const palette = [accent, colors.primary || accent, colors.secondary, colors.text].filter(
     (color) => color && color !== colors.background,
   )
-  const options = listOf(recordOf(poll).options).map((option, place) => ({
+  const options = listOf(recordOf(poll).options).map((option, index) => ({
     ...(typeof option === 'string' ? { text: option } : recordOf(option)),
-    color: palette[place % palette.length] ?? accent,
+    color: palette[index % palette.length] ?? accent,
   }))
   return styleGroup({ ...poll, options }, kit, 'appearance', (own) => ({
     accent_color: accent,

@@ -62,8 +62,8 @@ export function planFolderReorder(folders: readonly ElementFolder[]): OrderEntry
     }
     const after = folder && elementOrderOf(folder)
     let previous = before ?? -Infinity
-    for (const [place, moved] of run.entries()) {
-      const order = orderInRun(place, run.length, before, after)
+    for (const [index, moved] of run.entries()) {
+      const order = orderInRun(index, run.length, before, after)
       if (!(order > previous && order < (after ?? Infinity))) return null
       plan.push({ id: elementRecordId(moved), order })
       previous = order

@@ -7,9 +7,9 @@ const isSame = (value: unknown, other: unknown) =>
   value === other || JSON.stringify(value) === JSON.stringify(other)
 
 /** The stored entry with the same id, else the one at the same index. */
-function storedEntryFor(entry: unknown, place: number, stored: readonly unknown[]): unknown {
+function storedEntryFor(entry: unknown, index: number, stored: readonly unknown[]): unknown {
   const id = isRecord(entry) ? entry.id : undefined
-  return (id !== undefined && stored.find((other) => isRecord(other) && other.id === id)) || stored[place]
+  return (id !== undefined && stored.find((other) => isRecord(other) && other.id === id)) || stored[index]
 }
 
 /**
@@ -18,8 +18,8 @@ function storedEntryFor(entry: unknown, place: number, stored: readonly unknown[
  */
 function dropStaleSpellings(edited: unknown, stored: unknown): unknown {
   if (Array.isArray(edited)) {
-    return edited.map((entry: unknown, place) =>
-      dropStaleSpellings(entry, storedEntryFor(entry, place, listOf(stored))),
+    return edited.map((entry: unknown, index) =>
+      dropStaleSpellings(entry, storedEntryFor(entry, index, listOf(stored))),
     )
   }
   if (!isRecord(edited)) return edited

@@ -7,7 +7,7 @@ const labelOf = (option: unknown) => (isRecord(option) ? option.text : option)
  * option is taken twice; a new one has -1.
  */
 function earlierOptionPlaces(before: unknown, edited: unknown): number[] {
-  const free = new Map(listOf(before).map((option, place) => [place, labelOf(option)]))
+  const free = new Map(listOf(before).map((option, index) => [index, labelOf(option)]))
   const take = (place = -1) => (free.delete(place) ? place : -1)
   return listOf(edited)
     .map((option) => take([...free].find(([, label]) => label === labelOf(option))?.[0]))

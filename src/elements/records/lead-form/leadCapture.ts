@@ -108,7 +108,7 @@ export function loadLeadCaptureRecord(data?: unknown): LeadCapturePayload {
 function nameFor(label: string, at: number, fields: readonly LeadCaptureField[]): string {
   const words = label.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
   const name = words.join('_').slice(0, 60)
-  const isFree = name && !fields.some((other, place) => place !== at && other.name === name)
+  const isFree = name && !fields.some((other, index) => index !== at && other.name === name)
   return isFree ? name : `${name || 'field'}_${at + 1}`
 }
 
@@ -129,5 +129,5 @@ export function updateLeadCaptureField(
     const needsOptions = key === 'type' && value === 'select' && field.options.length === 0
     return { ...field, [key]: value, ...(needsOptions && { options: ['Option 1', 'Option 2'] }) }
   }
-  return fields.map((field, place) => (place === at ? edit(field) : field))
+  return fields.map((field, index) => (index === at ? edit(field) : field))
 }

@@ -174,13 +174,13 @@ const MOST_PIECES = 10_000
 const countOf = (value: unknown, fallback: number) =>
   Math.min(MOST_PIECES, Math.max(1, Math.floor(numberOf(value, fallback))))
 
-function readProduct(source: AnyRecord, position: number, name: string): CheckoutProduct {
+function readProduct(source: AnyRecord, index: number, name: string): CheckoutProduct {
   const shown = { name, description: text('Live offer'), price: 0, image: '', isRecurring: false as boolean }
   const productId = idText(fieldOf(source, 'productId'))
   const download = textOf(fieldOf(source, 'downloadUrl'))
   const maxQuantity = countOf(fieldOf(source, 'maxQuantity'), 10)
   return {
-    id: idText(source.id) || `prod_${position}`,
+    id: idText(source.id) || `prod_${index}`,
     ...(productId && { productId }),
     ...fill(shown, source),
     currency: textOf(source.currency).toUpperCase() || 'USD',
@@ -192,9 +192,9 @@ function readProduct(source: AnyRecord, position: number, name: string): Checkou
   }
 }
 
-function readFormField(source: AnyRecord, position: number): CheckoutFormField {
-  const id = idText(source.id) || `field_${position}`
-  const defaults = { name: id, label: '', type: 'text', required: false as boolean, displayOrder: position }
+function readFormField(source: AnyRecord, index: number): CheckoutFormField {
+  const id = idText(source.id) || `field_${index}`
+  const defaults = { name: id, label: '', type: 'text', required: false as boolean, displayOrder: index }
   const options = listOf(source.options).map(textOf).filter(Boolean)
   return {
     id,
@@ -225,11 +225,11 @@ export function readCheckout(data: unknown): CheckoutPayload {
   return {
     name,
     ...fill({ mode: 'single', automationEnabled: false as boolean }, data),
-    products: orElse(recordsIn(data, 'products'), [{}]).map((line, at) => readProduct(line, at, name)),
+    products: orElse(recordsIn(data, 'products'), [{}]).map((line, index) => readProduct(line, index, name)),
     pricing: {
       ...fill(PRICING, pricing),
-      shippingOptions: recordsIn(pricing, 'shippingOptions').map((option, at) =>
-        fill({ id: `shipping_${at}`, name: '', price: 0 }, option),
+      shippingOptions: recordsIn(pricing, 'shippingOptions').map((option, index) =>
+        fill({ id: `shipping_${index}`, name: '', price: 0 }, option),
       ),
     },
     paymentMethods: orElse(recordsIn(data, 'paymentMethods'), PAYMENT_METHODS).map((method) =>
@@ -274,8 +274,8 @@ export function changesOfCheckout(opened: AnyRecord, edited: AnyRecord, stored: 
 }
 
 /** A new line of a checkout. */
-export const createCheckoutProduct = (name: string, position: number): CheckoutProduct =>
-  readProduct({ id: `prod_${Date.now()}_${position}` }, position, name)
+export const createCheckoutProduct = (name: string, index: number): CheckoutProduct =>
+  readProduct({ id: `prod_${Date.now()}_${index}` }, index, name)
 
 /** A line with what a product of the catalogue says; its id and quantities stay. */
 export const fillFromCatalogue = (line: CheckoutProduct, product: CommerceProduct): CheckoutProduct => ({

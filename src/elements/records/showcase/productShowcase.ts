@@ -158,7 +158,7 @@ export function normalizeProductShowcase(stored: unknown, { ensureProduct = fals
   const name = textOr(presentField(data, 'name', 'title'))
   const listed = listOf(data.products)
   const sources = listed.length > 0 ? listed : [legacyShowcaseProduct(data)].filter(Boolean)
-  const products = sources.map((product, position) => normalizeShowcaseProduct(product, position, data))
+  const products = sources.map((product, index) => normalizeShowcaseProduct(product, index, data))
   if (ensureProduct && products.length === 0) products.push(createShowcaseProduct({ name }))
   return {
     ...data,

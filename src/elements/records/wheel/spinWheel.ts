@@ -108,18 +108,18 @@ const DEFAULT_BRANDING: WheelBranding = {
 
 /** Reads a stored list of segments. */
 export const readWheelSegments = (list: unknown): SpinWheelSegment[] =>
-  listOf(list).map((stored, place) => {
+  listOf(list).map((stored, index) => {
     const segment = typeof stored === 'string' ? { label: stored } : recordOf(stored)
     return {
       ...segment,
-      id: idText(segment.id) || `segment-${place + 1}`,
-      label: textOf(segment.label) || textOf(segment.name) || `Segment ${place + 1}`,
+      id: idText(segment.id) || `segment-${index + 1}`,
+      label: textOf(segment.label) || textOf(segment.name) || `Segment ${index + 1}`,
       description: textOf(segment.description),
       code: textOf(segment.code),
       value: textOf(segment.value),
       type: textOf(segment.type) || 'custom',
       weight: Math.max(1, numberOf(segment.weight)),
-      color: textOf(segment.color) || DEFAULT_WHEEL_SEGMENTS[place % DEFAULT_WHEEL_SEGMENTS.length]!.color,
+      color: textOf(segment.color) || DEFAULT_WHEEL_SEGMENTS[index % DEFAULT_WHEEL_SEGMENTS.length]!.color,
     }
   })
 

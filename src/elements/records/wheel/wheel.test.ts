@@ -73,7 +73,7 @@ describe('a spin', () => {
   })
 
   it('among a large audience can reach its last member', () => {
-    const names = Array.from({ length: 40 }, (_, place) => `Guest ${place}`)
+    const names = Array.from({ length: 40 }, (_, index) => `Guest ${index}`)
     let lot = 1
     const segments = segmentsOfEntrants(
       drawEntrants(names, () => (lot -= 0.01)),
@@ -86,7 +86,7 @@ describe('a spin', () => {
 
 describe('a wheel', () => {
   it('of an older record has the same segments on stage and in the editor', () => {
-    const segments = Array.from({ length: 20 }, (_, place) => ({ name: `Prize ${place}`, weight: place - 1 }))
+    const segments = Array.from({ length: 20 }, (_, index) => ({ name: `Prize ${index}`, weight: index - 1 }))
     const stored = { segments, position: 'side_panel', size: 'large', display: { size: 'standard' } }
     const wheel = normalizeSpinWheel({ name: 'Old', data: stored })
     expect(wheel).toMatchObject({ title: 'Old', display: { position: 'side_panel', size: 'standard' } })

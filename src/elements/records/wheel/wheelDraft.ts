@@ -82,7 +82,7 @@ export function applySpinWheelBrandKit<Wheel extends Partial<SpinWheelPayload>>(
     ...new Set([branding.primaryColor, branding.accentColor, colors.secondary, ...EXTRA_COLORS]),
   ].filter(Boolean)
   const recolor = (list: SpinWheelSegment[] = []) =>
-    list.map((segment, place) => ({ ...segment, color: palette[place % palette.length] }))
+    list.map((segment, index) => ({ ...segment, color: palette[index % palette.length] }))
   return {
     ...wheel,
     brand_kit_id: kit.id,

@@ -19,6 +19,6 @@ export function segmentsOfEntrants(
   const names = listOf(entrants).slice(0, MAX_WHEEL_SEGMENTS)
   if (names.length < 2) return null
   return readWheelSegments(
-    names.map((label, place) => ({ label, type: 'entry', color: own[place % own.length]?.color })),
+    names.map((label, index) => ({ label, type: 'entry', color: own[index % own.length]?.color })),
   )
 }

@@ -47,8 +47,8 @@ function LatestBids({ facts, ownPaddle }: { facts: AuctionFacts; ownPaddle?: num
   if (facts.latestBids.length === 0 || facts.isEnded) return null
   return (
     <ol aria-label={t('Latest bids')} className="flex flex-col gap-1.5 px-4 text-sm tabular-nums">
-      {facts.latestBids.map(({ bid_number, paddle, amount }, at) => (
-        <li key={bid_number} className={cn('flex justify-between', at > 0 && 'text-muted-foreground')}>
+      {facts.latestBids.map(({ bid_number, paddle, amount }, index) => (
+        <li key={bid_number} className={cn('flex justify-between', index > 0 && 'text-muted-foreground')}>
           <span>{paddle === ownPaddle ? t('You') : t('Bidder {number}', { number: paddle })}</span>
           <span className="font-medium">{formatAuctionMoney(amount)}</span>
         </li>

@@ -137,7 +137,7 @@ it('bids what its field shows, but no price that has come up under the finger of
   await vi.waitFor(() => expect(bids()).toEqual([150, 5010]))
 })
 
-it('says of no bid that it has failed once it leads after all: its answer was lost with the line', async () => {
+it('says of no bid that it has failed once it leads after all: its answer was lost with the connection', async () => {
   const { raiseTo } = openCard({}, { accepted: false, reason: 'not_connected' })
   await userEvent.click(await screen.findByRole('button', { name: 'Place bid' }))
   expect((await screen.findByRole('alert')).textContent).toContain('Failed to place bid')

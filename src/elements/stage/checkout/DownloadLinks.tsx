@@ -24,9 +24,9 @@ export function DownloadLinks({ links }: { links: readonly DownloadLink[] }) {
   return (
     <div className="flex w-full flex-col gap-2 text-left text-sm">
       <p className="text-muted-foreground">{t('Download your products:')}</p>
-      {links.map(({ name, url }, at) => (
+      {links.map(({ name, url }, index) => (
         <a
-          key={at}
+          key={index}
           href={safeLink(url) ?? undefined}
           target="_blank"
           rel="noopener noreferrer"

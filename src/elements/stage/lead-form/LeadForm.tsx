@@ -90,9 +90,9 @@ export function LeadForm({ form, send, onSent }: LeadFormProps) {
           <p className="mt-1.5 text-sm text-muted-foreground">{formConfig.subheadline}</p>
         )}
       </header>
-      {askedFields(form).map((field, at) => (
+      {askedFields(form).map((field, index) => (
         <LeadCaptureFieldInput
-          key={`${at} ${field.name}`}
+          key={`${index} ${field.name}`}
           field={field}
           size={display.fieldSize}
           answer={answers.get(field.name)}

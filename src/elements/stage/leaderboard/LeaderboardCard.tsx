@@ -26,8 +26,8 @@ export function LeaderboardCard({ board, entries, note, onClose }: LeaderboardCa
       </header>
       {entries.length > 0 ? (
         <ol>
-          {entries.map((entry, place) => (
-            <LeaderboardRow key={place} entry={entry} rank={place + 1} board={board} />
+          {entries.map((entry, index) => (
+            <LeaderboardRow key={index} entry={entry} rank={index + 1} board={board} />
           ))}
         </ol>
       ) : (

@@ -56,8 +56,8 @@ function optionFaces(data: AnyRecord, t: Translate): { text: string; color: stri
     ]
   if (data.poll_type === 'rating') {
     const stars = Math.min(10, Math.max(2, numberOf(recordOf(data.rating_settings).max_value) || 5))
-    return Array.from({ length: stars }, (_, place) => ({
-      text: place === 0 ? t('1 Star') : t('{count} Stars', { count: place + 1 }),
+    return Array.from({ length: stars }, (_, index) => ({
+      text: index === 0 ? t('1 Star') : t('{count} Stars', { count: index + 1 }),
       color: readPollLook(data).accent,
     }))
   }
@@ -67,8 +67,8 @@ function optionFaces(data: AnyRecord, t: Translate): { text: string; color: stri
   const faces = stored.some(({ text }) => trimmedTextOf(text))
     ? stored
     : [{ color: PURPLE }, { color: GREEN }]
-  return faces.map(({ text, color }: AnyRecord, place) => ({
-    text: trimmedTextOf(text) || t('Option {number}', { number: place + 1 }),
+  return faces.map(({ text, color }: AnyRecord, index) => ({
+    text: trimmedTextOf(text) || t('Option {number}', { number: index + 1 }),
     color: colorOf(color),
   }))
 }
@@ -76,15 +76,15 @@ function optionFaces(data: AnyRecord, t: Translate): { text: string; color: stri
 /** The options as they are drawn, with their votes. A poll that asks for it shows sample votes until there are real ones. */
 export function tallyPoll(data: AnyRecord, t: Translate) {
   const faces = optionFaces(data, t)
-  const real = faces.map((_, place) => numberOf(recordOf(listOf(data.options)[place]).votes))
+  const real = faces.map((_, index) => numberOf(recordOf(listOf(data.options)[index]).votes))
   const isSample = data.preview_results && real.every((votes) => votes === 0)
-  const counts = isSample ? real.map((_, place) => PREVIEW_POLL_VOTES[place] ?? 1) : real
+  const counts = isSample ? real.map((_, index) => PREVIEW_POLL_VOTES[index] ?? 1) : real
   const total = counts.reduce((sum, votes) => sum + votes, 0)
   const options = faces.map((face, place): DrawnOption => {
     const votes = counts[place] ?? 0
     return { ...face, votes, share: total && Math.round((votes / total) * 100) }
   })
-  const stars = counts.reduce((sum, votes, place) => sum + votes * (place + 1), 0)
+  const stars = counts.reduce((sum, votes, index) => sum + votes * (index + 1), 0)
   return { options, total, average: total > 0 ? oneDecimal(stars / total) : null }
 }
 

@@ -36,7 +36,7 @@ function ShareBar({ share, color }: DrawnOption) {
 export function PieSummary({ options, total }: { options: readonly DrawnOption[]; total: number }) {
   const upTo = (count: number) =>
     (options.slice(0, count).reduce((sum, { votes }) => sum + votes, 0) / total) * 100
-  const slices = options.map(({ color }, place) => `${color || ACCENT} ${upTo(place)}% ${upTo(place + 1)}%`)
+  const slices = options.map(({ color }, index) => `${color || ACCENT} ${upTo(index)}% ${upTo(index + 1)}%`)
   return (
     <div className="flex items-center gap-4">
       <div
@@ -44,8 +44,8 @@ export function PieSummary({ options, total }: { options: readonly DrawnOption[]
         style={{ background: total ? `conic-gradient(${slices.join()})` : ACCENT }}
       />
       <ul className="grid min-w-0 flex-1 grid-cols-1 gap-1 text-xs">
-        {options.slice(0, 3).map(({ text, color, share }, place) => (
-          <li key={place} className="flex items-center gap-2">
+        {options.slice(0, 3).map(({ text, color, share }, index) => (
+          <li key={index} className="flex items-center gap-2">
             <Dot color={color || ACCENT} />
             <span className="flex-1 truncate">{text}</span>
             <span className="font-semibold tabular-nums">{share}%</span>

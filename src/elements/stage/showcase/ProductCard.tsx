@@ -104,8 +104,8 @@ function Facts({ product, showcase: { layout, branding }, isLarge }: ProductProp
       {cardStyle !== 'minimal' && words && <p className="-mt-1 line-clamp-2 text-sm opacity-75">{words}</p>}
       {cardStyle === 'premium' && showFeatures && (
         <ul className="flex flex-col gap-1 text-sm empty:hidden">
-          {features.slice(0, 3).map((feature, at) => (
-            <li key={at} className="flex gap-2">
+          {features.slice(0, 3).map((feature, index) => (
+            <li key={index} className="flex gap-2">
               <Star
                 aria-hidden
                 className="mt-0.75 size-3.5 shrink-0 fill-current"

@@ -73,11 +73,11 @@ export function WheelDisc({ segments, winner, hasLabels, ref }: WheelDiscProps) 
     <div role="img" aria-label={segments.map(({ label }) => label).join(', ')} className="spin-wheel-frame">
       <div ref={ref} className="spin-wheel-disc">
         <svg viewBox="-100 -100 200 200">
-          {segments.map((segment, place) => (
+          {segments.map((segment, index) => (
             <Slice
-              key={place}
+              key={index}
               segment={segment}
-              {...angles[place]!}
+              {...angles[index]!}
               hasLabel={hasLabels}
               isDimmed={winner !== null && winner !== segment}
             />

@@ -29,7 +29,8 @@ export function useSpinWheel({ element, isStaged, stage }: ElementRendererProps)
   const pending = useRef<{ spin: WheelSpinState; sentAt: number }>(null)
 
   function share(spin: WheelSpinState) {
-    // Until the room answers, another press sends the same spin: a slow line gives no second draw.
+    // Until the room answers, another press sends the same spin: a slow connection gives no second
+    // draw.
     const open = pending.current?.spin.baseSpinId === spin.baseSpinId ? pending.current : null
     if (open && performance.now() - open.sentAt < RESEND_AFTER_MS) return
     const isSameList = open?.spin.segmentsSig === spin.segmentsSig

@@ -15,8 +15,8 @@ export function BackgroundParticles() {
   const [dots] = useState(() => Array.from({ length: 12 }, randomDot))
   return (
     <div aria-hidden className="element-decoration">
-      {dots.map((style, place) => (
-        <span key={place} className="element-dot" style={style} />
+      {dots.map((style, index) => (
+        <span key={index} className="element-dot" style={style} />
       ))}
     </div>
   )

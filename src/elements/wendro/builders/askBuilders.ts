@@ -28,21 +28,21 @@ function withUniqueKeys(fields: readonly AnyRecord[]) {
     used.add(key)
     return key
   }
-  return fields.map((field, place) => {
-    const contact = contacts[place]
-    const isPrimary = contact && contacts.indexOf(contact) === place
+  return fields.map((field, index) => {
+    const contact = contacts[index]
+    const isPrimary = contact && contacts.indexOf(contact) === index
     const key = isPrimary
       ? contact
-      : freeKey(idText(field.name) || idText(field.key) || idText(field.id) || `field_${place + 1}`)
+      : freeKey(idText(field.name) || idText(field.key) || idText(field.id) || `field_${index + 1}`)
     return {
       id: key,
       name: key,
-      label: firstFilled(field.label, field.name, contact ? CONTACT_LABELS[contact] : `Field ${place + 1}`),
+      label: firstFilled(field.label, field.name, contact ? CONTACT_LABELS[contact] : `Field ${index + 1}`),
       type: contact ?? field.type,
       required: field.required ?? true,
       placeholder: field.placeholder,
       options: field.type === 'select' ? field.options : [],
-      displayOrder: field.displayOrder ?? place,
+      displayOrder: field.displayOrder ?? index,
     }
   })
 }

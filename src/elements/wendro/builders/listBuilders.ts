@@ -31,10 +31,10 @@ function scoredEntries(items: readonly string[]) {
 /** The request's names in its order, with sample scores to fill in. */
 function sampleEntries(items: readonly string[]) {
   const named = items.filter((item) => !ABOUT_THE_BOARD.test(item)).slice(0, SCORES.length)
-  return (named.length > 0 ? named : PLACEHOLDER_NAMES.slice(0, 3)).map((name, place) => ({
+  return (named.length > 0 ? named : PLACEHOLDER_NAMES.slice(0, 3)).map((name, index) => ({
     name,
-    score: SCORES[place],
-    change: place === 0 ? 12 : 0,
+    score: SCORES[index],
+    change: index === 0 ? 12 : 0,
   }))
 }
 
@@ -114,14 +114,14 @@ export function buildWendroSpinWheel(request: string, name: string, kit: unknown
   const { placeholders, segment, texts, source } = WHEEL_MODES[outcomeMode]
   const { primary, secondary, accent } = resolveWendroBrandColors(kit)
   const colors = [primary, accent, ...MORE_COLORS]
-  const segments = (items.length > 1 ? items : placeholders).map((item, place) => ({
-    id: `${segment.prefix}-${place + 1}`,
+  const segments = (items.length > 1 ? items : placeholders).map((item, index) => ({
+    id: `${segment.prefix}-${index + 1}`,
     label: cutText(titleCaseWords(item), 36),
     description: segment.description,
     code: spinsRewards ? codeFor(item) : '',
     type: segment.type,
     weight: 1,
-    color: colors[place % colors.length] ?? primary,
+    color: colors[index % colors.length] ?? primary,
   }))
   const usual = createDefaultSpinWheel()
   return {

@@ -73,7 +73,7 @@ export function buildWendroPrompt(
       `- Stream topic: ${streamTopic || 'general'}`,
       `- Already on screen: ${activeTypes.join(', ') || 'nothing'}`,
     ],
-    ['RULES:', ...RULES.map((rule, place) => `${place + 1}. ${rule}`)],
+    ['RULES:', ...RULES.map((rule, index) => `${index + 1}. ${rule}`)],
     ['Respond with JSON matching the schema exactly.'],
   ]
   return sections.map((lines) => lines.join('\n')).join('\n\n')

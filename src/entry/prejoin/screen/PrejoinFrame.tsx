@@ -19,8 +19,8 @@ function PrejoinTaglineMarquee({ label, taglines }: { label: string; taglines: s
   return (
     <div aria-hidden className="pointer-events-none overflow-hidden pt-2 pb-6 select-none">
       <div className="prejoin-taglines">
-        {[...taglines, ...taglines].map((tagline, position) => (
-          <span key={position}>{t(tagline, { label: t(label).toLocaleUpperCase() })}</span>
+        {[...taglines, ...taglines].map((tagline, index) => (
+          <span key={index}>{t(tagline, { label: t(label).toLocaleUpperCase() })}</span>
         ))}
       </div>
     </div>

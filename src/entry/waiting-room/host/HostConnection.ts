@@ -13,7 +13,7 @@ export interface HostState {
   waitingParticipants: readonly WaitingRoomEntry[]
   chatsByParticipant: WaitingChats
   waitingRoomArrivals: readonly WaitingRoomArrival[]
-  /** The server's rate limiter cut the link: only the host's press brings it back. */
+  /** The server's rate limiter cut the connection: only the host's press brings it back. */
   rateLimited: boolean
   rateLimitRecovering: boolean
   rateLimitRecoveryError: string | null

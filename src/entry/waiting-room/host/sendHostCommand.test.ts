@@ -63,7 +63,7 @@ it.each([
   expect(readCommandAnswer(answer)).toMatchObject(result)
 })
 
-it('waits for the link, and sends the server’s time of the press, not of the sending', async () => {
+it('waits for the connection, and sends the server’s time of the press, not of the sending', async () => {
   const pressedAt = Date.now()
   const { socket, sent } = link({ connected: false }, true)
   const result = admit(socket)
@@ -76,7 +76,13 @@ it('waits for the link, and sends the server’s time of the press, not of the s
 })
 
 it.each([
-  { what: 'no link in time', state: { connected: false }, answers: [true], code: 'not_in_time', sends: 0 },
+  {
+    what: 'no connection in time',
+    state: { connected: false },
+    answers: [true],
+    code: 'not_in_time',
+    sends: 0,
+  },
   {
     what: 'a paused service',
     state: { roomServicePaused: true },

@@ -63,7 +63,7 @@ type CommandName =
   | 'admit-all-participants'
   | 'deny-participant'
   | 'send-message-to-waiting'
-/** Sends one command of a host over a link that is open already. */
+/** Sends one command of a host over a connection that is open already. */
 export type SendHostCommand = <Name extends CommandName>(
   event: Name,
   payload: CommandPayload<Name>,

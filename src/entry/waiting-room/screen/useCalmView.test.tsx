@@ -13,7 +13,7 @@ function watch(status: WaitingRoomGuestStatus, hostOnline: boolean | null) {
   return { sees: () => result.current, becomes: rerender }
 }
 
-it('keeps a short loss of the link to itself, and tells of a long one', () => {
+it('keeps a short loss of the connection to itself, and tells of a long one', () => {
   const guest = watch('waiting', true)
   const calm = { status: 'waiting', isHostHere: true }
   guest.becomes({ status: 'connecting', hostOnline: null })

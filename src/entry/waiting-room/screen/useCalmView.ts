@@ -6,14 +6,14 @@ import { isWaitingOver, type WaitingRoomGuestStatus } from '../guest/judgeAdmiss
 const CALM_MS = 2_500
 
 export interface CalmView {
-  /** What to show: somebody who waits is not alarmed by a short loss of the link. */
+  /** What to show: somebody who waits is not alarmed by a short loss of the connection. */
   status: WaitingRoomGuestStatus
   /** The last state before the connection was lost, however long ago that was. */
   settled: WaitingRoomGuestStatus
   isHostHere: boolean
 }
 
-/** Whether the link has been lost for so long that the guest should know. */
+/** Whether the connection has been lost for so long that the guest should know. */
 function useIsLong(isAway: boolean): boolean {
   const [isLong, setLong] = useState(false)
   useEffect(() => {

@@ -109,17 +109,17 @@ export function HistoricalPaymentsPreview() {
         )}
       </p>
       <form onSubmit={submit} className="flex flex-wrap items-end gap-3">
-        {typed.map((date, place) => (
-          <Field key={place} label={t('Compare from (optional)')} className="w-full sm:w-auto sm:min-w-44">
+        {typed.map((date, index) => (
+          <Field key={index} label={t('Compare from (optional)')} className="w-full sm:w-auto sm:min-w-44">
             {(field) => (
               <Input
                 {...field}
                 type="date"
-                aria-label={t('Comparison date {number}', { number: place + 1 })}
+                aria-label={t('Comparison date {number}', { number: index + 1 })}
                 max={easternToday()}
                 disabled={query.isFetching}
                 value={date}
-                onChange={({ target }) => setTyped(typed.with(place, target.value))}
+                onChange={({ target }) => setTyped(typed.with(index, target.value))}
               />
             )}
           </Field>

@@ -48,4 +48,4 @@ function MarkedRun({ run }: { run: string }) {
 export const ChecklistRichText = ({ text }: { text: unknown }) =>
   String(text)
     .split(/`([^`]+)`/)
-    .map((piece, at) => (at % 2 === 0 ? piece : <MarkedRun key={at} run={piece} />))
+    .map((piece, index) => (index % 2 === 0 ? piece : <MarkedRun key={index} run={piece} />))

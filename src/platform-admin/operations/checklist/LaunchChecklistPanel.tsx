@@ -42,8 +42,8 @@ function ChecklistDetailLines({
   const t = useTranslation()
   return (
     <ul className="flex flex-col gap-1.5 text-sm leading-6 text-muted-foreground">
-      {(lines?.length ? lines : detail.split(/\r?\n/).filter(Boolean)).map((line, at) => (
-        <li key={at} className={cn('border-l-2 pl-3 wrap-anywhere', lookOf(status).accent)}>
+      {(lines?.length ? lines : detail.split(/\r?\n/).filter(Boolean)).map((line, index) => (
+        <li key={index} className={cn('border-l-2 pl-3 wrap-anywhere', lookOf(status).accent)}>
           <ChecklistRichText text={typeof line === 'string' ? t(line) : t(line.text, line.vars)} />
         </li>
       ))}

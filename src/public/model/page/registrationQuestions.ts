@@ -16,9 +16,9 @@ const IDENTITY_KEYS = new Set(['name', 'fullname', 'firstname', 'lastname', 'ema
 
 /** The questions that visitors are asked besides name and e-mail, in the host's order. */
 export function readQuestions(list: unknown): RegistrationQuestion[] {
-  return listOf(list).flatMap((entry, position) => {
+  return listOf(list).flatMap((entry, index) => {
     if (!isRecord(entry) || entry.enabled === false || entry.locked === true) return []
-    const id = firstText(entry, 'id', 'field_id') || `field_${position + 1}`
+    const id = firstText(entry, 'id', 'field_id') || `field_${index + 1}`
     if (IDENTITY_KEYS.has(id.toLowerCase().replace(/[^\p{L}\p{N}]/gu, ''))) return []
     return {
       id,

@@ -33,11 +33,11 @@ export const fieldKeyOf = (label: string, fallback: string): string =>
     ?.join('_') ?? fallback
 
 /** A stored question, which may be just its label, with every member filled in. */
-export function normalizeRegistrationField(entry: unknown, position: number): RegistrationField {
+export function normalizeRegistrationField(entry: unknown, index: number): RegistrationField {
   const given = typeof entry === 'string' ? { label: entry } : recordOf(entry)
   const name = trimmedTextOf(given.name)
-  const label = trimmedTextOf(given.label) || name || idText(given.id) || `Field ${position + 1}`
-  const id = fieldKeyOf(idText(given.id) || idText(given.field_id) || name || label, `field_${position}`)
+  const label = trimmedTextOf(given.label) || name || idText(given.id) || `Field ${index + 1}`
+  const id = fieldKeyOf(idText(given.id) || idText(given.field_id) || name || label, `field_${index}`)
   const isLocked = isLockedField({ id })
   return {
     ...given,

@@ -137,9 +137,9 @@ export default function LandingPage() {
         </div>
       </main>
       <div aria-hidden className="greeting-ticker flex w-max py-6 text-muted-foreground">
-        {[...LANDING_FEATURE_TICKER, ...LANDING_FEATURE_TICKER].map((feature, position) => (
+        {[...LANDING_FEATURE_TICKER, ...LANDING_FEATURE_TICKER].map((feature, index) => (
           <span
-            key={position}
+            key={index}
             className="flex items-center gap-3 pr-12 before:size-1.5 before:rounded-full before:bg-brand-gradient"
           >
             {t(feature)}

@@ -157,8 +157,8 @@ export default function PromoLandingPage() {
           ))}
         </Section>
         <Section title={t('How it works')}>
-          {STEPS.map((step, position) => (
-            <Tile key={step.title} {...step} mark={position + 1} />
+          {STEPS.map((step, index) => (
+            <Tile key={step.title} {...step} mark={index + 1} />
           ))}
         </Section>
         <Section title={t('Frequently Asked Questions')}>

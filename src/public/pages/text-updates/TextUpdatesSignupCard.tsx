@@ -33,14 +33,14 @@ function Topics() {
   const [open, setOpen] = useState('')
   return (
     <div className="flex flex-wrap justify-center gap-2">
-      {TEXT_UPDATE_TOPICS.map(({ Icon, label, blurb }, position) => (
+      {TEXT_UPDATE_TOPICS.map(({ Icon, label, blurb }, index) => (
         <Button
           key={label}
           type="button"
           size="sm"
           variant="outline"
           aria-pressed={open === blurb}
-          style={{ animationDelay: `${position * 0.45}s` }}
+          style={{ animationDelay: `${index * 0.45}s` }}
           className="texts-chip rounded-full aria-pressed:border-primary aria-pressed:bg-primary/20"
           onClick={() => setOpen(open === blurb ? '' : blurb)}
         >

@@ -80,18 +80,18 @@ function Voices({ content: { testimonials, logos } }: { content: LandingContent 
   if (testimonials.length + logos.length === 0) return null
   return (
     <EditorialSection kicker={t('Voices')} title={t('What Others Are Saying')}>
-      {testimonials.map(({ content, author }, position) => (
-        <figure key={position} className="mb-10 text-2xl first:text-4xl">
+      {testimonials.map(({ content, author }, index) => (
+        <figure key={index} className="mb-10 text-2xl first:text-4xl">
           <blockquote className="editorial-serif italic">“{content}”</blockquote>
           <figcaption className="editorial-caps mt-3 text-muted-foreground">{author}</figcaption>
         </figure>
       ))}
       <div className="editorial-caps flex flex-wrap items-center gap-x-10 gap-y-4">
-        {logos.map(({ logo, content, author }, position) =>
+        {logos.map(({ logo, content, author }, index) =>
           logo ? (
-            <Picture key={position} src={logo} alt={content || author} className="h-8 grayscale" />
+            <Picture key={index} src={logo} alt={content || author} className="h-8 grayscale" />
           ) : (
-            <span key={position}>{content || author}</span>
+            <span key={index}>{content || author}</span>
           ),
         )}
       </div>

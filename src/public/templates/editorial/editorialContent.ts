@@ -32,7 +32,7 @@ export function editorialAgendaSegments({ agenda, bullets }: LandingContent) {
   return (agenda.length > 0 ? agenda : bullets).map((title, position) => ({
     number: twoDigits(position + 1),
     title,
-    tag: tagOf(position),
+    tag: tagOf(index),
   }))
 }
 

@@ -51,8 +51,8 @@ export function Bullets({
   if (items.length === 0) return null
   return (
     <ul className={cn('grid gap-3', className)}>
-      {items.map((item, position) => (
-        <li key={position} className={cn('flex gap-3', itemClassName)}>
+      {items.map((item, index) => (
+        <li key={index} className={cn('flex gap-3', itemClassName)}>
           <CircleCheck aria-hidden className="mt-0.5 size-5 shrink-0 text-(--accent-ink)" />
           {item}
         </li>

@@ -8,7 +8,7 @@ vi.mock('@/lib/settings/buildEnv', async (importOriginal) => ({
 }))
 
 it('receives all sound and the pictures on stage without the manager, and keeps the green room out', async () => {
-  const all = Array.from({ length: 12 }, (_, place) => 2_000_000 + place)
+  const all = Array.from({ length: 12 }, (_, index) => 2_000_000 + index)
   const anna = startTestSession({ participants: { 2_000_000: { participantId: 'ben' } } })
   await anna.meets(all)
   await anna.waits()

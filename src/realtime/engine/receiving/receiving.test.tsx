@@ -6,7 +6,7 @@ import { sharedPlacesOf } from '../subscriptions/translationVoices'
 
 const BEN = 1_000_002
 const CARL = 1_000_003
-const people = (count: number) => Array.from({ length: count }, (_, place) => 2_000_000 + place)
+const people = (count: number) => Array.from({ length: count }, (_, index) => 2_000_000 + index)
 
 it('shows somebody from the moment the room expects them until it no longer does', async () => {
   const participants = { [BEN]: { participantId: 'ben', displayName: 'Ben' } }

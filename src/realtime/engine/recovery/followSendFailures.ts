@@ -5,7 +5,7 @@ import type { LocalTrack, LocalVideoTrack } from '@/realtime/media/tracks'
 import type { ClientBinding, Engine } from '../core/Engine'
 import { CAMERA_FAILURE_CARRY_WINDOW_MS } from '../timings'
 
-/** The camera gives too few pictures; the other two codes blame the link. */
+/** The camera gives too few pictures; the other two codes blame the connection. */
 const CAMERA_STALLED = 1001
 const SEND_VIDEO_CODES = [CAMERA_STALLED, 1002, 1003]
 

@@ -33,10 +33,10 @@ export interface ParticipantTile {
   callInterrupted?: boolean
   /** The room lists the person, but their media have never arrived. */
   isConnecting?: boolean
-  /** The room still lists the person, but their media are gone or their link is broken. */
+  /** The room still lists the person, but their media are gone or their connection is broken. */
   isReconnecting?: boolean
   isCameraAnnounced?: boolean
-  /** The picture was dropped because the own link is too poor. */
+  /** The picture was dropped because the own connection is too poor. */
   isVideoFallback?: boolean
   /** The picture is subscribed and has stayed away in spite of repairs. */
   isVideoNotArriving?: boolean

@@ -20,7 +20,7 @@ import type { MediaPresence } from './RealtimeSessionOptions'
 export interface TileMarks {
   videoFallback: ReadonlySet<string>
   videoNotArriving: ReadonlySet<string>
-  /** The link between them and this page is broken. */
+  /** The connection between them and this page is broken. */
   linkBroken: ReadonlySet<string>
 }
 
@@ -92,7 +92,7 @@ export function keepUnchanged<Entry extends object>(
     const fields = Object.keys({ ...old, ...entry }) as (keyof Entry)[]
     return old && fields.every((field) => old[field] === entry[field]) ? old : entry
   })
-  const isSame = entries.length === before.length && entries.every((entry, place) => entry === before[place])
+  const isSame = entries.length === before.length && entries.every((entry, index) => entry === before[index])
   return isSame ? before : entries
 }
 

@@ -3,9 +3,9 @@ import { DESKTOP_SUBSCRIPTION_BUDGET, PHONE_SUBSCRIPTION_BUDGET } from './budget
 import { planRemoteSubscriptions, type PlanFacts, type StageView } from './planner'
 
 const NOW = 1_000_000
-const uids = (count: number) => Array.from({ length: count }, (_, place) => String(place + 1))
+const uids = (count: number) => Array.from({ length: count }, (_, index) => String(index + 1))
 const speaking = (...loudestFirst: string[]) =>
-  new Map(loudestFirst.map((uid, place) => [uid, { score: 90 - place, lastActiveAt: NOW }]))
+  new Map(loudestFirst.map((uid, index) => [uid, { score: 90 - index, lastActiveAt: NOW }]))
 const PHONE = {
   baselineBudget: PHONE_SUBSCRIPTION_BUDGET,
   device: { isRecorder: false, isPhone: true, isReduced: false },

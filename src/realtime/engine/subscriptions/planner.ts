@@ -170,7 +170,7 @@ class Planning {
       .filter((uid) => !this.#isOnStage(uid) && this.#facts.published.has(uid))
       .toSorted((one, other) => Number(this.#isUnserved(other)) - Number(this.#isUnserved(one)))
       .slice(0, this.#budget.ACTIVE_SPEAKER_AUDIO_MAX)
-      .forEach((uid, place) => this.#add(uid, place < videoMax))
+      .forEach((uid, index) => this.#add(uid, index < videoMax))
   }
 
   #addWarm(): string[] {

@@ -13,7 +13,10 @@ export const frameRateOf = (stat: Flow | undefined) => stat?.receiveFrameRate ??
 export const isFlowing = ({ receiveBitrate = 0, receiveFrameRate = 0, decodeFrameRate = 0 }: Flow) =>
   receiveBitrate > 0 || receiveFrameRate > 0 || decodeFrameRate > 0
 
-/** A picture is stuck when it delivers nothing while others do. If none does, the own link is to blame. */
+/**
+ * A picture is stuck when it delivers nothing while others do. If none does, the own connection is
+ * to blame.
+ */
 export function judgeStuckVideo(facts: {
   hasVideo: boolean
   hasTrack: boolean

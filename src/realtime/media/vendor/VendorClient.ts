@@ -51,8 +51,8 @@ export class VendorClient implements MediaClient {
         if (media !== 'datachannel') this.#events.tell(event, user, media)
       })
     }
-    // The SDK's event reports only the own link. It has measured the others' links as well, but has
-    // to be asked.
+    // The SDK's event reports only the own connection. It has measured the others' connections as
+    // well, but has to be asked.
     client.on('network-quality', () => {
       for (const [uid, quality] of Object.entries(client.getRemoteNetworkQuality()))
         this.#events.tell('remote-network-quality', { uid: Number(uid) || uid, ...quality })

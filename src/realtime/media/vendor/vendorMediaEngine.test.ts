@@ -39,7 +39,7 @@ function createEngine() {
 }
 
 describe('the client', () => {
-  test('tells what the SDK tells, and the link of each other person', () => {
+  test('tells what the SDK tells, and the connection of each other person', () => {
     const { fake, client } = createEngine()
     const told: unknown[][] = []
     const names = [

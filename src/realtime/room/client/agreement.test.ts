@@ -43,7 +43,7 @@ function describeRoom({ sees }: Person) {
   }
 }
 
-it('everybody sees the same room after much has happened at once, over cut links and server moves', async () => {
+it('everybody sees the same room after much has happened at once, over cut connections and server moves', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { roll, isEven, pick } = createDice(20_261)

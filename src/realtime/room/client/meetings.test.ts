@@ -26,7 +26,7 @@ describe('people', () => {
     const ben = await room.guest('Ben').enters()
     await hana.client.actions.emitHostControlsUpdate({ meetingLocked: true })
     hana.client.socket.disconnect()
-    await ben.until('the lost link', ({ snapshot }) =>
+    await ben.until('the lost connection', ({ snapshot }) =>
       Object.values(snapshot?.participants ?? {}).some((one) => one.connectionState === 'disconnected'),
     )
     await room.moveClock(45_000)
@@ -42,7 +42,7 @@ describe('people', () => {
     const ben = await room.guest('Ben').enters()
     await hana.client.actions.emitHostControlsUpdate({ meetingLocked: true })
     await room.fault({ switch: 'room.close', participantId: ben.participantId })
-    await ben.until('the lost link', ({ isRoomJoinConfirmed }) => !isRoomJoinConfirmed)
+    await ben.until('the lost connection', ({ isRoomJoinConfirmed }) => !isRoomJoinConfirmed)
     await ben.until('the room again', ({ isRoomJoinConfirmed }) => isRoomJoinConfirmed)
   })
 
@@ -102,7 +102,7 @@ describe('people', () => {
     const isCohost = () => hana.sees.cohostIds.includes(ben.participantId)
     await hana.until('her co-host', isCohost)
     ben.client.socket.disconnect()
-    await hana.until('the lost link', ({ snapshot }) =>
+    await hana.until('the lost connection', ({ snapshot }) =>
       Object.values(snapshot?.participants ?? {}).some((one) => one.connectionState === 'disconnected'),
     )
     // The next guest enters while Ben is away, so Ben comes back without his role.

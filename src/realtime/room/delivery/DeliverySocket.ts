@@ -1,12 +1,15 @@
-/** What is known about the link to the room. Its owner keeps it on the socket, where it survives server moves. */
+/**
+ * What is known about the connection to the room. Its owner keeps it on the socket, where it
+ * survives server moves.
+ */
 export interface RoomLinkState {
   /** The room has stored this page's join on the present connection. */
   roomJoinConfirmed?: boolean
-  /** The server's own link to the room is interrupted. */
+  /** The server's own connection to the room is interrupted. */
   roomLinkPaused?: boolean
   /** The room service is down. */
   roomServicePaused?: boolean
-  /** Requests that wait for the link. */
+  /** Requests that wait for the connection. */
   heldRoomRequests?: Set<() => void>
   /** When the server's time was last asked for, by the monotonic clock. */
   clockAskedAt?: number

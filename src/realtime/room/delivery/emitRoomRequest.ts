@@ -4,7 +4,7 @@ import { isRoomLinkReady, type DeliverySocket } from './DeliverySocket'
 import { sendWithAnswer } from './sendWithAnswer'
 
 const ROOM_REQUEST_TIMEOUT_MS = 10_000
-/** A request whose link does not come back within this time is not sent at all. */
+/** A request whose connection does not come back within this time is not sent at all. */
 const ROOM_REQUEST_HOLD_MS = 15_000
 
 /** The room's answer; without `ok` it has an `error` that can be shown. */

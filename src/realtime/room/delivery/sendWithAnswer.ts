@@ -5,7 +5,10 @@ interface TimedSocket {
   emit(event: string, payload: unknown, answer: (error: Error | null, reply?: unknown) => void): unknown
 }
 
-/** What came back, an empty answer as an empty record; null when none came in time or the link broke. */
+/**
+ * What came back, an empty answer as an empty record; null when none came in time or the connection
+ * broke.
+ */
 export type MaybeAnswer<Name extends RoomRequestName> = Partial<Exclude<RoomAnswer<Name>, void>> | null
 
 /** Sends once. Only a connected socket may be used: the request would otherwise be lost. */

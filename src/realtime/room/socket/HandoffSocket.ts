@@ -13,7 +13,7 @@ export type Connection<
 /** A refused handshake; the server's code stands in `data`. */
 export type ConnectError = Error & { data?: { code?: string } | null }
 
-/** Events of the link itself, heard beside those of the server. */
+/** Events of the connection itself, heard beside those of the server. */
 export interface LinkEvents {
   connect: () => void
   connect_error: (error: ConnectError) => void
@@ -108,8 +108,9 @@ export interface HandoffSocket<
 
   emit: Emit<Sent>
   /**
-   * Emits with an answer expected in time. Its error reads "operation has timed out", or "socket has been
-   * disconnected" when the link broke first; an empty acknowledgement brings neither error nor answer.
+   * Emits with an answer expected in time. Its error reads "operation has timed out", or "socket
+   * has been disconnected" when the connection broke first; an empty acknowledgement brings neither
+   * error nor answer.
    */
   timeout: (ms: number) => { emit: TimedEmit<Sent> }
 

@@ -61,8 +61,8 @@ function Charts({ analytics: { dailyViews, rows, total } }: { analytics: ClipAna
           height={180}
           ariaLabel={t('Views by day')}
           series={[{ name: t('Views'), color: 'var(--color-highlight)', values: dailyViews }]}
-          xLabels={dailyViews.map((_, place) =>
-            formatShortDay(subDays(new Date(), dailyViews.length - 1 - place)),
+          xLabels={dailyViews.map((_, index) =>
+            formatShortDay(subDays(new Date(), dailyViews.length - 1 - index)),
           )}
         />
       </Panel>

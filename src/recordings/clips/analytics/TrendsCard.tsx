@@ -26,8 +26,8 @@ function Findings({
   return (
     <section className="flex flex-col gap-3">
       <h4 className="text-xs font-medium tracking-wide text-muted-foreground uppercase">{title}</h4>
-      {items.map(([head, more], place) => (
-        <div key={place} className="text-sm wrap-anywhere">
+      {items.map(([head, more], index) => (
+        <div key={index} className="text-sm wrap-anywhere">
           <div className="flex items-center gap-2">{head}</div>
           <p className="text-muted-foreground empty:hidden">{more}</p>
         </div>

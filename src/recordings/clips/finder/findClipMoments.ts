@@ -110,7 +110,7 @@ export async function findClipMoments(source: ClipSource, signal: AbortSignal): 
   if (signal.aborted) return null
   const foundAtMs = Date.now()
   const moments = listOf(recordOf(answer).clips).flatMap(
-    (candidate, place) => toClipMoment(recordOf(candidate), place, source, foundAtMs) ?? [],
+    (candidate, index) => toClipMoment(recordOf(candidate), index, source, foundAtMs) ?? [],
   )
   const reviewed = await reviewClipMoments(dedupeOverlappingMoments(moments))
   return signal.aborted ? null : reviewed

@@ -74,9 +74,9 @@ export function LinePicker({ lines, ticked, onToggle }: LinePickerProps) {
       </div>
       <div className="flex h-[min(24rem,42dvh)] flex-col gap-1 overflow-y-auto rounded-xl border p-1.5">
         {lines.map(
-          (line, place) =>
+          (line, index) =>
             isListed(line) && (
-              <Line key={place} line={line} isTicked={ticked.has(line)} onToggle={onToggle} />
+              <Line key={index} line={line} isTicked={ticked.has(line)} onToggle={onToggle} />
             ),
         )}
         {!lines.some(isListed) && (

@@ -78,7 +78,7 @@ export function useClipGenerator(recording: Recording | undefined, onClipsGenera
     const outcomes = await Promise.all(
       selected.map((moment) => tryToCreateClip(toClip(moment), 'Failed to make a clip:')),
     )
-    const made = selected.filter((_, place) => outcomes[place])
+    const made = selected.filter((_, index) => outcomes[index])
     if (made.length > 0) onClipsGenerated()
     if (made.length === selected.length) return setStep({ at: 'done', count: made.length })
     const isLeft = (moment: ClipMoment) => !made.includes(moment)

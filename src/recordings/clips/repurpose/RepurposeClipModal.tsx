@@ -91,11 +91,11 @@ function useRepurposing({ sourceClip, onRepurposed, onClose }: RepurposeClipModa
   )
 
   const save = useAction(async () => {
-    for (const [place, { clip }] of selected.entries()) {
+    for (const [index, { clip }] of selected.entries()) {
       if (await tryToCreateClip(clip, 'Failed to save variations:')) continue
       // Saved drafts leave the list: the next press would make them twice.
-      setDrafts(drafts.filter((draft) => !selected.slice(0, place).includes(draft)))
-      if (place > 0) onRepurposed('some')
+      setDrafts(drafts.filter((draft) => !selected.slice(0, index).includes(draft)))
+      if (index > 0) onRepurposed('some')
       return void toast.error(t('Failed to save clips'))
     }
     const count = selected.length

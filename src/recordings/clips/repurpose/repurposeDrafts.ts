@@ -141,5 +141,5 @@ export async function prepareRepurposeDrafts(
   })
   return listOf(recordOf(answer).variations)
     .flatMap((variation) => readVariation(recordOf(variation), source, choice) ?? [])
-    .map((draft, place) => ({ ...draft, id: `variation-${Date.now()}-${place}` }))
+    .map((draft, index) => ({ ...draft, id: `variation-${Date.now()}-${index}` }))
 }

@@ -51,9 +51,9 @@ function QuickAdd({
   return (
     <fieldset className="flex flex-wrap gap-2">
       <legend className="mb-2 text-xs text-muted-foreground">{t('Quick add participants')}</legend>
-      {people.map(({ name, email }, place) => (
+      {people.map(({ name, email }, index) => (
         <Button
-          key={place}
+          key={index}
           type="button"
           variant="outline"
           size="sm"

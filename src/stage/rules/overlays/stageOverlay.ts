@@ -57,8 +57,8 @@ export const defaultOverlaySettings = (kind: string): AnyRecord => ({ ...DEFAULT
 export const readOverlays = (overlays: unknown): StageOverlay[] =>
   listOf(overlays)
     .filter(isRecord)
-    .map((overlay, place) => ({
-      id: idText(firstField(overlay, 'id', '_id')) || `overlay-${place}`,
+    .map((overlay, index) => ({
+      id: idText(firstField(overlay, 'id', '_id')) || `overlay-${index}`,
       type: textOf(overlay.type),
       name: textOf(overlay.name) || textOf(overlay.template_id),
       isVisible: firstField(overlay, 'isVisible', 'is_visible') === true,

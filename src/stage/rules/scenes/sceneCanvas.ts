@@ -64,21 +64,21 @@ export function sceneCanvasItem(
   }
 }
 
-function normalizeItem(value: unknown, position: number): SceneCanvasItem {
+function normalizeItem(value: unknown, index: number): SceneCanvasItem {
   const item = recordOf(value)
   const type = textOf(item.type)
   const w = clampToRange(firstField(item, 'w', 'width') ?? 28, SMALLEST_SIDE, 100)
   const h = clampToRange(firstField(item, 'h', 'height') ?? 18, SMALLEST_SIDE, 100)
   return {
-    id: idText(item.id) || `${type || 'item'}-${position}`,
+    id: idText(item.id) || `${type || 'item'}-${index}`,
     type: type || 'text',
-    label: textOf(item.label) || textOf(item.name) || type || `Item ${position + 1}`,
+    label: textOf(item.label) || textOf(item.name) || type || `Item ${index + 1}`,
     role: textOf(item.role),
     x: clampToRange(firstField(item, 'x', 'left'), 0, 100 - w),
     y: clampToRange(firstField(item, 'y', 'top'), 0, 100 - h),
     w,
     h,
-    z: numberOrNull(Number(item.z)) ?? position + 1,
+    z: numberOrNull(Number(item.z)) ?? index + 1,
     text: textOf(item.text),
     title: textOf(item.title),
     variant: textOf(item.variant) || 'default',

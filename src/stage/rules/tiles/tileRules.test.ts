@@ -26,8 +26,8 @@ describe('marks', () => {
   })
 
   it('gives each place of the spotlight list to one tile', () => {
-    const lit = [2, 0, 0, undefined, 1].map((spotlightOrder, at) =>
-      tile(`${at}`, { isSpotlighted: true, spotlightOrder }),
+    const lit = [2, 0, 0, undefined, 1].map((spotlightOrder, index) =>
+      tile(`${index}`, { isSpotlighted: true, spotlightOrder }),
     )
     expect(ids(orderSpotlighted(lit))).toBe('1 4 0 3')
   })

@@ -79,8 +79,8 @@ describe('drawing', () => {
 })
 
 it('draws in the colours of the pens alone, so that nothing looks like print on a contract', () => {
-  const strokes = ['#ef4444', '#000000', '#111', 'url(#x)', undefined].map((color, at) => ({
-    id: `${at}`,
+  const strokes = ['#ef4444', '#000000', '#111', 'url(#x)', undefined].map((color, index) => ({
+    id: `${index}`,
     participantId: 'gus',
     color,
     points: [{ x: 0.1, y: 0.1 }],

@@ -6,7 +6,7 @@ afterEach(cleanup)
 
 // Ten drafts a second of one endless word left everybody's page no time for anything else.
 it.each([
-  ['a long speech', Array.from({ length: 3_000 }, (_, at) => `w${at}`).join(' '), 'w2999'],
+  ['a long speech', Array.from({ length: 3_000 }, (_, index) => `w${index}`).join(' '), 'w2999'],
   ['an endless word', 'ل'.repeat(9_900), 'ل'],
 ])('draws the newest words of %s, and not all of it', (_, text, end) => {
   vi.stubGlobal(

@@ -59,7 +59,7 @@ it('asks for the agent again after the pause that the server names, but not afte
   expect(await outcome).toMatchObject({ message: 'Off.', status: 403, code: 'TRANSCRIPTION_OFF' })
 })
 
-it("hands on the browser's words sentence by sentence, listens again after silence and a lost line, and not after a refusal", () => {
+it("hands on the browser's words sentence by sentence, listens again after silence and a lost connection, and not after a refusal", () => {
   const started: SpeechRecognizer[] = []
   class Recognizer {
     stop = vi.fn()

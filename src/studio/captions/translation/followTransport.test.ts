@@ -24,7 +24,7 @@ it.each([
 it.each([
   ['native-agora', 'native'],
   ['legacy-socket', undefined],
-] as const)('a lost link leaves of "%s": %s', async (transport, left) => {
+] as const)('a lost connection leaves of "%s": %s', async (transport, left) => {
   const { link, tell } = createTestLink({ ...SPANISH_LISTENER, transport })
   const mode = followTransport(link)
   await vi.advanceTimersByTimeAsync(0)

@@ -28,7 +28,7 @@ function modeOf(reply: TranslationStateReply): TranslationMode | null {
 export function followTransport(link: TranslationLink): Live<TranslationMode | null> {
   const mode = createLive<TranslationMode | null>(null)
   const checks = createStillWanted(link.signal)
-  // The native client outlasts a lost link, to restore the listener's choice.
+  // The native client outlasts a lost connection, to restore the listener's choice.
   const keepOnlyNative = () => mode.update((known) => (known?.transport === 'native' ? known : null))
 
   const check = async () => {

@@ -81,9 +81,9 @@ export default function LeftSidebar() {
     // The sidebar closes when the window becomes narrow, because it would then cover the stage.
     if (openedOnDesk && !isDesk) isSidebarOpen.set(false)
   }, [openedOnDesk, isDesk, isSidebarOpen])
-  const sections = SIDEBAR_SECTIONS.filter(({ isShown }) => isShown?.(role) ?? true).map((section, place) => (
-    <Section key={section.id} section={section} isFirst={place === 0}>
-      {place === 0 && (
+  const sections = SIDEBAR_SECTIONS.filter(({ isShown }) => isShown?.(role) ?? true).map((section, index) => (
+    <Section key={section.id} section={section} isFirst={index === 0}>
+      {index === 0 && (
         <Button
           variant="ghost"
           size="icon"

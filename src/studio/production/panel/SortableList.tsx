@@ -28,12 +28,12 @@ export function SortableList<Item extends { id: string; name: string }>({
     if (item && to !== from && items[to]) onReorder(items.toSpliced(from, 1).toSpliced(to, 0, item))
   }
 
-  function step(event: KeyboardEvent, place: number) {
+  function step(event: KeyboardEvent, index: number) {
     const by = KEY_STEPS[event.key]
     // While an item is lifted with the space bar, the drag library handles the arrow keys.
     if (!by || event.defaultPrevented) return
     event.preventDefault()
-    move(place, place + by)
+    move(index, index + by)
   }
 
   return (
@@ -41,8 +41,8 @@ export function SortableList<Item extends { id: string; name: string }>({
       <Droppable droppableId={id}>
         {(list) => (
           <ul ref={list.innerRef} {...list.droppableProps}>
-            {items.map((item, place) => (
-              <Draggable key={item.id} draggableId={item.id} index={place}>
+            {items.map((item, index) => (
+              <Draggable key={item.id} draggableId={item.id} index={index}>
                 {({ innerRef, draggableProps, dragHandleProps }) => (
                   <li ref={innerRef} {...draggableProps} className="pb-2">
                     {children(
@@ -54,7 +54,7 @@ export function SortableList<Item extends { id: string; name: string }>({
                         title={t('Drag to reorder')}
                         aria-label={t('Reorder {name}', { name: item.name })}
                         className="focus-ring grid h-9 w-6 shrink-0 place-items-center rounded-md text-muted-foreground pointer-coarse:size-11"
-                        onKeyDown={(event) => step(event, place)}
+                        onKeyDown={(event) => step(event, index)}
                       >
                         <GripVertical aria-hidden className="size-4" />
                       </span>,

@@ -151,8 +151,8 @@ export class SceneLibrary implements Live<SceneLists> {
     return this.#write(async () => {
       const field = this.source.isWebinar ? 'order_index' : 'order'
       const writes = await Promise.allSettled(
-        scenes.flatMap(({ id }, place) =>
-          this.find(id)?.order === place ? [] : [this.#entity.update(id, { [field]: place })],
+        scenes.flatMap(({ id }, index) =>
+          this.find(id)?.order === index ? [] : [this.#entity.update(id, { [field]: index })],
         ),
       )
       const failure = writes.find((write) => write.status === 'rejected' && !isForbiddenError(write.reason))

@@ -22,7 +22,9 @@ function followWaitingRoom({ waitingRoom, room }: Studio, signal: AbortSignal): 
   )
 }
 
-/** For those who let guests in: the link to the waiting room, and what is said of who comes. */
+/**
+ * For those who let guests in: the connection to the waiting room, and what is said of who comes.
+ */
 export default service((studio, signal) => {
   followWaitingRoom(studio, signal)
   followArrivals(studio, signal)

@@ -45,7 +45,7 @@ function planRooms(people: readonly BreakoutPerson[], count: number, minutes: nu
   return {
     rooms: Array.from({ length: count }, (_, room) => ({
       name: `Room ${room + 1}`,
-      participants: order.filter((_person, place) => place % count === room),
+      participants: order.filter((_person, index) => index % count === room),
     })),
     timerEnabled: hasTimer,
     timerMinutes: hasTimer ? minutes : undefined,

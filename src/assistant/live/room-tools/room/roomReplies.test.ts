@@ -11,8 +11,8 @@ import {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const scenes = ['Intro', 'The "Big" Reveal', 'Big Finale'].map((title, place) => ({
-  id: `s${place}`,
+const scenes = ['Intro', 'The "Big" Reveal', 'Big Finale'].map((title, index) => ({
+  id: `s${index}`,
   name: title,
 }))
 const withScenes = {

@@ -56,7 +56,7 @@ async function takeOff(studio: StudioCapabilities, elements: readonly OxaElement
     elements.map((one) => studio.deactivateElement(one).catch(() => 'failed')),
   )
   return {
-    removed: elements.filter((_, place) => answers[place] === 'removed'),
+    removed: elements.filter((_, index) => answers[index] === 'removed'),
     isConfirmed: answers.every((answer) => answer === 'removed' || answer === 'already_off'),
   }
 }
@@ -137,7 +137,7 @@ export const ELEMENT_ACTIONS: OxaHandlers = {
     const texts = [...new Set(spoken.filter(Boolean))].slice(0, POLL_OPTION_COLORS.length)
     if (!question) return failed(text('What should the poll ask?'))
     if (texts.length < 2) return failed(text('A poll needs at least two options.'))
-    const options = texts.map((option, place) => ({ text: option, color: POLL_OPTION_COLORS[place] }))
+    const options = texts.map((option, index) => ({ text: option, color: POLL_OPTION_COLORS[index] }))
     const accentColor = textOf(studio.brandKit?.primaryColor) || undefined
     const { name: _, ...data } = readPoll({ question, options }, { accentColor })
     const name = `Poll: ${cutText(question, LONGEST.questionInName)}`

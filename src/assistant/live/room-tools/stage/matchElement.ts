@@ -51,7 +51,7 @@ const kindNamedBy = (phrase: string): string | undefined =>
 /** The kind that the words name: all of them together, else a pair of neighbours, else one. */
 export function kindFromSpokenWords(spoken: string): string | undefined {
   const words = normalizeSpokenName(spoken).split(/\s+/)
-  const pairs = words.slice(1).map((word, place) => `${words[place]} ${word}`)
+  const pairs = words.slice(1).map((word, index) => `${words[index]} ${word}`)
   return [words.join(' '), ...pairs, ...words]
     .flatMap((phrase) => [phrase, phrase.replace(/s$/, '')])
     .map(kindNamedBy)
@@ -96,7 +96,7 @@ export function onStageElements({ meeting, studio }: OxaToolContext): OxaElement
   const all: OxaElement[] = [...meeting.activeElements, ...Object.values(studio.activeElements)].filter(
     (element): element is OxaElement => !!element && isElementKind(kindOf(element)),
   )
-  return all.filter((element, place) => all.findIndex((other) => keyOf(other) === keyOf(element)) === place)
+  return all.filter((element, index) => all.findIndex((other) => keyOf(other) === keyOf(element)) === index)
 }
 
 /** A look's answer: the elements that the action will touch. */

@@ -45,12 +45,12 @@ export function BrandPreview({ form, overview }: { form: BrandForm; overview: Ag
       >
         <div className="flex min-w-0 flex-col gap-1 bg-sidebar p-3 text-sidebar-foreground">
           <p className="mb-2 truncate px-2 text-sm font-semibold">{company || t('Agency Portal')}</p>
-          {ITEMS.map((item, position) => (
+          {ITEMS.map((item, index) => (
             <p
               key={item}
               className={cn(
                 'truncate rounded-md px-2 py-1.5',
-                position === 0 ? 'bg-primary text-primary-foreground' : 'opacity-75',
+                index === 0 ? 'bg-primary text-primary-foreground' : 'opacity-75',
               )}
             >
               {t(item)}

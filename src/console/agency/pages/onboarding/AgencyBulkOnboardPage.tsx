@@ -17,20 +17,20 @@ function Steps({ reached }: { reached: number }) {
   const t = useTranslation()
   return (
     <ol className="flex items-center gap-3 text-sm">
-      {STEPS.map((label, position) => (
+      {STEPS.map((label, index) => (
         <li
           key={label}
-          aria-current={position + 1 === reached ? 'step' : undefined}
-          className={cn('flex items-center gap-2', position >= reached && 'text-muted-foreground')}
+          aria-current={index + 1 === reached ? 'step' : undefined}
+          className={cn('flex items-center gap-2', index >= reached && 'text-muted-foreground')}
         >
-          {position > 0 && <span aria-hidden className="mr-1 hidden h-px w-12 bg-border @xl:block" />}
+          {index > 0 && <span aria-hidden className="mr-1 hidden h-px w-12 bg-border @xl:block" />}
           <span
             className={cn(
               'grid size-7 shrink-0 place-items-center rounded-full text-xs font-semibold',
-              position < reached ? 'bg-primary text-primary-foreground' : 'border',
+              index < reached ? 'bg-primary text-primary-foreground' : 'border',
             )}
           >
-            {position + 1}
+            {index + 1}
           </span>
           {t(label)}
         </li>
@@ -111,10 +111,10 @@ function ManualCard({ flow: { rows, draft, setDraft, addRow, removeRow } }: { fl
         </div>
       </form>
       <ul className="divide-y border-t text-sm empty:hidden">
-        {rows.map(({ email, firstName, lastName }, position) => (
-          <li key={position} className="flex items-center justify-between gap-3 py-1.5 wrap-anywhere">
-            {email || `${firstName} ${lastName}`.trim() || t('Manual row {n}', { n: position + 1 })}
-            <AgencyButton variant="ghost" size="sm" onClick={() => removeRow(position)}>
+        {rows.map(({ email, firstName, lastName }, index) => (
+          <li key={index} className="flex items-center justify-between gap-3 py-1.5 wrap-anywhere">
+            {email || `${firstName} ${lastName}`.trim() || t('Manual row {n}', { n: index + 1 })}
+            <AgencyButton variant="ghost" size="sm" onClick={() => removeRow(index)}>
               {t('Remove')}
             </AgencyButton>
           </li>

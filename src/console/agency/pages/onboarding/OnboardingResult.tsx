@@ -84,7 +84,7 @@ export function OnboardingResult({
       {rows.length > 0 && (
         <div ref={bringIntoView}>
           <AgencySection title={title} aside={commit}>
-            <DataTable label={title} columns={columnsOf(t)} rows={rows} rowKey={(_, position) => position} />
+            <DataTable label={title} columns={columnsOf(t)} rows={rows} rowKey={(_, index) => index} />
           </AgencySection>
         </div>
       )}

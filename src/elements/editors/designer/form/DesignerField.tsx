@@ -41,25 +41,25 @@ function DesignerListField({ field, value, error, onChange }: ControlProps<ListF
   return (
     <fieldset className="flex min-w-0 flex-col gap-2" aria-describedby={error && errorId}>
       <legend className="mb-2 text-sm leading-none font-medium">{t(field.label)}</legend>
-      {items.map((item, place) => (
-        <div key={place} className="flex gap-1">
+      {items.map((item, index) => (
+        <div key={index} className="flex gap-1">
           <Input
-            aria-label={t('{label} {number}', { label: t(field.label), number: place + 1 })}
+            aria-label={t('{label} {number}', { label: t(field.label), number: index + 1 })}
             aria-invalid={Boolean(error) && !textOf(item[field.item]).trim()}
             // oxlint-disable-next-line jsx-a11y/no-autofocus -- only the row that was just added
-            autoFocus={place === addedPlace}
+            autoFocus={index === addedPlace}
             maxLength={field.itemMax}
             value={textOf(item[field.item])}
-            onChange={({ target }) => onChange(items.with(place, { ...item, [field.item]: target.value }))}
+            onChange={({ target }) => onChange(items.with(index, { ...item, [field.item]: target.value }))}
           />
           <Button
             type="button"
             variant="ghost"
             size="icon"
             className="text-muted-foreground"
-            aria-label={t(field.remove, { number: place + 1 })}
+            aria-label={t(field.remove, { number: index + 1 })}
             disabled={items.length <= field.min}
-            onClick={() => onChange(items.toSpliced(place, 1))}
+            onClick={() => onChange(items.toSpliced(index, 1))}
           >
             <X aria-hidden />
           </Button>

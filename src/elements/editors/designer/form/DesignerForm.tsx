@@ -40,9 +40,9 @@ function ContentFields({ designer: { type, draft, errors, showErrors, patch } }:
       onChange={(key, value) => patch({ content: setAtPath(draft.content, key, value) })}
     />
   )
-  return DESIGNER_FIELD_SCHEMAS[type].map((entry, place) =>
+  return DESIGNER_FIELD_SCHEMAS[type].map((entry, index) =>
     'row' in entry ? (
-      <div key={place} className="grid auto-cols-fr grid-flow-col gap-3">
+      <div key={index} className="grid auto-cols-fr grid-flow-col gap-3">
         {entry.row.map(drawField)}
       </div>
     ) : (

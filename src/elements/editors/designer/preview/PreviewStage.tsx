@@ -28,9 +28,9 @@ function useTriedAnswers(data: AnyRecord) {
     onSpin: () => {},
   }
   const counts = {
-    options: listOf(data.options).map((option, place) => ({
+    options: listOf(data.options).map((option, index) => ({
       ...recordOf(option),
-      votes: Number(place === vote),
+      votes: Number(index === vote),
     })),
     _clickCount: clicks,
     _clickStats: Object.fromEntries(

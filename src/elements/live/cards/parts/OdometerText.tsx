@@ -34,8 +34,8 @@ function OdometerDigit({ digit, down, animate }: { digit: number; down: boolean;
   return (
     <span className="hve-odo-d">
       <span ref={columnRef} className="hve-odo-col">
-        {CELLS.map((cell, place) => (
-          <span key={place} data-digit={cell} />
+        {CELLS.map((cell, index) => (
+          <span key={index} data-digit={cell} />
         ))}
       </span>
     </span>
@@ -58,11 +58,11 @@ export function OdometerText({ text: given, dir = 'auto', animate = true }: Odom
     <span className="hve-odo">
       <span className="hve-sr">{text}</span>
       <span key={text.replaceAll(/\d/g, '0')} className="hve-odo-cells" aria-hidden>
-        {Array.from(text, (sign, place) =>
+        {Array.from(text, (sign, index) =>
           /\d/.test(sign) ? (
-            <OdometerDigit key={place} digit={Number(sign)} down={down} animate={animate} />
+            <OdometerDigit key={index} digit={Number(sign)} down={down} animate={animate} />
           ) : (
-            <span key={place} className="hve-odo-sep" data-digit={sign} />
+            <span key={index} className="hve-odo-sep" data-digit={sign} />
           ),
         )}
       </span>

@@ -68,9 +68,9 @@ export function CardTitle({ text }: { text: string }) {
   const words = text.split(/\s+/).filter(Boolean)
   return (
     <p className="hve-title">
-      {words.map((word, place) => (
-        <Fragment key={place}>
-          {place > 0 && ' '}
+      {words.map((word, index) => (
+        <Fragment key={index}>
+          {index > 0 && ' '}
           <span className="hve-w">
             <span className="hve-wi">{word}</span>
           </span>

@@ -18,7 +18,7 @@ const shorten = (label: string) =>
 
 /** The drawing of a wheel. Segment 0 begins at the top, and they follow each other clockwise. */
 export function WheelFace({ labels, winner }: { labels: readonly string[]; winner: number }) {
-  const angleOf = (place: number) => (place / labels.length) * 360 - 90
+  const angleOf = (index: number) => (index / labels.length) * 360 - 90
   const segments = labels.map((label, index) => {
     const [start, end] = [pointAt(angleOf(index), 45), pointAt(angleOf(index + 1), 45)]
     const path = `M50 50L${start.x} ${start.y}A45 45 0 0 1 ${end.x} ${end.y}Z`
@@ -46,9 +46,9 @@ export function WheelFace({ labels, winner }: { labels: readonly string[]; winne
         </text>
       ))}
       <g>
-        {Array.from({ length: BULBS }, (_, place) => {
-          const { x, y } = pointAt((place / BULBS) * 360, 47.5)
-          return <circle key={place} className="hve-bulb" cx={x} cy={y} r={1.15} />
+        {Array.from({ length: BULBS }, (_, index) => {
+          const { x, y } = pointAt((index / BULBS) * 360, 47.5)
+          return <circle key={index} className="hve-bulb" cx={x} cy={y} r={1.15} />
         })}
       </g>
     </svg>

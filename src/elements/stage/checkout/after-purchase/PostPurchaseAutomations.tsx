@@ -50,23 +50,23 @@ function Processing({ run }: { run: PostPurchaseRun }) {
   return (
     <Panel title={t('Processing Your Order')} description={t('Setting up your purchase...')}>
       <ul className="flex flex-col gap-2 text-sm">
-        {run.actions.map(({ type }, at) => {
+        {run.actions.map(({ type }, index) => {
           const { icon: Icon = Zap, label = type } = AUTOMATION_ACTION_TYPES.get(type) ?? {}
-          const result = results[at]
+          const result = results[index]
           return (
             <li
-              key={at}
-              style={{ animationDelay: `${at * 100}ms`, animationFillMode: 'backwards' }}
+              key={index}
+              style={{ animationDelay: `${index * 100}ms`, animationFillMode: 'backwards' }}
               className={cn(
                 'flex items-center gap-3 rounded-xl border p-3 motion-safe:animate-rise',
-                at > results.length && 'text-muted-foreground',
+                index > results.length && 'text-muted-foreground',
               )}
             >
               <Icon
                 aria-hidden
                 className={cn(
                   'size-5 shrink-0',
-                  at === results.length && 'text-highlight motion-safe:animate-breathe',
+                  index === results.length && 'text-highlight motion-safe:animate-breathe',
                 )}
               />
               <span className="flex-1">
@@ -212,7 +212,8 @@ function Onboarding({
 
 /** Mentions the receipt only if one was mailed, and downloads only if there are any. */
 function describeOrder({ order, actions }: PostPurchaseRun, results: readonly ActionResult[]): string {
-  const isMailed = order.getsReceipt || results.some(({ ok }, at) => ok && actions[at]?.type === 'send_email')
+  const isMailed =
+    order.getsReceipt || results.some(({ ok }, index) => ok && actions[index]?.type === 'send_email')
   if (!isMailed || !order.customer_email) return text('Your order has been confirmed.')
   return downloadsOfOrder(order).length > 0
     ? text('Your order has been confirmed. Check your email for the receipt and download links.')

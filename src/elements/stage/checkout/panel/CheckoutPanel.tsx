@@ -55,12 +55,12 @@ export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClo
           )}
         </header>
         <div aria-hidden className="flex gap-1 px-4">
-          {STEPS.map((one, at) => (
+          {STEPS.map((one, index) => (
             <span
               key={one}
               className={cn(
                 'h-1 flex-1 rounded-full transition-colors',
-                at <= STEPS.indexOf(step) ? 'bg-primary' : 'bg-foreground/10',
+                index <= STEPS.indexOf(step) ? 'bg-primary' : 'bg-foreground/10',
               )}
             />
           ))}

@@ -19,7 +19,7 @@ import type { Sending } from './Sending'
 const MEASURED_EVERY_MS = 1_000
 /** More than the engine's 600 ms between reports, or one that comes early would be lost. */
 const VOLUME_EVERY_MS = 700
-/** The grade of a link that is broken. */
+/** The grade of a connection that is broken. */
 const DOWN = 6
 
 interface Snapshot {

@@ -31,7 +31,10 @@ type Progress = 'nowhere' | 'connected' | 'in-roster'
 /** Whether the server of the present connection repeats the attempt's number in its answers. */
 type Answers = 'unknown' | 'numbered' | 'unnumbered'
 
-/** Gets this page into the room and keeps it there, over lost links, refusals and moves between servers. */
+/**
+ * Gets this page into the room and keeps it there, over lost connections, refusals and moves
+ * between servers.
+ */
 export class Joining {
   /** Called when the room has stored this page's join. After a move, the page missed nothing. */
   onJoined: (hasMoved: boolean) => void = () => {}
@@ -212,7 +215,7 @@ export class Joining {
     if (isExpected && !this.#room.socket.roomLinkPaused && !this.#isNextTryDue) this.#selfRejoin.schedule(why)
   }
 
-  /** While the room's link is paused, its lists may lack people who are there. */
+  /** While the room's connection is paused, its lists may lack people who are there. */
   cancelSelfRejoin(): void {
     this.#selfRejoin.cancel()
   }

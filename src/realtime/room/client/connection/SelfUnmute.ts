@@ -18,7 +18,9 @@ interface PendingUnmute {
   remutedByReplay: boolean
 }
 
-/** Tells the room that a mute was lifted, even after a lost link: it would repeat the mute. */
+/**
+ * Tells the room that a mute was lifted, even after a lost connection: it would repeat the mute.
+ */
 export class SelfUnmute {
   readonly #room: Room
   readonly #timer: Timer

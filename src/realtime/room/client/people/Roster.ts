@@ -61,7 +61,7 @@ export class Roster {
     const own = { agoraUid, participantId, keepUntil: this.#keepOwnUntil }
     const merged: People = mergeParticipantsSync(withoutFormerIds(held, incoming), incoming, own)
     if (!isRepair) return merged
-    // A repair list does not tell whose link is up, so that is taken from the held list.
+    // A repair list does not tell whose connection is up, so that is taken from the held list.
     const entries = Object.entries(merged).map(([uid, person]) => {
       const { connectionState, disconnectedAt = null } = held[uid] ?? {}
       return [uid, connectionState ? { ...person, connectionState, disconnectedAt } : person] as const

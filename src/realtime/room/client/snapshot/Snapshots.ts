@@ -60,8 +60,8 @@ export class Snapshots {
       const status = isRecord(error) || error instanceof Error ? (error as { status?: number }).status : 0
       if (status === 403 || status === 404)
         logger.debug('[MeetingState] Snapshot unavailable for this participant:', status)
-      // While the link is down, nothing is logged or retried: the next connection brings a snapshot
-      // anyway.
+      // While the connection is down, nothing is logged or retried: the next connection brings a
+      // snapshot anyway.
       else if (socket.connected) {
         logger.error('[MeetingState] Failed to refresh snapshot:', String(error))
         this.#askAgainLater(reason)

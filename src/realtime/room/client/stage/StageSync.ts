@@ -29,7 +29,10 @@ const SURFACES: { [Name in keyof RoomStage]?: (value: unknown) => RoomStage[Name
   whiteboardSession: normalizeWhiteboardSession,
 }
 
-/** Reads the whole stage that this page shows: after a join, a change of stage, and a pause of the room's link. */
+/**
+ * Reads the whole stage that this page shows: after a join, a change of stage, and a pause of the
+ * room's connection.
+ */
 export class StageSync {
   readonly #room: Room
   readonly #timer: Timer

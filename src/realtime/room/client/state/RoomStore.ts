@@ -60,7 +60,7 @@ export class RoomStore<State extends object> {
 
   readonly subscribe = this.#changed.subscribe
 
-  /** Takes over what the room, or the link to it, said. */
+  /** Takes over what the room, or the connection to it, said. */
   set(values: Partial<State>): void {
     const names = Object.keys(values) as (keyof State)[]
     this.#turn += 1

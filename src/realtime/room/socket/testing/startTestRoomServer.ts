@@ -21,7 +21,7 @@ export interface TestRoomServer {
   readonly refuse: (...codes: string[]) => void
   /** Answers joins with a refusal. */
   readonly refuseJoins: (reason: string) => void
-  /** Breaks the link of every page, as a network does. */
+  /** Breaks the connection of every page, as a network does. */
   readonly cut: () => void
   /** Puts the clock ahead and makes answers to pings slow. */
   readonly setClock: (clock: { aheadMs?: number; delayMs?: number }) => void

@@ -11,11 +11,14 @@ interface ListeningRestoreRecord extends Pick<TranslationLink, 'socket' | 'meeti
   participantId: string
   startedAt: string | null
   listening: TranslationListening
-  /** Zero while the link has not been lost. */
+  /** Zero while the connection has not been lost. */
   lostAt: number
 }
 
-/** Remembers what a listener has chosen, for a server that forgets it over a lost link. It outlives the client. */
+/**
+ * Remembers what a listener has chosen, for a server that forgets it over a lost connection. It
+ * outlives the client.
+ */
 export class ListeningRestore {
   #record: ListeningRestoreRecord | null = null
   #startedAt: string | null = null

@@ -78,7 +78,7 @@ it.each<[string, (listener: Listener) => unknown]>([
   ['the voice is taken off the list', ({ tell }) => tell('translation:tracks', { revision: 6, tracks: [] })],
   ['the service is degraded', ({ tell }) => tell('translation:speaker-status', status('degraded'))],
   ['the service is full', ({ tell }) => tell('translation:speaker-status', status('capacity'))],
-  ['the room link is lost', ({ tell }) => tell('disconnect')],
+  ['the room connection is lost', ({ tell }) => tell('disconnect')],
   ['the session starts anew', ({ tell }) => tell('meeting-state:started-at', { meetingStartedAt: 2 })],
   ['the media client reconnects', ({ media }) => media.moveTo('RECONNECTING')],
   ['the media client goes', ({ inputs }) => inputs.patch({ rtcClient: null })],
@@ -190,7 +190,7 @@ it('keeps the last fifty lines of the own language, each replaced where it stand
 })
 
 it.each([
-  ['soon after a lost link', 5_000, false, 1],
+  ['soon after a lost connection', 5_000, false, 1],
   ['long after', 121_000, false, 0],
   ['in a new session', 5_000, true, 0],
 ])('a choice that the server has forgotten %s', async (_, awayMs, isNewSession, restores) => {

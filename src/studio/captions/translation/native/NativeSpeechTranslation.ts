@@ -80,7 +80,7 @@ export class NativeSpeechTranslation implements TranslationClient {
   readonly #shown: WritableLive<SpeechTranslationState>
   readonly #fetches: StillWanted
   readonly #choices: StillWanted
-  /** Grows with a lost link and a new session: answers from before no longer count. */
+  /** Grows with a lost connection and a new session: answers from before no longer count. */
   #linkEpoch = 0
   /** Grows with each change made here: a state that was asked for before it is out of date. */
   #settingsEpoch = 0

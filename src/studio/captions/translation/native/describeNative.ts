@@ -19,7 +19,7 @@ const isStruggling = ({ speakerStatus }: NativeFacts, id: string) =>
 const tracksInTarget = ({ tracks, settings }: NativeFacts) =>
   tracks.filter(({ language }) => language === settings.listening.targetLang)
 
-/** Whether translated voices are to be heard now. A lost link ends it through `isLoaded`. */
+/** Whether translated voices are to be heard now. A lost connection ends it through `isLoaded`. */
 export function isListening(facts: NativeFacts, { holdAudio }: Playback): boolean {
   const { isLoaded, availability, policy, settings, pausedBy } = facts
   const isAllowed = isLoaded && availability.available && policy.enabled && policy.allowAudio

@@ -67,8 +67,8 @@ export function PackCard({ template, category, isChosen, onChoose }: CardProps<S
         ))}
       </span>
       <span className="flex flex-wrap gap-1">
-        {scenes.map(({ name }, place) => (
-          <Badge key={name} variant="secondary" className="font-normal">{`${place + 1}. ${t(name)}`}</Badge>
+        {scenes.map(({ name }, index) => (
+          <Badge key={name} variant="secondary" className="font-normal">{`${index + 1}. ${t(name)}`}</Badge>
         ))}
       </span>
     </button>
