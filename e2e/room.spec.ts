@@ -12,7 +12,7 @@ async function expectInStep(people: readonly Person[], said: readonly string[]) 
   }
 }
 
-test('three people stay in one room over lost links, closed connections and a new start of the server', async ({
+test('three people stay in one room over lost and closed connections and a restart of the server', async ({
   person,
   platform,
 }) => {

@@ -30,12 +30,12 @@ export interface PanelChoice {
 const CONTENT = 'mt-0 flex min-h-0 flex-1 flex-col data-[state=inactive]:hidden'
 
 function Chat() {
-  const { chat, link } = useViewerSession().room
+  const { chat, joinState } = useViewerSession().room
   return (
     <ViewerChatPanel
       messages={useLive(chat.messages)}
       disabled={useLive(chat.isDisabled)}
-      canModerateChat={useLive(link, ({ isJoined, ack }) => isJoined && ack?.canModerateChat === true)}
+      canModerateChat={useLive(joinState, ({ isJoined, ack }) => isJoined && ack?.canModerateChat === true)}
       onSend={chat.send}
       onRetry={chat.retry}
       onDelete={chat.delete}

@@ -124,7 +124,7 @@ function pickWeightiest(sentences: readonly Sentence[], counts: ReadonlyMap<stri
   return sentences
     .map((sentence, index) => ({
       sentence,
-      place,
+      place: index,
       weight: subjectsOf(sentence.text).reduce((sum, word) => sum + (counts.get(word) ?? 0), 0),
     }))
     .toSorted((one, other) => other.weight - one.weight)

@@ -9,13 +9,13 @@ import type { ViewerRoom } from '../ViewerRoom'
  * Actions that only people inside have are not connected.
  */
 export function viewerMeetingState(
-  { mirror, link, socket }: ViewerRoom,
+  { mirror, joinState, socket }: ViewerRoom,
   attendee: Attendee,
 ): MeetingStateSource {
   const read = createMeetingStateReader()
   return computeLive(
-    [mirror.store, link],
-    () => [mirror.store.get(), link.get()],
+    [mirror.store, joinState],
+    () => [mirror.store.get(), joinState.get()],
     ([state, { isJoined, ack }]) => ({
       ...DISCONNECTED.get(),
       ...read(state),

@@ -28,15 +28,7 @@ const CARDS = {
   },
 } satisfies Record<SessionKind, object>
 
-function TypeCard({
-  kind,
-  position,
-  onCreate,
-}: {
-  kind: SessionKind
-  position: number
-  onCreate: () => void
-}) {
+function TypeCard({ kind, index, onCreate }: { kind: SessionKind; index: number; onCreate: () => void }) {
   const t = useTranslation()
   const { blurb, features, action } = CARDS[kind]
   const { solid, soft } = themeOfSessionType(kind)
