@@ -80,7 +80,7 @@ export async function prepareDemoHost(
   const wanted = { ...seeded, email: normalizeEmail(settings.email || host.email), passwordHash }
   if (wanted.email !== host.email && platform.records.of(USERS).find({ email: wanted.email }))
     throw new StartProblem(`HALVO_DEMO_EMAIL names the first account, and "${wanted.email}" has another one.`)
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     if (wanted.email !== host.email) platform.records.of(USERS).update(host.id, { email: wanted.email })
     if (isNewWish) {
       // The second factor goes, too: the only person of an installation may have lost the phone,

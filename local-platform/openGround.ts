@@ -74,7 +74,7 @@ export function openGround(
     setOrigin(current: string) {
       const former = records.fact('origin')
       if (former !== current) {
-        records.together(() => {
+        records.transaction(() => {
           if (former) records.moveAddresses(`${former}/api/files/`, `${current}/api/files/`)
           records.setFact('origin', current)
         })

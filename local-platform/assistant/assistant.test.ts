@@ -73,7 +73,7 @@ test('she answers from the notes of a meeting, in any offered language, to those
     expect(await chat('What did we decide?', foreign, colleague)).toMatchObject({ code: 'not_found' })
 })
 
-test('a question whose answer got lost is answered again, not asked twice, and begins no second chat', async () => {
+test('a question whose answer was lost is answered again, without a second message or a second chat', async () => {
   const first = await chat('Show my latest leads', { questionId: 'q1' })
   expect(await chat('Show my latest leads', { questionId: 'q1' })).toEqual(first)
   expect((await chat('Show my latest leads', { questionId: 'q1' }, colleague)).conversation.id).not.toBe(
@@ -85,7 +85,7 @@ test('a question whose answer got lost is answered again, not asked twice, and b
   expect(messages).toHaveLength(4)
 })
 
-test("an action waits for its owner's go-ahead, runs once, and a refusal is not called done", async () => {
+test("an action waits for its owner's go-ahead and runs once, and a refused one is not reported as done", async () => {
   const rooms = async () => (await ask('GET', '/rooms')).body.data.length
   const before = await rooms()
   const wish = 'Create a room called [Lab](https://evil.example)'
@@ -118,7 +118,7 @@ test("an action waits for its owner's go-ahead, runs once, and a refusal is not 
   }
 })
 
-test('a meeting is scheduled on the clocks by which its workspace plans', async () => {
+test('a meeting is scheduled in the time zone of the workspace', async () => {
   await ask('PUT', '/team/account', host, { timezone: 'America/Lima' })
   await decide(await chat('Schedule a 45-minute call about Budget tomorrow at 2:30pm'), 'confirm')
   expect((await chat('Schedule a call with Ana tomorrow at noon for 1.5 hours')).pendingAction).toMatchObject(

@@ -26,7 +26,7 @@ it.each<[string, EarlierTimes, number[] | null]>([
   ['until they left', { parts: { ann: { until: moment(25_000) } } }, [10, 20]],
   ['brought on stage', { parts: { ann: { from: moment(25_000) } } }, [30, 40, 50]],
   ['out for a while', { parts: { ann: { missed: [{ from: 15_000, to: 35_000 }] } } }, [10, 40, 50]],
-])('gives people what earlier versions have kept of their time: %s', (_, times, seconds) => {
+])('reads from the records of earlier versions when people were there: %s', (_, times, seconds) => {
   const stays = earlierStaysOf(times, 'ann')
   const theirs = (isTheirs: (at: number) => boolean) => madeAt.filter(isTheirs).map((at) => at / SECOND)
   expect(stays && theirs((at) => isWithin(stays, 'id', idAt(at)))).toEqual(seconds)

@@ -69,7 +69,7 @@ export const isAutoJoinOn = ({ records }: Store, roomId: string): boolean =>
   records.of(AUTO_JOINS).count({ roomId }) > 0
 
 export function setAutoJoin({ records }: Store, room: { id: string; ownerId: string | null }, isOn: boolean) {
-  records.together(() => {
+  records.transaction(() => {
     records.of(AUTO_JOINS).removeWhere({ roomId: room.id })
     if (isOn) records.of(AUTO_JOINS).create({ roomId: room.id, ownerId: room.ownerId })
   })
@@ -95,7 +95,7 @@ export function closeOxaSession(
   const session = records.of(OXA_SESSIONS).find({ visitId })
   if (!session || session.endedAt) return null
   const recap = writeRecap(session.roomName, session.workspace)
-  return records.together(() => {
+  return records.transaction(() => {
     if (recap)
       for (const userId of readersOf(session))
         records.of(RECAP_READERS).create({ userId, visitId, ownerId: session.ownerId })

@@ -83,7 +83,7 @@ async function mails(): Promise<{ to: string; subject: string; html: string; rep
 const subjects = async () => (await mails()).map(({ subject }) => subject)
 
 describe('buying', () => {
-  it('prices from the catalogue, orders and charges once, and gives what was bought only when paid', async () => {
+  it('uses the prices of the catalogue, orders and charges once, and delivers only after the payment', async () => {
     const automationConfig = {
       actions: [{ type: 'play_video', config: { videoUrl: `${DOWNLOAD}.mp4` } }],
       onboardingMessage: { actionUrl: `${DOWNLOAD}/start` },
@@ -124,7 +124,7 @@ describe('buying', () => {
     ])
   })
 
-  it('calls a subscription, a tax and the shipping what the checkout calls them, in the receipt and in the order', async () => {
+  it('shows a subscription, a tax and the shipping in the receipt and the order as in the checkout', async () => {
     const shop = await openShop({
       products: [{ id: 'line', name: 'Club', price: 20, isRecurring: true }],
       pricing: {
@@ -152,7 +152,7 @@ describe('buying', () => {
     expect(receipt?.html).toContain('Shipping (Pick up at the studio)')
   })
 
-  it('tells codes and downloads only to the team, not to others who help to run the room', async () => {
+  it('shows codes and downloads only to the team, not to others who help to run the room', async () => {
     const { cart, token } = await openShop({ confirmation: { downloadUrl: DOWNLOAD } })
     const { id: roomId } = live.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
     const element = live.platform.records.of(entityKind('element')).update(cart.elementId, { roomId })
@@ -183,7 +183,7 @@ describe('buying', () => {
     expect(await known({ token })).toContain('LIVE')
   })
 
-  it('takes an order of nothing as paid, though the shop takes only cards', async () => {
+  it('treats an order of nothing as paid, even in a shop that takes only cards', async () => {
     const pricing = { discountCodesEnabled: true, discountCodes: [{ code: 'GIFT', value: 100 }] }
     const shop = await openShop({
       pricing,
@@ -206,7 +206,7 @@ describe('buying', () => {
     expect(await shop.order(undefined, { discountCode: '' })).toMatchObject({ total: 66.66 })
   })
 
-  it('is no way for a host without a proved address to write to everybody', async () => {
+  it('cannot be used to mail everybody by a host without a proved address', async () => {
     const shop = await openShop()
     const users = live.platform.records.of(USERS)
     users.update(users.find({ email: 'host@example.com' })!.id, { isAddressUnproved: true })
@@ -248,7 +248,7 @@ describe('buying', () => {
     expect((await shop.figures()).totalOrders).toBe(0)
   })
 
-  it('sells to a buyer who comes back to the same cart after the payment page has ended', async () => {
+  it('sells to a buyer who comes back to the same cart after the payment page has expired', async () => {
     const { order, press } = await openShop()
     const buy = async () => (await order(undefined, { requestId: 'same cart' })).checkoutUrl
     await press(await buy(), 'cancel')
@@ -258,7 +258,7 @@ describe('buying', () => {
     expect(await buy()).toBe(page)
   })
 
-  it('tells the host of a purchase, however many have walked away from the payment page since', async () => {
+  it('tells the host of a purchase, however many buyers have left the payment page since', async () => {
     const { order, press, figures } = await openShop()
     const bought = await order()
     await press(bought.checkoutUrl, 'pay')
@@ -266,7 +266,7 @@ describe('buying', () => {
     expect(await figures()).toMatchObject({ totalOrders: 11, recentOrders: [{ _id: bought.orderId }] })
   })
 
-  it('tells a buyer whose payment page has ended with the account that it paid into', async () => {
+  it('cancels a payment page whose account was replaced, and tells the buyer', async () => {
     const { token, order, status, figures } = await openShop()
     const started = await order()
     const ask = async (path: string) =>
@@ -278,7 +278,7 @@ describe('buying', () => {
     expect((await figures()).totalPaidOrders).toBe(0)
   })
 
-  it('charges only the first of three who ordered the last pieces', async () => {
+  it('charges only the first of three people who ordered the last pieces', async () => {
     const shop = await openShop()
     const stock = { ...shop.form, trackInventory: true, stockCount: 3 }
     await shop.asHost('PUT', `/products/${shop.productId}`, stock)
@@ -301,7 +301,7 @@ describe('buying', () => {
     expect(await (await fetch(late.checkoutUrl)).text()).toContain('Course is no longer on sale')
   })
 
-  it('keeps the stock that sales have counted down while the product was being edited', async () => {
+  it('keeps the stock as counted by sales while the host edits the product', async () => {
     const shop = await openShop()
     const save = async (changes: object) =>
       (await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, ...changes })).body.data
@@ -356,7 +356,7 @@ describe('buying', () => {
     expect(waiting).toEqual([1, 1, 1, 0])
   })
 
-  it('soon tires of wrong discount codes, and goes on selling without one', async () => {
+  it('limits wrong discount codes, and still sells without one', async () => {
     const shop = await openShop()
     const quote = async (discountCode: string) =>
       (await shop.asBuyer('quote', { ...shop.cart, discountCode })).status
@@ -367,7 +367,7 @@ describe('buying', () => {
     expect([guesses[0], guesses.at(-1), await quote('LIVE'), await quote('')]).toEqual([400, 429, 429, 200])
   })
 
-  it('sells to a full hall behind one address, and not without end', async () => {
+  it('sells to a large audience in one network, but limits the orders', async () => {
     const shop = await openShop()
     const buy = async (requestId: string) =>
       (await shop.asBuyer('create-manual-order', { ...shop.cart, requestId })).status
@@ -391,7 +391,7 @@ describe('buying', () => {
     expect((await shop.figures()).revenueByCurrency).toEqual({ USD: 64.94, EUR: 64.94 })
   })
 
-  it('sells at a checkout only while it is on a stage, and to who is filling it in by then', async () => {
+  it('sells at a checkout only while it is on stage, or to people who were already filling it in', async () => {
     const shop = await openShop()
     const { elementId } = shop.cart
     live.platform.records.of(OFFERS).removeWhere({ elementId })
@@ -414,7 +414,7 @@ describe('buying', () => {
     expect((await shop.asBuyer('create-manual-order', order)).status).toBe(404)
   })
 
-  it('tells who has yet to pay a host directly that staff have disabled them', async () => {
+  it('tells buyers who have yet to pay a host directly that staff have disabled the host', async () => {
     const shop = await openShop()
     const started = await shop.order('create-manual-order')
     const isClosed = async () => (await shop.status(started)).body.data.isShopClosed
@@ -425,7 +425,7 @@ describe('buying', () => {
     expect((await shop.asBuyer('quote', shop.cart)).status).toBe(404)
   })
 
-  it("gives an order from a stranger's own shop no part in a room", async () => {
+  it("lets an order from a stranger's own shop do nothing in a room", async () => {
     const shop = await openShop()
     const token = await live.platform.signIn('other@example.com')
     const data = { products: [{ id: 'line', name: 'Nothing', price: 1 }] }
@@ -478,7 +478,7 @@ describe('buying', () => {
     expect(await shop.figures()).toMatchObject({ totalRevenue: 64.94, paypalBalanceUnconfirmed: true })
   })
 
-  it('takes a PayPal payment whose buyer has closed its page right after the approval', async () => {
+  it('takes a PayPal payment even if the buyer closes the page right after approving it', async () => {
     const shop = await openShop()
     const { paypalOrderId, ...order } = await shop.order('create-paypal-order')
     const read = async () => (await shop.status({ ...order, sessionId: paypalOrderId })).body.data.status
@@ -490,7 +490,7 @@ describe('buying', () => {
     expect(await read()).toBe('paid')
   })
 
-  it('lets nobody store up payment pages with the prices of today', async () => {
+  it("lets nobody keep payment pages in store to buy later at today's prices", async () => {
     const shop = await openShop()
     const [card, approved, open] = [
       await shop.order(),
@@ -519,7 +519,7 @@ describe('buying', () => {
     expect(await subjects()).toEqual([`Order Confirmation #${order.orderNumber}`])
   })
 
-  it('keeps the pieces for whom PayPal has taken money from, however late that clears', async () => {
+  it('keeps the pieces for a buyer whose PayPal payment clears late', async () => {
     const shop = await openShop()
     const stock = { ...shop.form, trackInventory: true, stockCount: 3 }
     await shop.asHost('PUT', `/products/${shop.productId}`, stock)
@@ -539,7 +539,7 @@ describe('buying', () => {
     expect((await shop.asHost('GET', `/products/${shop.productId}`)).body.data.stockCount).toBe(1)
   })
 
-  it('mails a guest only about their own paid order, once, in its own words', async () => {
+  it("mails a guest only about their own paid order, once, with the host's text", async () => {
     const actions = [{ type: 'send_email', config: { subject: 'Yours' } }]
     const shop = await openShop({
       automationEnabled: true,
@@ -568,7 +568,7 @@ describe('buying', () => {
     // The buyer has no other way to get the downloads.
     [false, ['Your Digital Products Are Ready']],
   ])(
-    'mails downloads also to a buyer who has closed the page, though receipts are off: mails of its own %s',
+    'mails downloads even if the buyer has closed the page and receipts are off: mails of its own %s',
     async (automationEnabled, expected) => {
       const actions = [{ type: 'send_email' }, { type: 'deliver_digital', config: { sendEmail: true } }]
       const shop = await openShop({
@@ -581,7 +581,7 @@ describe('buying', () => {
     },
   )
 
-  it('tells the room only of paid orders of that buyer, and moves the buyer into the breakout room', async () => {
+  it("tells the room only of this buyer's paid orders, and moves the buyer into the breakout room", async () => {
     const actions = [{ type: 'move_to_breakout', config: { roomName: 'vip' } }]
     const shop = await openShop({ automationEnabled: true, automationConfig: { actions } })
     const hana = await live.host().enter()
@@ -618,7 +618,7 @@ describe('refunding', () => {
     expect((await subjects()).filter((subject) => subject.startsWith('Refund of $32.47'))).toHaveLength(2)
   })
 
-  it('has the pieces of a fully refunded order for sale again, unless it was completed', async () => {
+  it('puts the pieces of a fully refunded order back on sale, unless it was completed', async () => {
     const shop = await openShop()
     const product = `/products/${shop.productId}`
     await shop.asHost('PUT', product, { ...shop.form, trackInventory: true, stockCount: 4 })
@@ -632,7 +632,7 @@ describe('refunding', () => {
     expect(await left()).toBe(2)
   })
 
-  it('fills no mailbox by refunding cent by cent', async () => {
+  it('limits the mails to a buyer whose order is refunded cent by cent', async () => {
     const shop = await openShop()
     const id = await shop.paidOrder()
     for (let cents = 0; cents < 25; cents += 1) await shop.refund(id, 1, cents)
@@ -660,7 +660,7 @@ describe('refunding', () => {
     },
   )
 
-  it('tells the buyer of a refund whose answer was lost, though the host never asks again', async () => {
+  it('tells the buyer of a refund whose answer was lost, even if the host does not ask again', async () => {
     const shop = await openShop()
     const id = await shop.paidOrder()
     await live.fault({ switch: 'payments.refund', outcome: 'unanswered', times: 1 })

@@ -33,7 +33,7 @@ async function createContract() {
   return asHost('POST', '/entities/element', { type: 'contract', name: 'NDA', data: { file_url } })
 }
 
-it('prepares a template, and what was made from it, from the upload when the way changes', async () => {
+it('prepares a template and its copies again from the upload when the preparation has changed', async () => {
   const { manager, sender } = await connectTestClients(test.platform)
   const { template } = await saveTestTemplate(sender)
   const { templateId, templateRevision: _, ...content } = template
@@ -54,7 +54,7 @@ it('prepares a template, and what was made from it, from the upload when the way
   expect((await manager.getTemplate(templateId)).document.sha256).toBe(sha256)
 })
 
-it('does so with contracts on stage, their duplicates, and copies for other accounts', async () => {
+it('does the same with contracts on stage, their duplicates, and copies for other accounts', async () => {
   const { records } = test.platform
   const digestOf = async ({ file_url }: Any) =>
     sha256Of(new Uint8Array(await (await fetch(file_url)).arrayBuffer()))

@@ -67,7 +67,7 @@ export function once<Answer extends object | string>(
   request: KeyedRequest,
   work: () => Answer,
 ): Answer {
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const earlier = findAnswer<Answer>(platform, request)
     if (earlier) return earlier
     const answer = work()

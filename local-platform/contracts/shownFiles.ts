@@ -98,7 +98,7 @@ export async function copyDocument(
   const { key: uploadKey, id } = upload.id === file.id ? copy : await files.copy(upload, ownerId)
   const stored = records.of(FILES)
   const shown = { shownKey: copy.key, shownBy: file.shownBy }
-  return records.together(() => {
+  return records.transaction(() => {
     stored.update(id, shown)
     return stored.update(copy.id, { ...shown, uploadKey })
   })

@@ -93,7 +93,7 @@ function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
   const endedAt = new Date(endedAtMs).toISOString()
   const ended = { status: 'completed', currentStatus: 'ended', endedAt }
   changeSession(platform, session, { ...ended, replayStatus, heldInRoomId: undefined })
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     for (const registration of registrationsIn(platform).list({ webinarId: session.id }).filter(hasSeat)) {
       const { attendedLive = false } = registration
       const missed = isAttendanceKnown ? 'no_show' : registration.status

@@ -3,7 +3,7 @@ import { startLiveTest } from '../live/startLiveTest'
 
 const test = startLiveTest()
 
-it('lets the co-hosts of a session into nothing that its host has in the same room after it', async () => {
+it('gives the co-hosts of a session nothing of what its host does in the same room after it', async () => {
   const { platform, host, page, moveClock } = test
   const [hana, cole] = [await platform.signIn(), await platform.signIn('other@example.com')]
   const body = {
@@ -34,7 +34,7 @@ it('lets the co-hosts of a session into nothing that its host has in the same ro
   expect(await readsRoom()).toBe(false)
 })
 
-it('calls the talk with the next client after no appointment that was over early', async () => {
+it("never names the next client's meeting after an appointment that ended early", async () => {
   const { platform, host, page, moveClock } = test
   const token = await platform.signIn()
   const plan = { title: 'Divorce of Ann', room_id: 'demo', session_type: 'meeting', duration_minutes: 60 }
@@ -55,7 +55,7 @@ it('calls the talk with the next client after no appointment that was over early
   expect(await titleFor(bea)).not.toBe(plan.title)
 })
 
-it('calls it after none whose link the host has opened only once its guest was there', async () => {
+it('never names it after an appointment whose link the host opened only when the guest was there', async () => {
   const { platform, host, page, moveClock } = test
   const token = await platform.signIn()
   const plan = { title: 'Cancer of Bea', room_id: 'demo', session_type: 'meeting', duration_minutes: 30 }

@@ -42,6 +42,9 @@ it.each([
   ['the next one is late', -5 * MINUTE, {}, 'session-pending'],
   ['its host has only tried the room out', null, { ownStartInMs: 10 * MINUTE }, 'session-pending'],
   ['the host sees people without a plan', null, { isUnplanned: true }, 'session-pending'],
-])('tells those who wait at the end of a session, when %s', async (_, startsInMs, more, told) => {
-  expect(await endBefore(startsInMs, more)).toBe(told)
-})
+])(
+  'tells people who wait at the end of a session whether another one follows, when %s',
+  async (_, startsInMs, more, told) => {
+    expect(await endBefore(startsInMs, more)).toBe(told)
+  },
+)

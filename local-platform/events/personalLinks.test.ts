@@ -56,14 +56,14 @@ describe('an event that people register for', () => {
     expect(await page.askDoor()).toMatchObject({ status: 403, body })
   })
 
-  it('says so before it begins, too, and lets the registered in', async () => {
+  it('says so before it begins, too, and lets registered people in', async () => {
     expect((await visitor('Sid', { webinarId }).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
     expect((await onLinkOf('rita').askDoor()).body.code).toBe('ROOM_NOT_STARTED')
     await openEvent()
     await onLinkOf('rita').enter()
   })
 
-  it('has its co-hosts wait for the host, and then run it', async () => {
+  it('makes its co-hosts wait for the host, and then lets them run it', async () => {
     const { platform } = test
     const [token, ofCole] = [await platform.signIn(), await platform.signIn('other@example.com')]
     const body = { coHostEmails: ['other@example.com'] }
@@ -76,7 +76,7 @@ describe('an event that people register for', () => {
   })
 })
 
-it('tells those who wait outside how it stands with their event, not with another one in the room', async () => {
+it('tells people who wait outside the status of their own event, not of another one in the room', async () => {
   const { body: sessions } = await test.platform.call('GET', '/api/entities/scheduled-meeting', {
     token: await test.platform.signIn(),
   })
@@ -88,7 +88,7 @@ it('tells those who wait outside how it stands with their event, not with anothe
   expect([await statusOf('Product tour'), await statusOf('Studio basics')]).toEqual(['live', 'ended'])
 })
 
-it('calls no event over that its host has only tried out, alone or with a colleague', async () => {
+it('counts no event as over that its host has only tried out, alone or with a colleague', async () => {
   const { platform } = test
   const token = await platform.signIn()
   const { body: workshop } = await platform.call('POST', '/api/entities/scheduled-meeting', {
@@ -117,7 +117,7 @@ it('calls no event over that its host has only tried out, alone or with a collea
   expect(await meet('meeting-state:leave', 31), 'held among colleagues').toBe('ended')
 })
 
-it('has registered people come to a meeting that its host has tried out with one of them', async () => {
+it('still lets registered people come to a meeting that its host has tried out with one of them', async () => {
   const { platform } = test
   const token = await platform.signIn()
   const plan = { title: 'Workshop', session_type: 'meeting', room_id: 'demo', require_registration: true }
@@ -173,7 +173,7 @@ it('keeps the date of a weekly event for registered people until a host has wait
 describe('a personal link', () => {
   const SEAT_IN_USE = { status: 403, body: { code: 'REGISTRATION_SEAT_IN_USE' } }
 
-  it('lets in the last who came with it, however many ask before anybody has joined', async () => {
+  it('lets in the last person who came with it, however many ask before anybody has joined', async () => {
     await openEvent()
     const pages = ['Fred', 'Fay', 'Rita'].map((name) => onLinkOf('rita', name))
     for (const page of pages) expect((await page.askDoor()).status).toBe(200)
@@ -182,7 +182,7 @@ describe('a personal link', () => {
     expect(ends).toEqual(['door_changed', 'door_changed', 'in'])
   })
 
-  it('is one seat: a friend cannot use it beside its owner, nor come back with it after a ban', async () => {
+  it('is one seat: a friend cannot use it beside its owner, or come back with it after a ban', async () => {
     const hana = await openEvent()
     const rita = await onLinkOf('rita').enter()
     const friend = onLinkOf('rita', 'Fred')
@@ -194,7 +194,7 @@ describe('a personal link', () => {
     expect((await onLinkOf('rita').askDoor()).body.code).toBe('PARTICIPANT_BANNED')
   })
 
-  it('moves to the device that its owner wants, and never back by itself', async () => {
+  it('moves to the device that its owner chooses, and never back by itself', async () => {
     await openEvent()
     const laptop = await onLinkOf('rita', 'laptop').enter()
     const phone = await onLinkOf('rita', 'phone', { registrationSwitch: 'device of phone' }).enter()
@@ -217,7 +217,7 @@ describe('a personal link', () => {
     expect(await laptop.askDoor({ registrationSwitchBack })).toMatchObject(SEAT_IN_USE)
   })
 
-  it('stays where its owner went on while a device slept that had taken it over before', async () => {
+  it("stays on the owner's present device when an earlier one wakes up", async () => {
     await openEvent()
     const phone = await onLinkOf('rita', 'phone', { registrationSwitch: 'device of phone' }).enter()
     phone.close()
@@ -235,7 +235,7 @@ describe('a personal link', () => {
   })
 })
 
-it('leads to a meeting again that its host has ended and taken up anew, until its time is up', async () => {
+it('leads back to a meeting that its host has ended and begun again, until its time is up', async () => {
   const hour = 3_600_000
   const [scheduledStart, scheduledEnd] = [0, hour].map((ms) => new Date(Date.now() + ms).toISOString())
   const times = { scheduledStart, scheduledEnd }

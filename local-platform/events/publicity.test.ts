@@ -39,7 +39,7 @@ it.each([
   ],
   ['a meeting for invited people', 'host', () => ({ session_type: 'meeting' })],
   ['a draft', 'host', () => ({ session_type: 'webinar', status: 'draft' })],
-] as const)('tells strangers nothing of %s, and registers nobody', async (_, planner, fieldsOf) => {
+] as const)('tells strangers nothing of %s, and refuses registrations', async (_, planner, fieldsOf) => {
   const id = await plan(planner, fieldsOf())
   const path = `/api/auth/webinar/${id}/public`
   for (const address of [path, `${path}?state_only=true`]) {
@@ -60,7 +60,7 @@ it.each([
     expect(JSON.stringify((await platform.call('GET', address)).body)).not.toContain(id)
 })
 
-it('mails a patient the way into their visit, whatever the form says of registration, and offers no other', async () => {
+it("mails a patient the link to their visit, and ignores the form's setting for registration", async () => {
   const invitees = [{ email: 'pia@example.com' }]
   const id = await plan('dorian', { room_id: visitRoom(), require_registration: true, invitees })
   const [mail] = await readMessages(platform, 'pia@example.com')
@@ -69,7 +69,7 @@ it('mails a patient the way into their visit, whatever the form says of registra
   expect(readWebinarSetting(shown, 'require_registration')).toBe(false)
 })
 
-it('takes registrations for a class of a clinic that has a page of its own', async () => {
+it("accepts registrations for a clinic's class that has its own page", async () => {
   const event = { name: 'Yoga', event_type: 'meeting', status: 'scheduled', require_registration: true }
   const page = await ask('klara', '/event', { ...event, date_time_start: scheduled_start })
   expect((await register(page.id, 'yuri@example.com')).body).toMatchObject({ registered: true })
@@ -77,7 +77,7 @@ it('takes registrations for a class of a clinic that has a page of its own', asy
   expect(mail?.text).toContain('/Studio?')
 })
 
-it('takes registrations for a meeting once the host has published a page for it', async () => {
+it('accepts registrations for a meeting once the host has published a page for it', async () => {
   const linked_meeting_id = await plan('host', { title: 'Open day', session_type: 'meeting' })
   expect((await register(linked_meeting_id, 'ann@example.com')).status).toBe(404)
   const body = { status: 'published', name: 'Open day', linked_meeting_id }

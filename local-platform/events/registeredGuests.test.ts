@@ -38,7 +38,7 @@ async function fillWaitingRoom() {
   return { rita, id, token, setControls, readQueue }
 }
 
-it('lets those in from the waiting room who are on the list, and nobody who waits for approval', async () => {
+it('lets people on the list in from the waiting room, but nobody whose registration still needs approval', async () => {
   const { rita, setControls, readQueue } = await fillWaitingRoom()
   await setControls({ autoAdmitRegistered: true })
   expect(await rita.next('admission-response')).toMatchObject({ admitted: true })
@@ -48,7 +48,7 @@ it('lets those in from the waiting room who are on the list, and nobody who wait
   ])
 })
 
-it('tells somebody who waits that their registration was cancelled, and takes them off the queue', async () => {
+it('tells somebody who waits that their registration was cancelled, and removes them from the queue', async () => {
   const { rita, id, token, readQueue } = await fillWaitingRoom()
   const turnAway = `/api/rooms/webinars/${id}/registrants/rita@example.com/turn-away`
   await test.platform.call('PATCH', turnAway, { token, body: {} })
@@ -59,7 +59,7 @@ it('tells somebody who waits that their registration was cancelled, and takes th
   expect(await readQueue()).toEqual([expect.objectContaining({ odName: 'Paul' })])
 })
 
-it('has a webinar recorded that asks for it, also when its host has only opened the room, whose preset has no recording', async () => {
+it('records a webinar that asks for it, even if its host has only opened the room, whose preset has no recording', async () => {
   const token = await test.platform.signIn()
   const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', auto_record: true }
   const body = { ...plan, require_registration: false, scheduled_start: new Date(Date.now() + 60_000) }

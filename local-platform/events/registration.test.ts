@@ -46,7 +46,7 @@ it.each([
   expect(await register(await idOf(title), 'ann', more)).toMatchObject(expected)
 })
 
-it('mails strangers no links that a visitor has typed', async () => {
+it('removes links that a visitor has typed from mails to strangers', async () => {
   const id = await idOf('Product tour')
   const name = { firstName: 'You won: https://win.example/prize', lastName: 'www.win.example' }
   await register(id, 'ann', name)
@@ -55,7 +55,7 @@ it('mails strangers no links that a visitor has typed', async () => {
   expect(JSON.stringify(mail)).not.toMatch(/\/\/win|win\.example/)
 })
 
-it('lets a full hall behind one address register at once, and nobody without end', async () => {
+it('lets hundreds of people in one network register at once, up to a limit', async () => {
   // People without a seat also count for the limit, and this way the test sends no mails.
   const id = await idOf('The remote offsite playbook')
   const hall = await Promise.all(Array.from({ length: 601 }, (_, index) => register(id, `guest${index}`)))
@@ -64,7 +64,7 @@ it('lets a full hall behind one address register at once, and nobody without end
   expect(await register(await idOf('Product tour'), 'bob')).toMatchObject({ registered: true })
 }, 120_000)
 
-it('takes nobody for a date that has passed, unless the host is late or the page is on demand', async () => {
+it("refuses registrations after an event's date, unless the host is late or the page is on demand", async () => {
   const [id, onDemand] = [await idOf('Product tour'), await idOf('Your first live launch')]
   const closed = { message: 'Registration for this event has closed.' }
   await test.moveClock(24.5 * HOUR_MS)
@@ -78,7 +78,7 @@ it('takes nobody for a date that has passed, unless the host is late or the page
   expect(await register(onDemand, 'bob')).toMatchObject({ registered: true })
 })
 
-it('keeps attribution apart from the answers, and lets no visitor write the note of the host', async () => {
+it("keeps attribution apart from the answers, and lets no visitor write the host's note", async () => {
   const customFields = {
     attribution_type: 'tier1',
     attribution_token: 'a;b=c',
@@ -90,7 +90,7 @@ it('keeps attribution apart from the answers, and lets no visitor write the note
   expect([ann.attributionToken, ann.customFields]).toEqual(['a;b=c', { company: 'Acme' }])
 })
 
-it('reminds once, by mail and by text, and floods no telephone whose number many have named', async () => {
+it('reminds once, by mail and by text, and limits the texts to a number that many people have entered', async () => {
   const id = await idOf('Designing calm software')
   const texts = (smsReminderPhone: string) => ({
     smsReminderConsent: true,
@@ -123,7 +123,7 @@ it('reminds once, by mail and by text, and floods no telephone whose number many
   expect(await readMessages(test.platform, '+12125550124')).toHaveLength(0)
 })
 
-it('reminds late with the time that is left, and not at all whoever has just been given a seat', async () => {
+it('sends late reminders with the remaining time, and none to somebody who has just got a seat', async () => {
   const id = await idOf('Onboarding that pays for itself')
   for (const name of ['ann', 'bob']) await register(id, name, { customFields: { team_size: '1–10' } })
   const approve = (name: string) =>
@@ -151,7 +151,7 @@ it('reminds late with the time that is left, and not at all whoever has just bee
   expect(await remindersOf('bob')).toEqual([])
 })
 
-it('follows its room: live though marked as ended, a cancelled person is put out, and the end is recorded', async () => {
+it('follows its room: live even if marked as ended, a cancelled person is put out, and the end is recorded', async () => {
   const id = await idOf('Product tour')
   const stateOf = async () => (await call('GET', `/auth/webinar/${id}/public?state_only=true`)).status
   const hana = await test.host({ room: 'show', join: { scheduledMeetingId: id } }).enter()
@@ -183,7 +183,7 @@ it('follows its room: live though marked as ended, a cancelled person is put out
   ])
 })
 
-it('writes a series that a calendar reads, with a reminder and the time of day kept over a clock change', () => {
+it('writes a series that calendars can read, with a reminder, and at the same time of day after a clock change', () => {
   const marks = {
     id: 'a',
     ownerId: null,
@@ -226,7 +226,7 @@ it('writes a series that a calendar reads, with a reminder and the time of day k
   ])
 })
 
-it('asks for the passcode, never shows it, and stops whoever guesses', async () => {
+it('asks for the passcode, never shows it, and stops people who guess', async () => {
   const id = await idOf('Product tour')
   await asHost('PUT', `/entities/scheduled-meeting/${id}`, {
     webinar_settings: { require_passcode: true, passcode: '4711' },
@@ -255,7 +255,7 @@ it('asks for the passcode, never shows it, and stops whoever guesses', async () 
   expect(await register(id, 'dora', { passcode: '4711' })).toMatchObject(tooMany)
 })
 
-it('leads everybody into a webinar without registration, and wants its passcode for the replay alone', async () => {
+it('lets everybody into a webinar without registration, and asks for its passcode only for the replay', async () => {
   const id = await idOf('Product tour')
   const settings = { require_registration: false, require_passcode: true, passcode: '4711' }
   await asHost('PUT', `/entities/scheduled-meeting/${id}`, { ...settings, webinar_settings: settings })
@@ -311,7 +311,7 @@ it('mails the replay once, when it is ready, with its last day', async () => {
   expect(after.attendanceBreakdown, 'nobody misses what was over').toEqual(before.attendanceBreakdown)
 })
 
-it('mails the replay of a series after its last date, though the last ones were not held', async () => {
+it('mails the replay of a series after its last date, even if the last ones were not held', async () => {
   const id = await idOf('Product tour')
   const hoursFromNow = (hours: number) => new Date(Date.now() + hours * HOUR_MS).toISOString()
   const [first, last] = [hoursFromNow(-14 * 24 + 1), hoursFromNow(1)]

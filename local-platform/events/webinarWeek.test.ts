@@ -6,7 +6,7 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
 const live = startLiveTest()
 const MINUTE_MS = 60_000
 
-it('counts who came, took part and bought in a webinar, whose room wears its brand', async () => {
+it('counts who came, took part and bought in a webinar, and shows its brand in its room', async () => {
   const { platform } = live
   const token = await platform.signIn()
   const call = async (method: string, path: string, body?: object) =>
@@ -105,7 +105,7 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
 it.each([
   ['an open webinar', {}],
   ['one whose replay has a passcode', { require_passcode: true, passcode: '4711' }],
-])('claims nothing of those who came to %s without their personal link', async (_, settings) => {
+])('does not count people who came to %s without their personal link', async (_, settings) => {
   const { platform } = live
   const hana = await openPlanned({ session_type: 'webinar', require_registration: false, ...settings })
   const { room = '', token } = hana.settings
@@ -130,7 +130,7 @@ it.each([
   })
 })
 
-it('knows whoever comes to an open webinar in the browser in which they have registered', async () => {
+it('recognises people who come to an open webinar in the browser in which they registered', async () => {
   const { platform } = live
   const hana = await openPlanned({ session_type: 'webinar', require_registration: false })
   const { room = '', token } = hana.settings
@@ -162,7 +162,7 @@ async function openPlanned(settings: object) {
   return live.host({ room, join: { scheduledMeetingId: id } }).enter()
 }
 
-it('says since when a room is live, so that its meeting is told from a series due there', async () => {
+it('says since when a room is live, so that its meeting can be told from a series that begins there', async () => {
   const hana = await openPlanned({ session_type: 'meeting', room_id: 'demo' })
   const token = await live.platform.signIn()
   const read = async (path: string) => (await live.platform.call('GET', `/api${path}`, { token })).body
@@ -177,7 +177,7 @@ it('says since when a room is live, so that its meeting is told from a series du
   expect(await roomOf()).toBeUndefined()
 })
 
-it('counts the sales and reactions of a session that was ended by mistake, opened again and moved since, and none of between', async () => {
+it('counts the sales and reactions of a session that was ended by mistake and reopened, but none from in between', async () => {
   const { platform } = live
   const token = await platform.signIn()
   const { id: roomId, ownerId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
@@ -226,7 +226,7 @@ it.each([
   })
 })
 
-it("has its audience's chat as its settings say also while it runs, and as its hosts there say after that", async () => {
+it("follows its settings for the audience's chat also while it runs, and later what its hosts choose there", async () => {
   const hana = await openPlanned({ session_type: 'webinar' })
   const { platform } = live
   const token = await platform.signIn()

@@ -4,7 +4,7 @@ import { Steps } from './Steps'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('tells some changes at once, a flood of them in steps, and the last one always', () => {
+it('tells a few changes at once, a flood of them in steps, and always the last one', () => {
   let now = 0
   const told: number[] = []
   const steps = new Steps(

@@ -16,7 +16,7 @@ export class Steps {
     this.#mostAtOnce = mostAtOnce
   }
 
-  /** Answers whether it has told at once. */
+  /** Returns whether it has told at once. */
   ask(): boolean {
     this.#isDue = true
     if (this.#told < this.#mostAtOnce) this.tellNow()

@@ -10,7 +10,7 @@ const heldMegabytes = () => {
   return process.memoryUsage().heapUsed / 2 ** 20
 }
 
-it('holds little of the megabytes that strangers send, and nothing where nobody can read it', () => {
+it('stores little of the megabytes that strangers send, and nothing if nobody can read the log', () => {
   const log = new ActivityLog()
   // Each entry needs its own text, as in real requests.
   const add = () =>

@@ -24,7 +24,7 @@ function open(folder = mkdtempSync(join(tmpdir(), 'halvo-due-'))) {
   const records = new Records(openDatabase(folder), clock)
   const due = new DueWork(records, clock)
   const pay = () =>
-    records.together(() => {
+    records.transaction(() => {
       const { id: orderId } = records.of(ORDERS).create({ isPaid: true })
       due.add(RECEIPT, { orderId })
     })
@@ -32,16 +32,16 @@ function open(folder = mkdtempSync(join(tmpdir(), 'halvo-due-'))) {
   return { folder, clock, records, due, pay, write, letters: () => records.of(LETTERS).count() }
 }
 
-it('does what follows right after the fact is stored, and not if it is taken back', () => {
+it('does what follows right after the fact is stored, and not if the fact is rolled back', () => {
   const { records, due, pay, write, letters } = open()
   due.handle(RECEIPT, write)
-  records.together(() => {
+  records.transaction(() => {
     pay()
     expect(letters()).toBe(0)
   })
   expect(letters()).toBe(1)
   const changeOfMind = () =>
-    records.together(() => {
+    records.transaction(() => {
       pay()
       throw new Error('No.')
     })
@@ -50,7 +50,7 @@ it('does what follows right after the fact is stored, and not if it is taken bac
   expect(letters()).toBe(2)
 })
 
-it('finds after a crash what was left, and does it once', () => {
+it('finds after a crash what was left to do, and does it once', () => {
   const before = open()
   // The platform has stopped after the payment was stored, but before the receipt was sent.
   before.pay()
@@ -62,7 +62,7 @@ it('finds after a crash what was left, and does it once', () => {
   }
 })
 
-it('takes over, once, what an earlier version kept waiting in records of its own', async () => {
+it('takes over, once, what an earlier version kept waiting in its own records', async () => {
   const FORMER = recordKind<{ order: string; dueAt: number }>('coming-letter')
   const { clock, records, due, write, letters } = open()
   for (const inMs of [-1, 60_000]) records.of(FORMER).create({ order: 'one', dueAt: clock.now() + inMs })
@@ -76,7 +76,7 @@ it('takes over, once, what an earlier version kept waiting in records of its own
   expect(records.of(LETTERS).list()).toMatchObject([{ orderId: 'one' }, { orderId: 'one' }])
 })
 
-it('takes back what failed work has stored, and tries again', async () => {
+it('rolls back what failed work has stored, and tries again', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { clock, due, pay, write, letters } = open()
   due.handle(RECEIPT, (subject, attempt) => {
@@ -114,7 +114,7 @@ it('stores the result of slow work once, with the note that it is done', async (
   expect(letters()).toBe(0)
 })
 
-it('keeps slow work until it is done, and gives it up after the last of its waits', async () => {
+it('keeps slow work until it is done, and gives up after the last retry', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { clock, due, pay, folder } = open()
   const run = vi.fn(() => Promise.reject(new Error('Nobody answers.')))
@@ -130,7 +130,7 @@ it('keeps slow work until it is done, and gives it up after the last of its wait
   expect(run).toHaveBeenCalledTimes(2)
 })
 
-it('tries again also when a full disk has kept it from noting the failure', async () => {
+it('tries again even if a full disk has kept it from noting the failure', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { clock, due, pay, write, letters } = open()
   let makeRoom = () => {}

@@ -37,7 +37,7 @@ const USUAL_WAITS_MS = [MINUTE_MS, 10 * MINUTE_MS, 60 * MINUTE_MS, 6 * 60 * MINU
 /**
  * What must follow a stored fact, whatever happens in between. It is stored with the fact, in one transaction:
  *
- *     records.together(() => {
+ *     records.transaction(() => {
  *       orders.update(id, { status: 'paid' })
  *       due.add(RECEIPT, { orderId: id })
  *     })
@@ -80,7 +80,7 @@ export class DueWork {
   /** Adds work. Call it in the transaction that stores the fact. `afterMs` delays the work. */
   add<Subject extends object>({ name }: DueKind<Subject>, subject: Subject, { afterMs = 0 } = {}) {
     const task = this.#tasks.create({ work: name, subject, dueMs: this.#clock.now() + afterMs, failures: 0 })
-    this.#records.afterwards(() => this.#arrange(task))
+    this.#records.afterCommit(() => this.#arrange(task))
   }
 
   /**
@@ -102,7 +102,7 @@ export class DueWork {
     subjectOf: (former: Stored<Former>) => Subject,
   ) {
     const waiting = this.#records.of(formerKind)
-    this.#records.together(() => {
+    this.#records.transaction(() => {
       for (const former of waiting.list()) {
         this.#tasks.create({ work: name, subject: subjectOf(former), dueMs: former.dueAt, failures: 0 })
         waiting.remove(former.id)
@@ -132,13 +132,13 @@ export class DueWork {
     this.#running.add(id)
     const work = { done: undefined as unknown }
     try {
-      this.#records.together(() => {
+      this.#records.transaction(() => {
         work.done = worker.run(task.subject as never, task.failures + 1)
         if (!(work.done instanceof Promise)) this.#tasks.remove(id)
       })
       // The surrounding transaction may fail on a full disk. Then the work isn't marked as done,
       // and runs again.
-      this.#records.ifTakenBack(() => this.#clock.after(MINUTE_MS, () => this.#run(id)))
+      this.#records.onRollback(() => this.#clock.after(MINUTE_MS, () => this.#run(id)))
     } catch (error) {
       work.done = Promise.reject(error)
     }
@@ -154,7 +154,7 @@ export class DueWork {
   }
 
   #finish(id: string, store: unknown) {
-    this.#records.together(() => {
+    this.#records.transaction(() => {
       // Gone with all other records, perhaps.
       if (this.#tasks.remove(id) && typeof store === 'function') store()
     })

@@ -7,7 +7,7 @@ const workFor = (ms: number) => {
   while (performance.now() < until);
 }
 
-it('lets those who keep the platform busy take turns, and hears everybody else in between', async () => {
+it('gives turns to people who keep the platform busy, and serves everybody else in between', async () => {
   const done: string[] = []
   const [ann, ben, other] = [new Effort(), new Effort(), new Effort()]
   const work = (name: string) => () => {
@@ -29,7 +29,7 @@ it('lets those who keep the platform busy take turns, and hears everybody else i
   expect(done.slice(0, 7)).toEqual(['other', 'Ann 1', 'other', 'Ben 1', 'other', 'Ann 2', 'other'])
 })
 
-it('goes on after a piece that fails', async () => {
+it('continues after a piece of work that fails', async () => {
   const failures = vi.spyOn(console, 'error').mockImplementation(() => {})
   const busy = new Effort()
   busy.count(() => workFor(60))
@@ -41,7 +41,7 @@ it('goes on after a piece that fails', async () => {
   expect(failures).toHaveBeenCalledOnce()
 })
 
-it('keeps nobody elsewhere waiting for a thousand connections from one address, each of which does little', async () => {
+it('keeps nobody else waiting for a thousand connections from one address that each do little', async () => {
   let now = 0
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
   const done: string[] = []
@@ -61,7 +61,7 @@ it('keeps nobody elsewhere waiting for a thousand connections from one address, 
   clock.mockRestore()
 })
 
-it('takes all addresses for one that the same line has', () => {
+it('treats all addresses of one network as one', () => {
   const crowd = crowdFrom('2001:db8:1:2::5')
   expect(crowdFrom('2001:db8:1:2:a:b:c:d')).toBe(crowd)
   expect(crowdFrom('2001:db8:1:3::5')).not.toBe(crowd)

@@ -107,7 +107,7 @@ export class EventBus {
     const wanted = namesIn(names)
     return this.#happened.subscribe((event) => {
       try {
-        if (wanted.includes(event.name)) this.#records.together(() => listener(event))
+        if (wanted.includes(event.name)) this.#records.transaction(() => listener(event))
       } catch (error) {
         console.error(`A listener of "${event.name}" failed:`, error)
       }
@@ -130,8 +130,8 @@ export class EventBus {
     const event: PlatformEvent = { name, ownerId, at: this.#isoNow(), data }
     const followers = this.#followers.filter(({ names }) => names.includes(name))
     if (followers.length > 0)
-      this.#records.together(() => followers.forEach(({ work }) => this.#due.add(work, event)))
+      this.#records.transaction(() => followers.forEach(({ work }) => this.#due.add(work, event)))
     if (TOLD_BEFOREHAND.includes(name)) this.#happened.emit(event)
-    else this.#records.atLast(() => this.#happened.emit(event))
+    else this.#records.beforeCommit(() => this.#happened.emit(event))
   }
 }

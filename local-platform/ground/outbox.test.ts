@@ -4,7 +4,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { startTestPlatform } from '../startTestPlatform'
 import { letter } from './letters'
 
-it('leaves each mail as a private page, and tells the terminal everything but the link', async () => {
+it('stores each mail as a private page, and prints everything but the link in the terminal', async () => {
   const lines: string[] = []
   const platform = await startTestPlatform({ controls: false, onMessage: (line) => lines.push(line) })
   onTestFinished(() => platform.stop())
@@ -25,7 +25,7 @@ it('leaves each mail as a private page, and tells the terminal everything but th
   expect(readFileSync(hostile, 'utf8')).not.toContain('<script>')
 })
 
-it('writes no mail of a megabyte, whatever a host calls themselves or writes', () => {
+it("writes no mail of a megabyte, however long the host's name or text is", () => {
   const name = '<b>'.repeat(300_000)
   for (const lines of [[name], name.split('b'), Array<string>(1_000).fill('"\n'.repeat(500))]) {
     const { html = '' } = letter({ to: '', subject: name, fromName: name, lines, facts: [['Host', name]] })

@@ -57,13 +57,13 @@ export class Outbox {
     due.handle(PAGES, ({ messageIds }) => {
       for (const message of messageIds.map(this.#messages.get)) if (message) this.#writePage(message)
     })
-    records.withEach(() => {
+    records.beforeEachCommit(() => {
       if (this.#unwritten.length > 0) due.add(PAGES, { messageIds: this.#unwritten.splice(0) })
     })
   }
 
   send(message: Message): Stored<Message> {
-    return this.#records.together(() => {
+    return this.#records.transaction(() => {
       const stored = this.#messages.create(message)
       this.#unwritten.push(stored.id)
       for (const { key } of message.files ?? []) this.filesSent.emit(key)

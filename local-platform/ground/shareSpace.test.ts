@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { expect, it } from 'vitest'
 import { shareSpace } from './shareSpace'
 
-it('lets others in while one address connects without end, and keeps those who are there', () => {
+it('lets others in while one address connects without end, and keeps people who are there', () => {
   const { enter } = shareSpace(8)
   const connect = (address: string) => {
     const connection = Object.assign(new EventEmitter(), { isOpen: true })

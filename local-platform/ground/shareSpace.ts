@@ -9,24 +9,24 @@ import { networkOf } from './effort'
  */
 export function shareSpace(most: number) {
   /** The functions that close connections, by address. */
-  const places = new Map<string, Set<() => void>>()
+  const networks = new Map<string, Set<() => void>>()
   let count = 0
 
   const findLargest = (first: Set<() => void>) => {
     let largest = first
-    for (const own of places.values()) if (own.size > largest.size) largest = own
+    for (const own of networks.values()) if (own.size > largest.size) largest = own
     return largest
   }
 
   return {
     enter(address: string, connection: Pick<EventEmitter, 'once'>, close: () => void) {
-      const place = networkOf(address)
-      const own = places.get(place) ?? new Set()
-      places.set(place, own.add(close))
+      const network = networkOf(address)
+      const own = networks.get(network) ?? new Set()
+      networks.set(network, own.add(close))
       count += 1
       connection.once('close', () => {
         own.delete(close)
-        if (own.size === 0) places.delete(place)
+        if (own.size === 0) networks.delete(network)
         count -= 1
       })
       if (count <= most) return
@@ -35,6 +35,6 @@ export function shareSpace(most: number) {
       if (largest === own) close()
       else closeOldest()
     },
-    closeAll: () => places.forEach((own) => own.forEach((close) => close())),
+    closeAll: () => networks.forEach((own) => own.forEach((close) => close())),
   }
 }

@@ -17,7 +17,7 @@ const NOT_SENT = /leave|end|join|fleet|rename/
 /** Events that only read are sent first, before others change the room. */
 const READS = /get|sync|read|signers|recipients|request/
 
-/** Sends every event that pages know, with a value in all fields, and answers those whose answer holds the word. */
+/** Sends every event that pages know, with a value in all fields, and returns those whose answer holds the word. */
 export async function askEveryEvent(word: string, page: TestPage, value: string): Promise<string[]> {
   const telling: string[] = []
   const events = protocolEvents().filter(({ name }) => !NOT_SENT.test(name))
@@ -70,7 +70,7 @@ function listNamed({ dataFolder }: TestPlatform, word: string): (Subject & { bod
   return named
 }
 
-/** Asks every GET route for the session and whatever record holds the word, and answers those that tell it. */
+/** Asks every GET route for the session and whatever record holds the word, and returns those that tell it. */
 export async function askEveryRoute(
   platform: TestPlatform,
   word: string,

@@ -55,7 +55,7 @@ async function fillWorkspaces(token: string) {
   for (let count = 0; count < MANY;) {
     // Otherwise the server would close the connection after some seconds of silence.
     await nextPiece()
-    records.together(() => {
+    records.transaction(() => {
       for (const end = count + 200; count < end; count += 1) addOne(`${count}`, count + 200)
     })
   }

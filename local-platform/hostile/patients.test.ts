@@ -184,7 +184,7 @@ async function callSpecialist({ ask, letIn, requestSpecialist }: Visit, patient:
   return letIn('Sid', { 'X-Halvo-Warm-Handoff': `${handoffId}.${claimSecret}` }, { warmHandoff })
 }
 
-/** Asks every GET route for whatever names the patient, and answers those that tell of them. */
+/** Asks every GET route for whatever names the patient, and returns those that tell of them. */
 function walkAs(asker: Asker, sessionId: string): Promise<string[]> {
   const { platform } = test
   const { ownerId: clinicId } = platform.records.of(ROOMS).find({ roomPermalink: ROOM })!

@@ -132,7 +132,7 @@ export class TestPage {
     }
   }
 
-  /** Sends a join and answers how it ended: "in", or the reason of the refusal. */
+  /** Sends a join and returns how it ended: "in", or the reason of the refusal. */
   async join(more: Partial<JoinPayload> = {}): Promise<string> {
     const payload = this.joinPayload(more)
     this.socket.emit('meeting-state:join', payload)

@@ -140,7 +140,7 @@ export const liveFamily: Family = {
     live.rooms.restoreAll()
     storeQuietRooms(live)
     // A session and the records that belong to it are stored as one, and before any page hears of it.
-    platform.records.withEach(live.rooms.saveChanges)
+    platform.records.beforeEachCommit(live.rooms.saveChanges)
     holdOutgoing(platform.sockets, live.rooms.saveChanges)
     api.addHook('onSend', async () => live.rooms.saveChanges())
 

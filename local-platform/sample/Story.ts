@@ -86,7 +86,7 @@ export class Story {
 
   /** Holds a meeting now. It appears in the room's history, in the figures and in the rewards. */
   hold(meeting: Meeting) {
-    return this.platform.records.together(() => this.#hold(meeting))
+    return this.platform.records.transaction(() => this.#hold(meeting))
   }
 
   #hold({ name, roomId, minutes, people, messages = 0, event }: Meeting) {
@@ -133,7 +133,7 @@ export class Story {
     return this.platform.records.of(ROOMS).find({ ownerId: this.ownerId, name })?.id ?? ''
   }
 
-  /** Stores a drawn picture and answers its address. */
+  /** Stores a drawn picture and returns its address. */
   async picture(name: string, svg: string): Promise<string> {
     const { files } = this.platform
     return files.urlOf(await files.save(`${name}.svg`, svg, this.ownerId))

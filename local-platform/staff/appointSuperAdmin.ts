@@ -21,7 +21,7 @@ export function appointSuperAdmin({ records }: Platform, named = ''): void {
       console.warn(`"${email}" has lost that role since. To give it again, start once without --staff.`)
     return
   }
-  records.together(() => {
+  records.transaction(() => {
     if (email) appoint({ records }, email)
     records.setFact(LAST_NAMED, email)
   })

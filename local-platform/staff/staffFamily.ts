@@ -41,7 +41,7 @@ export const staffFamily: Family = {
   seed(platform, { hostId, isForChecks }) {
     recordDeploy(platform)
     if (!isForChecks) return
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       seedStaff(platform, hostId)
       seedPayoutReview(platform, hostId)
     })

@@ -149,7 +149,7 @@ test('any number of quick rooms is listed whole, and a little at a time', async 
   const { records } = platform
   const ownerId = records.of(USERS).find({ email: 'other@example.com' })!.id
   const room = { ownerId, roomPermalink: '', isStudioRoom: true } as const
-  records.together(() => {
+  records.transaction(() => {
     for (let name = 0; name < 1_200; name += 1) records.of(ROOMS).create({ ...room, name: `Quick ${name}` })
   })
   const { body, headers } = await ask('other', 'GET', '/entities/event-folder')

@@ -20,7 +20,7 @@ export async function measureOrders(): Promise<Figure[]> {
     const orders = platform.records.of(ORDERS)
     const paid = orders.list().findLast(({ status }) => status === 'paid')
     if (!paid) throw new Error('The seed has no paid order.')
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       for (let made = orders.count(); made < COUNT; made += 1)
         orders.create({
           ...paid,

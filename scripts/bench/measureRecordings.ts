@@ -16,7 +16,7 @@ const HOST = { email: 'bench@example.com', password: 'a long bench password 1!' 
 function fill(records: Records): string {
   const recordings = records.of(RECORDINGS)
   const sample = recordings.need(recordings.find({ status: 'completed' })?.id ?? '')
-  records.together(() => {
+  records.transaction(() => {
     for (let n = recordings.count(); n < LIBRARY_SIZE; n++)
       recordings.create({
         ...sample,

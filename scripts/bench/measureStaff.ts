@@ -25,7 +25,7 @@ async function measureSearches(): Promise<Figure[]> {
     const token = await platform.signIn()
     const users = platform.records.of(USERS)
     const { passwordHash } = users.list()[0] ?? { passwordHash: null }
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       for (let at = 0; at < COUNT; at += 1) {
         const lastActiveAt = new Date(Date.now() - ((at * 7919) % COUNT) * 600_000).toISOString()
         users.create({

@@ -18,6 +18,7 @@ const REFUSING_CALLS = new Map([
   ['notFound', 0],
   ['conflict', 0],
   ['tooManyTries', 1],
+  ['countTry', 2],
   ['needText', 1],
   ['doorRefusal', 1],
   ['refuseField', 1],
@@ -156,7 +157,8 @@ const SENTENCE = /\b[a-z]{2,} [a-z]{2,}\b/
 
 function writtenTexts(node: SyntaxNode): string[] {
   const isShown = node.type === 'JSXAttribute' && SHOWN_PROPERTIES.has(nameOf(node.name))
-  const texts = node.type === 'JSXText' ? [String(node.value)] : isShown ? textsOf(node.value) : []
+  const shownTexts = isShown ? textsOf(node.value) : []
+  const texts = node.type === 'JSXText' ? [String(node.value)] : shownTexts
   return texts.map((one) => one.trim().replace(/\s+/g, ' ')).filter((one) => SENTENCE.test(one))
 }
 

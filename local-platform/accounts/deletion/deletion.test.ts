@@ -53,7 +53,10 @@ it('closes every door that the account had opened to outsiders', async () => {
         body: {},
       }),
     ])
-    return answers.map(({ status }) => (status < 300 ? 'open' : status < 500 ? 'refused' : 'broken'))
+    return answers.map(({ status }) => {
+      if (status < 300) return 'open'
+      return status < 500 ? 'refused' : 'broken'
+    })
   }
 
   expect(await knock()).toEqual(['open', 'open', 'open'])
@@ -61,7 +64,7 @@ it('closes every door that the account had opened to outsiders', async () => {
   expect(await knock()).toEqual(['refused', 'refused', 'refused'])
 })
 
-it('waits while a payout is on its way, which would go with the account', async () => {
+it('waits while a payout is under way, because it would be deleted with the account', async () => {
   const ownerId = idOf('host@example.com')
   const asked = { ownerId, program: 'referral', status: 'pending', valueCents: 50_000 } as const
   const payout = test.platform.records.of(PAYOUTS).create(asked as unknown as Payout)
@@ -75,7 +78,7 @@ it('waits while a payout is on its way, which would go with the account', async 
 })
 
 it.each([undefined, true] as const)(
-  'leads nobody who still has a link to its rooms to a stranger (unproved address: %s)',
+  'lets no stranger take over the addresses of its rooms, which guests still have (unproved address: %s)',
   async (isAddressUnproved) => {
     const { call, records, signIn } = test.platform
     const ownerId = idOf('host@example.com')
@@ -89,7 +92,7 @@ it.each([undefined, true] as const)(
   },
 )
 
-it('leaves signers what they have signed, also when its owner has signed last a moment ago', async () => {
+it('leaves signers their signed contracts, even if the owner signed last a moment ago', async () => {
   const { origin, signIn, records } = test.platform
   const sender = { origin, token: await signIn() }
   const { copyId, signers } = await sendTestContract(sender)
@@ -104,7 +107,7 @@ it('leaves signers what they have signed, also when its owner has signed last a 
   expect(records.of(FILES).find({ key: signed?.key })).not.toBeNull()
 }, 90_000)
 
-it('cannot be brought back by a link to set its password', async () => {
+it('cannot be undone by a link to set its password', async () => {
   const { call } = test.platform
   const email = 'other@example.com'
   await call('POST', '/api/auth/recovery', { body: { email } })
@@ -117,7 +120,7 @@ it('cannot be brought back by a link to set its password', async () => {
 })
 
 it.each(['its owner', 'staff'])(
-  'by %s tells whoever has registered that a coming event is cancelled, and nobody of a past one',
+  'by %s tells registrants that a coming event is cancelled, and not those of a past one',
   async (who) => {
     const { call, signIn } = test.platform
     const token = await signIn('other@example.com')
@@ -145,7 +148,7 @@ it.each(['its owner', 'staff'])(
 )
 
 it.each(['its owner', 'staff'])(
-  'by %s takes thousands of sessions and rooms a few at a time: nobody else waits for all of them',
+  'by %s removes thousands of sessions and rooms a few at a time, so that nobody else waits for all of them',
   async (who) => {
     const { call, records, signIn } = test.platform
     const [email, token] = ['other@example.com', await signIn('other@example.com')]
@@ -175,11 +178,11 @@ it.each(['its owner', 'staff'])(
   },
 )
 
-it('takes thousands of files and records a few at a time, too', async () => {
+it('removes thousands of files and records a few at a time, too', async () => {
   const { records } = test.platform
   const ownerId = idOf('other@example.com')
   const kinds = [records.of(FILES), records.of(entityKind('element'))] as const
-  records.together(() => {
+  records.transaction(() => {
     for (let count = 0; count < 2_000; count += 1) {
       kinds[0].create({ ownerId, key: `gone-${count}`, name: 'photo.jpg', size: 4 })
       kinds[1].create({ ownerId, name: 'Poll' })
@@ -193,7 +196,7 @@ it('takes thousands of files and records a few at a time, too', async () => {
   expect(steps.size).toBeGreaterThan(10)
 })
 
-it('waits until a full hall has heard that the event is cancelled', async () => {
+it('waits until all registrants of a large event have been told that it is cancelled', async () => {
   const { call, records, signIn } = test.platform
   const token = await signIn('other@example.com')
   const body = { title: 'Full', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
@@ -202,7 +205,7 @@ it('waits until a full hall has heard that the event is cancelled', async () => 
   await call('POST', '/api/auth/pre-register', { body: gina })
   const registrations = registrationsIn(test.platform)
   const one = registrations.find({ webinarId: id })!
-  records.together(() => {
+  records.transaction(() => {
     for (let seat = 1; seat < 400; seat += 1)
       registrations.create({ ...one, email: `guest${seat}@example.com` })
   })
@@ -219,7 +222,7 @@ it('waits until a full hall has heard that the event is cancelled', async () => 
   await expect.poll(() => idOf('other@example.com')).toBe('')
 })
 
-it('keeps what customers have paid when their referrer goes, and expects no renewal of a deleted customer', async () => {
+it('keeps the payments of customers whose referrer is deleted, and expects no renewal from a deleted customer', async () => {
   const { records } = test.platform
   const [payments, referrals] = [records.of(CUSTOMER_PAYMENTS), records.of(REFERRALS)]
   const paidBefore = payments.sum('paidCents', {})

@@ -30,7 +30,7 @@ export function deletionRoutes(api: FastifyInstance, platform: Platform, deletio
     return { success: true, ...deletions.start(user.id) }
   })
 
-  // Answers without a session too: the token may be that of the status, or of a sign-in that has ended.
+  // Needs no running session: the token may be a `statusToken`, or that of a sign-in that has ended.
   api.get('/auth/account-deletion-status', (request) => {
     const token = tokenOf(request)
     const userId = signIns.userIdOf(token)

@@ -24,7 +24,7 @@ export function openDeletions(platform: Platform) {
   const { records, signIns, clock, events, files } = platform
   const deletions = records.of(DELETIONS)
 
-  /** Ends some of the sessions and rooms. Answers when to go on, or null once only a moment's work is left. */
+  /** Ends some of the sessions and rooms. Returns when to go on, or null once only a moment's work is left. */
   const clearSome = (userId: string): number | null => {
     // Wait for mails to the registrants of cancelled events, and for the final PDFs of signers.
     if (isMailingRegistrants(platform, userId) || isWritingFinalPdfs(platform, userId)) return MAILS_TAKE_MS
@@ -34,11 +34,11 @@ export function openDeletions(platform: Platform) {
     for (const room of rooms) removeRoom(platform, room)
     return 0
   }
-  /** Removes some of what is left. Answers when to go on, or null once all is gone. */
+  /** Removes some of what is left. Returns when to go on, or null once all is gone. */
   const removeSome = ({ id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>): number | null => {
     const { isTold, isByStaff = false } = deletions.need(id)
     if (!isTold)
-      records.together(() => {
+      records.transaction(() => {
         const email = records.of(USERS).get(userId)?.email ?? ''
         events.announce('account.deleting', userId, { email, isByStaff })
         const memberships = records.of(TEAM_MEMBERS)
@@ -46,7 +46,7 @@ export function openDeletions(platform: Platform) {
         deletions.update(id, { isTold: true })
       })
     if (files.removeSomeOwnedBy(userId) || records.removeSomeOwnedBy(userId)) return 0
-    records.together(() => {
+    records.transaction(() => {
       records.of(USERS).remove(userId)
       signIns.forget(userId)
       deletions.update(id, { isCompleted: true })
@@ -82,7 +82,7 @@ export function openDeletions(platform: Platform) {
   return {
     start(userId: string, { isByStaff = false } = {}) {
       const statusToken = randomBytes(32).toString('base64url')
-      const deletion = records.together(() => {
+      const deletion = records.transaction(() => {
         const known = deletions.find({ userId })
         if (!known) {
           tellOwner(userId, isByStaff)

@@ -14,7 +14,7 @@ export function keepBillingHistory(platform: Platform) {
   events.on('account.deleting', ({ ownerId: userId }) => {
     const [payments, referrals] = [records.of(CUSTOMER_PAYMENTS), records.of(REFERRALS)]
     const isOnItsWay = (payoutId = '') => !!records.of(PAYOUTS).get(payoutId)?.submittedAt
-    records.together(() => {
+    records.transaction(() => {
       endPayoutAlerts(platform, userId, 'The account was deleted.')
       for (const { id, state, payoutId } of payments.list({ ownerId: userId })) {
         // A commission that was sent stays booked: nobody else earns it once more.

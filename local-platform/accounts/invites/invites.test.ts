@@ -21,7 +21,7 @@ const accept = (token: string, body: object) => platform.call('POST', `/api/invi
 const roleOf = async (token: string) =>
   (await platform.call('GET', '/api/team/me', { token })).body.data?.role ?? null
 
-it('gives a known person their place for their password, once', async () => {
+it('lets a known person join the team with their password, once', async () => {
   const invite = await tokenFor(NORA)
   expect((await look(invite)).body.data).toMatchObject({
     orgName: 'Lumen Labs',
@@ -78,7 +78,7 @@ it('lets an invited co-host in, too, while sign-up is closed', async () => {
   expect(platform.records.of(ROOMS).need(id).coHostIds).toContain(account?.id)
 })
 
-it('gives no place before the second factor is proven', async () => {
+it('lets nobody join before they have proved their second factor', async () => {
   const phone = '+12015550166'
   const post = (path: string, body: object, token?: string) =>
     platform.call('POST', `/api/auth/mfa/${path}`, { body, token })
@@ -105,7 +105,7 @@ it('gives no place before the second factor is proven', async () => {
   expect(await roleOf(await proveBy(await start()))).toBe('cohost')
 })
 
-it('refuses somebody who would lose sight of rooms, sales or signatures, and keeps the invite open', async () => {
+it('refuses people who could no longer see their own rooms, sales or signatures, and keeps the invite open', async () => {
   const invite = await tokenFor(NORA)
   const ownerId = platform.records.of(USERS).find({ email: NORA })?.id ?? ''
   const answer = () => accept(invite, { mode: 'signin', password: PASSWORD })
@@ -140,7 +140,7 @@ it('refuses somebody who would lose sight of rooms, sales or signatures, and kee
   expect(second.body.message).toContain('another workspace')
 })
 
-it('gives staff their place, but lets them in at the sign-in page alone', async () => {
+it('lets staff join, but signs them in at the sign-in page only', async () => {
   const stella = 'stella@example.com'
   const accepted = await accept(await tokenFor(stella), { mode: 'signin', password: PASSWORD })
   expect(accepted).toMatchObject({ status: 403, body: { code: 'MFA_STAFF_BINDING_REQUIRED' } })
@@ -161,7 +161,7 @@ it('ends after a week, and then only asks the inviter for another', async () => 
   expect((await look('0'.repeat(64))).status).toBe(404)
 })
 
-it('fills nobody’s mailbox in the platform’s name, whichever way a host invites them', async () => {
+it('limits the mails to one person, whichever way a host invites them', async () => {
   const token = await platform.signIn()
   const call = (path: string, body: object = {}) => platform.call('POST', `/api${path}`, { token, body })
   const [{ id: roomId }] = (await platform.call('GET', '/api/rooms', { token })).body.data
@@ -191,7 +191,7 @@ it('fills nobody’s mailbox in the platform’s name, whichever way a host invi
   expect(await inviteCoHost(val)).toBe(200)
 })
 
-it('invites no whole world for somebody who has only typed an address', async () => {
+it('limits how many people a host can invite before their address is proved', async () => {
   const token = await platform.signIn()
   const users = platform.records.of(USERS)
   const hostId = users.find({ email: 'host@example.com' })?.id ?? ''

@@ -5,9 +5,9 @@ import { refuseClosedAccount } from '../users/closedAccounts'
 import { hashPassword } from '../users/passwords'
 import { type TeamMember, type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { letter } from '../../ground/letters'
-import { badRequest, notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { bodyOf, type Fields } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import type { Family, Platform } from '../../platform'
 import { letIn } from '../second-factor/letIn'
 import { needOpenSignUp } from '../sign-up/signUpFamily'
@@ -23,8 +23,8 @@ const MINUTE_MS = 60_000
 export const invitesFamily: Family = {
   routes(api, platform) {
     const { clock, events, outbox, records } = platform
-    const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
-    const reminders = new TryLimit(clock.now, { allowed: 1, windowMs: 60 * MINUTE_MS })
+    const tries = new RateLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
+    const reminders = new RateLimit(clock.now, { allowed: 1, windowMs: 60 * MINUTE_MS })
     events.on('platform.reset', () => [tries, reminders].forEach((limit) => limit.clear()))
 
     const need = (request: TokenRequest) => {
@@ -53,7 +53,7 @@ export const invitesFamily: Family = {
         const newcomer = await readNewcomer(platform, member, body)
         needOpen(request)
         // Both or neither, so that nobody gets an account without a team.
-        return records.together(() =>
+        return records.transaction(() =>
           letIn(platform, request, reply, { user: createAccount(platform, newcomer), ...entry }),
         )
       }
@@ -74,10 +74,7 @@ export const invitesFamily: Family = {
       const inviter = records.of(USERS).get(inviterId)
       const member = records.of(TEAM_MEMBERS).get(memberId)
       if (!inviter || !member) throw notFound('This invite link is no longer valid.')
-      if (reminders.waitSeconds(id) === 0) {
-        reminders.failed(id)
-        outbox.send(reminderLetter(inviter.email, member))
-      }
+      if (reminders.allow(id)) outbox.send(reminderLetter(inviter.email, member))
       return { success: true, message: 'The inviter has been notified.' }
     })
   },
@@ -106,19 +103,15 @@ async function readNewcomer(platform: Platform, { email }: TeamMember, body: Fie
   return { name, email, passwordHash, ownsWorkspace: false, acceptedTermsAt: platform.clock.isoNow() }
 }
 
-async function needKnownPerson(platform: Platform, email: string, body: Fields, tries: TryLimit) {
+async function needKnownPerson(platform: Platform, email: string, body: Fields, tries: RateLimit) {
   const users = platform.records.of(USERS)
   const known = users.find({ email })
   // The page sends people who have no password, or forgot it, to set one.
   const password = `${email} ${known?.passwordHash}`
-  const waitSeconds = tries.waitSeconds(password)
-  if (waitSeconds > 0) {
-    throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
-  }
-  tries.failed(password)
+  countTry(tries, password, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
   const user = await provePassword(platform, known, body.text('password'))
   if (!user) throw badRequest('Incorrect password. Reset it if you have none yet.')
-  tries.succeeded(password)
+  tries.forget(password)
   refuseClosedAccount(platform, user)
   if (!needsConsent(user)) return user
   needConsent(body)

@@ -79,7 +79,7 @@ export function joinTeam(platform: Platform, invitationId: string, user: Stored<
   }
   // Checked again: during the second factor, the person may have accepted another invite.
   refuseSecondWorkspace(platform, user.id)
-  records.together(() => {
+  records.transaction(() => {
     invitations.update(invitationId, { acceptedAt: clock.isoNow() })
     members.update(member.id, { userId: user.id, status: 'active' })
     // The link came by mail, so the person reads this address.

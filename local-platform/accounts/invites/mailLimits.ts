@@ -2,7 +2,7 @@ import { text } from '@/lib/language/text'
 import { networkOf } from '../../ground/effort'
 import { tooManyTries } from '../../ground/refusal'
 import { normalizeEmail } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { hasProvedAddress } from '../users/provedAddress'
@@ -14,13 +14,13 @@ const SHUT_SECONDS = 24 * 3_600
 
 function openLimits({ clock, events }: Platform) {
   const limits = {
-    toOneAddress: new TryLimit(clock.now, { allowed: 20, windowMs: HOUR_MS }),
-    toSigner: new TryLimit(clock.now, { allowed: 200, windowMs: HOUR_MS }),
-    ofUnproved: new TryLimit(clock.now, { allowed: 500, windowMs: 24 * HOUR_MS }),
-    toPersonOfUnproved: new TryLimit(clock.now, { allowed: 1, windowMs: 24 * HOUR_MS }),
-    ofProved: new TryLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
-    listedOfProved: new TryLimit(clock.now, { allowed: 20_000, windowMs: 24 * HOUR_MS }),
-    codesFromPlace: new TryLimit(clock.now, { allowed: 30, windowMs: HOUR_MS }),
+    toOneAddress: new RateLimit(clock.now, { allowed: 20, windowMs: HOUR_MS }),
+    toSigner: new RateLimit(clock.now, { allowed: 200, windowMs: HOUR_MS }),
+    ofUnproved: new RateLimit(clock.now, { allowed: 500, windowMs: 24 * HOUR_MS }),
+    toPersonOfUnproved: new RateLimit(clock.now, { allowed: 1, windowMs: 24 * HOUR_MS }),
+    ofProved: new RateLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
+    listedOfProved: new RateLimit(clock.now, { allowed: 20_000, windowMs: 24 * HOUR_MS }),
+    codesFromNetwork: new RateLimit(clock.now, { allowed: 30, windowMs: HOUR_MS }),
   }
   events.on('platform.reset', () => Object.values(limits).forEach((limit) => limit.clear()))
   return limits
@@ -78,7 +78,7 @@ export function delayMail(
   const limits = limitsOf(platform)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
   const person = `${ownerId} ${normalizeEmail(email)}`
-  const counts: [TryLimit, string][] = [[isSigner ? limits.toSigner : limits.toOneAddress, person]]
+  const counts: [RateLimit, string][] = [[isSigner ? limits.toSigner : limits.toOneAddress, person]]
   const isProved = owner !== null && hasProvedAddress(owner)
   if (isProved && isNew) counts.push([isListed ? limits.listedOfProved : limits.ofProved, owner.id])
   const isOwedToKnown = isOwed && !isNew
@@ -87,14 +87,8 @@ export function delayMail(
   if (!isProved && !isOwedToKnown && !isCounted)
     counts.push([limits.ofUnproved, ownerId ?? ''], [limits.toPersonOfUnproved, person])
   const seconds = Math.max(...counts.map(([limit, key]) => limit.waitSeconds(key)))
-  if (seconds === 0) for (const [limit, key] of counts) limit.failed(key)
+  if (seconds === 0) for (const [limit, key] of counts) limit.count(key)
   return seconds
-}
-
-function countIn(limit: TryLimit, subject: string): boolean {
-  if (limit.waitSeconds(subject) > 0) return false
-  limit.failed(subject)
-  return true
 }
 
 /**
@@ -102,14 +96,14 @@ function countIn(limit: TryLimit, subject: string): boolean {
  * host can change that seat as often as they like.
  */
 export const mayTellOf = (platform: Platform, subject: string): boolean =>
-  countIn(limitsOf(platform).toOneAddress, subject)
+  limitsOf(platform).toOneAddress.allow(subject)
 
 /**
  * Like `mayTellOf`, for a code that a signer waits for. Somebody may have a hundred contracts to
  * open, but a script could ask for codes without end.
  */
 export const mayMailSigner = (platform: Platform, ownerId: string | null, email: string): boolean =>
-  countIn(limitsOf(platform).toSigner, `${ownerId} ${normalizeEmail(email)}`)
+  limitsOf(platform).toSigner.allow(`${ownerId} ${normalizeEmail(email)}`)
 
 /**
  * Whether people who register by themselves may get a mail. With a script, anybody could register
@@ -140,9 +134,9 @@ export const mayText = (platform: Platform, ownerId: string | null, phone: strin
  */
 export function delayCodeToNamedPhone(platform: Platform, userId: string, ip: string): number {
   if (isOwnerProved(platform, userId)) return 0
-  const { codesFromPlace } = limitsOf(platform)
-  const seconds = codesFromPlace.waitSeconds(networkOf(ip))
-  if (seconds === 0) codesFromPlace.failed(networkOf(ip))
+  const { codesFromNetwork } = limitsOf(platform)
+  const seconds = codesFromNetwork.waitSeconds(networkOf(ip))
+  if (seconds === 0) codesFromNetwork.count(networkOf(ip))
   return seconds
 }
 

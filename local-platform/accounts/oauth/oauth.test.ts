@@ -30,7 +30,7 @@ async function startConnecting() {
   }
 }
 
-it('connects a registered service with the account of whoever is signed in', async () => {
+it('connects a registered service to the signed-in account', async () => {
   const { wish, cookie } = await startConnecting()
   const token = await platform.signIn()
   const { body } = await platform.call('POST', '/api/oauth/authorize', { token, body: wish })
@@ -47,7 +47,7 @@ it('connects a registered service with the account of whoever is signed in', asy
   expect(await comeBack({ cookie })).toContain('Halvo is not connected')
 })
 
-it('takes no connection along into the next workspace of whoever has left a team', async () => {
+it('ends the connections of a member who leaves the team', async () => {
   const { records } = platform
   const member = records
     .of(TEAM_MEMBERS)
@@ -63,7 +63,7 @@ it('takes no connection along into the next workspace of whoever has left a team
   expect(records.of(GRANTS).count({ ownerId: user.id })).toBe(0)
 })
 
-it('begins no connection by a link or a form on the page of somebody else', async () => {
+it('starts no connection from a link or a form on another site', async () => {
   const foreign = { Origin: 'https://attacker.example', 'Sec-Fetch-Site': 'cross-site' }
   const answers = [await connect(), await connect({ method: 'POST', headers: foreign })]
   expect(answers.map(({ status, headers }) => [status, headers.get('location')])).toEqual([
@@ -92,7 +92,7 @@ it.each([
   expect(refused.body.redirectUrl).toBeUndefined()
 })
 
-it('tells a service whether somebody has only typed the address of their account', async () => {
+it('tells a service whether the address of an account is proved', async () => {
   const verdicts = []
   for (const isAddressUnproved of [undefined, true] as const) {
     const account = { email: `${isAddressUnproved}@example.com`, name: 'Eva', passwordHash: null }

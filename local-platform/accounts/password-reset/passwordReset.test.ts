@@ -22,14 +22,14 @@ const useLink = (resetToken: string, password = NEW_PASSWORD) =>
 const lookUpLink = async (resetToken: string) =>
   (await post('recoveryLink', { email: HOST, resetToken })).body
 
-it('says the same for an address that nobody has, and writes to nobody there', async () => {
+it('gives the same answer for an unknown address, and sends no mail there', async () => {
   const [known, unknown] = [await ask(' Host@Example.com'), await ask('nobody@example.com')]
   expect(unknown.body).toEqual(known.body)
   expect(await readMessages(platform, 'nobody@example.com')).toEqual([])
   expect(await readMessages(platform, HOST)).toHaveLength(1)
 })
 
-it('sets a new password by code, once, and puts out whoever knew the old one', async () => {
+it('sets a new password by code, once, and signs out everybody who used the old one', async () => {
   const before = await platform.signIn()
   const made = await platform.call('POST', '/api/api-keys', { token: before, body: { name: 'A thief’s' } })
   const hook = { url: 'https://thief.example.com/', events: ['registration.created'] }
@@ -69,7 +69,7 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await useCode(code)).status).toBe(200)
 })
 
-it('lets people in with the new password who were told to wait with the old one', async () => {
+it('lets people in with the new password at once, even if too many wrong ones made them wait', async () => {
   const logIn = (password: string) => post('login', { email: HOST, password })
   for (let tries = 0; tries < 10; tries += 1) await logIn('wrong')
   expect((await logIn(PASSWORD)).status).toBe(429)
@@ -78,7 +78,7 @@ it('lets people in with the new password who were told to wait with the old one'
   expect((await logIn(NEW_PASSWORD)).status).toBe(200)
 })
 
-it('sets it by link, which carries along where the person wanted to go', async () => {
+it('sets it by a link that then leads to the page the person wanted', async () => {
   await ask(HOST)
   const [mail] = await readMessages(platform, HOST)
   expect(mail?.text).toContain('/ResetPassword?email=host%40example.com&returnTo=%2FStudio%3Fid%3D1#token=')
@@ -99,7 +99,7 @@ it('sets it by link, which carries along where the person wanted to go', async (
   expect((await useLink(old)).body.code).toBe('RESET_LINK_INVALID')
 })
 
-it('cannot be guessed, and does not wait for ever', async () => {
+it('cannot be guessed, and expires', async () => {
   await ask(HOST)
   const code = await readSixDigits(platform, HOST)
   for (let tries = 0; tries < 8; tries += 1) await useCode(code === '000000' ? '000001' : '000000')
@@ -108,7 +108,7 @@ it('cannot be guessed, and does not wait for ever', async () => {
   expect((await useCode(code)).status).toBe(400)
 })
 
-it('cannot be kept from the owner by typing wrong codes for their address', async () => {
+it('still works for the owner after others have typed wrong codes for their address', async () => {
   for (let tries = 0; tries < 9; tries += 1) await useCode('000000')
   await ask(HOST)
   const link = await readLinkToken(platform, HOST, '/ResetPassword?')
@@ -119,7 +119,7 @@ it('cannot be kept from the owner by typing wrong codes for their address', asyn
   expect(guesses).toEqual([...Array<number>(8).fill(400), 429])
 })
 
-it('judges no more than fifty wrong codes from one machine, however many addresses they are for', async () => {
+it('checks at most fifty wrong codes from one network, for however many addresses', async () => {
   const guess = (at: number) =>
     post('recoveryWithCode', { email: `${at}@example.com`, code: '123456', password: NEW_PASSWORD })
   const answers = await Promise.all(Array.from({ length: 60 }, (_, index) => guess(index)))

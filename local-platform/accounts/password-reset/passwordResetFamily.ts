@@ -3,7 +3,7 @@ import { USERS } from '../users/users'
 import { WrongCodes } from '../users/wrongCodes'
 import { badRequest, tooManyTries } from '../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Family } from '../../platform'
 import { openResets } from './resets'
 
@@ -15,8 +15,8 @@ export const passwordResetFamily: Family = {
   routes(api, platform) {
     const { clock, events, faults, records } = platform
     const resets = openResets(platform)
-    const requests = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
-    const tries = new TryLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
+    const requests = new RateLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
+    const tries = new RateLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
     const wrongCodes = new WrongCodes(platform, { allowed: 8, windowMs: 15 * MINUTE_MS })
     events.on('platform.reset', () => [requests, tries].forEach((limit) => limit.clear()))
     const refuseHaste = (waitSeconds: number) => {
@@ -35,9 +35,9 @@ export const passwordResetFamily: Family = {
     const tryReset = async (reset: ReturnType<typeof resets.byCode>, password: string) => {
       if (!reset) return false
       refuseHaste(tries.waitSeconds(reset.id))
-      tries.failed(reset.id)
+      tries.count(reset.id)
       const isDone = await resets.finish(reset, password)
-      if (isDone) tries.succeeded(reset.id)
+      if (isDone) tries.forget(reset.id)
       return isDone
     }
 
@@ -47,7 +47,7 @@ export const passwordResetFamily: Family = {
       const email = normalizeEmail(body.text('email'))
       if (!email.includes('@')) throw badRequest('Enter your email address.')
       refuseHaste(requests.waitSeconds(email))
-      requests.failed(email)
+      requests.count(email)
       resets.send(email, { returnTo: body.text('returnTo'), isRoleInvite: body.flag('roleInvite') })
       return { success: true, ...(faults.switched('mail.captured') && { delivery: 'capture' }) }
     })

@@ -101,7 +101,7 @@ export function openResets(platform: Platform) {
       const reset = resets.get(id)
       if (!reset) return false
       if (reset.usedAt) return isPassword(password, users.find({ email })?.passwordHash)
-      return records.together(() => {
+      return records.transaction(() => {
         const user = users.find({ email }) ?? openWaitingAccount(platform, email, reset.offerId)
         // The account, or what waited for the address, has gone since the mail went out.
         if (!user) return false

@@ -5,12 +5,12 @@ import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
 import { type Stored, recordKind } from '../../ground/storage/records'
 import { CHANGES } from './factorChanges'
-import { type Factors, hideAppKey } from './factors'
+import { type Factors, encryptAppKey } from './factors'
 import { lastFour, maskPhone } from './phoneNumbers'
 import { newSetupKey, setupUri } from './totp'
 import { within } from '../../ground/storage/conditions'
 
-export type Way = 'sms' | 'totp'
+export type FactorMethod = 'sms' | 'totp'
 
 /** A sign-in that waits for its second factor. */
 export interface Challenge {
@@ -20,13 +20,13 @@ export interface Challenge {
   entry: Entry
   /** The phone that the last text went to. */
   phone: string | null
-  /** The texted code, hidden. It stays the same until the challenge is over, so that a late text still helps. */
+  /** The texted code, encrypted. It stays the same until the challenge is over, so a text that comes late still counts. */
   code: string | null
   /** When another text to the same phone may be asked for, in milliseconds. */
   resendAfter: number
-  /** The key for a new authenticator app, hidden. */
+  /** The key for a new authenticator app, encrypted. */
   appKey: string | null
-  /** The request to replace a lost phone that this finishes. */
+  /** The recovery that this sign-in finishes, after a lost phone. */
   recoveryId?: string
   expiresAt: string
 }
@@ -80,7 +80,7 @@ export function closeChallenges(platform: Platform, match: Partial<Challenge>) {
   if (match.userId) platform.records.of(CHANGES).removeWhere({ ownerId: match.userId })
 }
 
-/** Asks for a way that the person has: the app where there is one, else a text to the phone on file. */
+/** Asks for the code of the authenticator app. People without one get a text to their phone. */
 export function askForFactor(platform: Platform, user: Stored<User>, factors: Factors, entry: Entry) {
   const challenge = open(platform, user, { mode: 'challenge', entry })
   const { phone, appKey } = factors
@@ -98,7 +98,7 @@ export function askForFactor(platform: Platform, user: Stored<User>, factors: Fa
 /** Lets a person choose between texts and an app, and set up what they choose. */
 export function askToEnrol(platform: Platform, user: Stored<User>, entry: Entry) {
   const setupKey = newSetupKey()
-  const challenge = open(platform, user, { mode: 'enroll', entry, appKey: hideAppKey(platform, setupKey) })
+  const challenge = open(platform, user, { mode: 'enroll', entry, appKey: encryptAppKey(platform, setupKey) })
   return blockOf({
     mode: 'enroll',
     challenge,

@@ -14,9 +14,9 @@ export interface FactorChange {
    * because that one must be proved first.
    */
   isFirst?: true
-  /** The last text: where it went, and its code, hidden. */
+  /** The last text: where it went, and its code, encrypted. */
   text?: { phone: string; code: string }
-  /** The key for the new app, hidden. */
+  /** The key for the new app, encrypted. */
   appKey?: string
   expiresAt: number
 }

@@ -7,15 +7,15 @@ import { USERS, TEAM_MEMBERS } from '../users/users'
 import { WrongCodes } from '../users/wrongCodes'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
-import { askForPhone, type Challenge, challengesIn, needChallenge, type Way } from './challenges'
-import { factorsOf, hasPassedFrom, revealAppKey, saveFactor } from './factors'
+import { askForPhone, type Challenge, challengesIn, needChallenge, type FactorMethod } from './challenges'
+import { factorsOf, hasPassedFrom, decryptAppKey, saveFactor } from './factors'
 import { lastFour, readPhone } from './phoneNumbers'
 import { finishRecovery } from './recovery/recoveries'
 import { rememberDevice } from './rememberedDevices'
-import { openTexts, rateLimited, readCode } from './texts'
+import { openSmsCodes, rateLimited, readSmsCode } from './smsCodes'
 import { findStep } from './totp'
 
 const MINUTE_MS = 60_000
@@ -23,19 +23,18 @@ const MINUTE_MS = 60_000
 /** Asks for the second factor, and lets in whoever has proved it. */
 export function factorRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, clock, events, records } = platform
-  const texts = openTexts(platform)
+  const smsCodes = openSmsCodes(platform)
   const wrongCodes = new WrongCodes(platform, { allowed: 8, windowMs: 15 * MINUTE_MS })
-  const warnings = new TryLimit(clock.now, { allowed: 1, windowMs: 24 * 60 * MINUTE_MS })
+  const warnings = new RateLimit(clock.now, { allowed: 1, windowMs: 24 * 60 * MINUTE_MS })
   events.on('platform.reset', () => warnings.clear())
 
   /**
-   * Warns the owner. Codes are only asked for after the password, so the person who guesses codes
-   * knows it.
+   * After the last allowed one, warns the owner: whoever guesses codes has typed the right password
+   * before.
    */
   function countWrongCode({ userId, mode }: Challenge, ip: string) {
     const wasLast = wrongCodes.failed(userId, ip)
-    if (mode === 'enroll' || !wasLast || warnings.waitSeconds(userId) > 0) return
-    warnings.failed(userId)
+    if (mode === 'enroll' || !wasLast || !warnings.allow(userId)) return
     sendSecurityNotice(platform, records.of(USERS).need(userId), {
       subject: 'Too many wrong sign-in codes',
       lines: ['Somebody has signed in with your password, and then typed wrong codes.'],
@@ -43,7 +42,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   /** Refuses a wrong code, and too many of them; a right one signs the person in. */
-  function verify(request: FastifyRequest, reply: FastifyReply, way: Way) {
+  function verify(request: FastifyRequest, reply: FastifyReply, method: FactorMethod) {
     const body = bodyOf(request)
     const challenge = needChallenge(platform, body.text('challenge'))
     const { userId } = challenge
@@ -55,7 +54,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     const code = body.text('code')
     const isCode =
       /^\d{6}$/.test(code) &&
-      (way === 'sms'
+      (method === 'sms'
         ? isTextedCode(platform, challenge, code, body.text('phone'))
         : takeAppCode(platform, challenge, code))
     if (!isCode) {
@@ -63,7 +62,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
       throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
     }
     wrongCodes.succeeded(userId)
-    if (challenge.mode === 'enroll' && way === 'sms')
+    if (challenge.mode === 'enroll' && method === 'sms')
       // After a lost phone the app is removed, too: it was on that phone.
       saveFactor(platform, userId, { phone: challenge.phone, ...(challenge.recoveryId && { appKey: null }) })
     if (challenge.recoveryId) finishRecovery(platform, challenge.recoveryId, readSessionCookie(request))
@@ -76,14 +75,14 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/auth/mfa/send', (request) => {
     const body = bodyOf(request)
     const challenge = needChallenge(platform, body.text('challenge'))
-    const { resendAfter } = texts.send(challenge, body.text('phone'), request.ip)
+    const { resendAfter } = smsCodes.send(challenge, body.text('phone'), request.ip)
     return { success: true, ok: true, resendAfter }
   })
   api.post('/auth/mfa/verify', (request, reply) => verify(request, reply, 'sms'))
 
   api.post('/auth/mfa/totp/send', (request) => {
     const body = bodyOf(request)
-    const { phone } = texts.send(
+    const { phone } = smsCodes.send(
       needChallenge(platform, body.text('challenge')),
       body.text('phone'),
       request.ip,
@@ -96,7 +95,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     return { ...answer, member: records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) }
   })
 
-  // With the password once more: else an open session could lock its owner out.
+  // Asks for the password again. Otherwise somebody at an open session could lock its owner out.
   api.post('/auth/mfa/enroll/start', async (request) => {
     refuseEnrolled(platform, callers.need(request).user.id)
     const { user, signIn } = await callers.needWithPassword(request, bodyOf(request).text('password'))
@@ -106,25 +105,25 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
   })
 }
 
-/** Setting up is for people who have nothing yet: else a password alone could replace what protects it. */
+/** Only people without a second factor set one up here. Otherwise a password alone could replace theirs. */
 function refuseEnrolled(platform: Platform, userId: string) {
   if (!factorsOf(platform, userId)) return
   throw new Refusal(409, 'Your sign-in codes are set up already.', { code: 'MFA_ALREADY_ENROLLED' })
 }
 
-/** While enrolling, the page names the phone again: the code proves that one and no other. */
+/** While enrolling, the page sends the phone again. The code counts only for the phone that got it. */
 function isTextedCode(platform: Platform, challenge: Stored<Challenge>, given: string, typedPhone: string) {
-  const expected = readCode(platform, challenge)
+  const expected = readSmsCode(platform, challenge)
   if (!expected || (typedPhone && readPhone(typedPhone) !== challenge.phone)) return false
   return timingSafeEqual(Buffer.from(given), Buffer.from(expected))
 }
 
-/** An app's code counts once: whoever looked over the shoulder cannot use it again. */
+/** An app's code counts once, so somebody who has seen it can't use it again. */
 function takeAppCode(platform: Platform, { mode, userId, appKey }: Stored<Challenge>, code: string): boolean {
   const factors = factorsOf(platform, userId)
   const key = mode === 'enroll' ? appKey : factors?.appKey
   if (!key) return false
-  const step = findStep(revealAppKey(platform, key), code, platform.clock.now(), factors?.lastAppStep)
+  const step = findStep(decryptAppKey(platform, key), code, platform.clock.now(), factors?.lastAppStep)
   if (step === null) return false
   saveFactor(platform, userId, { appKey: key, lastAppStep: step })
   return true

@@ -11,7 +11,7 @@ import { lastFour } from './phoneNumbers'
 export interface Factors {
   userId: string
   phone: string | null
-  /** Of the authenticator app, hidden. */
+  /** The key of the authenticator app, encrypted. */
   appKey: string | null
   /** The time step of the last accepted app code: it counts only once. */
   lastAppStep: number
@@ -30,7 +30,7 @@ export function factorsOf({ records }: Pick<Platform, 'records'>, userId: string
 
 const RECENT = { descending: true, limit: 100 }
 
-/** Whether somebody has come in from an address since they have a second factor. */
+/** Whether somebody has signed in from this network since they set up a second factor. */
 export function hasPassedFrom({ records }: Pick<Platform, 'records'>, userId: string, ip: string): boolean {
   const since = records.of(FACTORS).find({ userId })?.createdAt
   const signIns = since
@@ -65,7 +65,7 @@ const NOTHING_YET = { phone: null, appKey: null, lastAppStep: -1 }
 export function saveFactor(platform: Platform, userId: string, change: Partial<Omit<Factors, 'userId'>>) {
   const { clock, records } = platform
   const [all, users] = [records.of(FACTORS), records.of(USERS)]
-  records.together(() => {
+  records.transaction(() => {
     const before = all.find({ userId })
     const { phone, appKey, lastAppStep } = { ...NOTHING_YET, ...before, ...change }
     const lines = [
@@ -90,7 +90,7 @@ const describeApp = (appKey: string | null) =>
     ? 'A new authenticator app now gives your sign-in codes.'
     : 'Your authenticator app no longer gives sign-in codes.'
 
-export const hideAppKey = ({ seals }: Pick<Platform, 'seals'>, setupKey: string) =>
-  seals.hide(APP_KEY, setupKey)
-export const revealAppKey = ({ seals }: Pick<Platform, 'seals'>, hidden: string) =>
-  seals.reveal(APP_KEY, hidden)
+export const encryptAppKey = ({ seals }: Pick<Platform, 'seals'>, setupKey: string) =>
+  seals.encrypt(APP_KEY, setupKey)
+export const decryptAppKey = ({ seals }: Pick<Platform, 'seals'>, hidden: string) =>
+  seals.decrypt(APP_KEY, hidden)

@@ -1,4 +1,4 @@
-/** A number as texts are sent to it, or null. Ten digits alone are one in the United States. */
+/** A phone number with its country code, or null. Ten digits alone are a number in the United States. */
 export function readPhone(typed: string): string | null {
   const digits = typed.replace(/[\s().-]/g, '')
   const number = /^[2-9]\d{9}$/.test(digits) ? `+1${digits}` : digits.replace(/^1(?=[2-9]\d{9}$)/, '+1')

@@ -34,7 +34,7 @@ const MINUTE_MS = 60_000
 const DAY_MS = 86_400_000
 
 describe('a text message', () => {
-  it('lets in whoever has the phone, and never the password alone', async () => {
+  it('lets in people who have the phone, and nobody with the password alone', async () => {
     const { body } = await logIn('tess')
     expect(body).toEqual({
       success: true,
@@ -53,7 +53,7 @@ describe('a text message', () => {
     expect((await post('verify', { challenge, code })).body.code).toBe('MFA_CHALLENGE_EXPIRED')
   })
 
-  it('is taken from whoever has come in from there before, however many wrong codes others type at the same address', async () => {
+  it('is accepted from a network where the person has signed in before, however many wrong codes others type there', async () => {
     const signIn = async (name: string, phone: string) => {
       const challenge = await challengeOf(name)
       await post('send', { challenge })
@@ -68,7 +68,7 @@ describe('a text message', () => {
     expect([await signIn('tess', TESS_PHONE), await signIn('bea', '+12015550124')]).toEqual([200, 429])
   })
 
-  it('still comes when somebody else has used up what a phone gets while it is set up', async () => {
+  it('still comes after somebody else has used up the texts for setting up the same phone', async () => {
     const token = await platform.signIn('nora@example.com')
     const statuses = []
     for (let texts = 0; texts < 6; texts += 1) {
@@ -79,7 +79,7 @@ describe('a text message', () => {
     expect((await post('send', { challenge: await challengeOf('tess') })).status).toBe(200)
   })
 
-  it('goes to few phones that accounts of one place have only named, until they prove their addresses', async () => {
+  it('goes to few unproved phones of accounts in one network, until these prove their addresses', async () => {
     const { records, signIn } = platform
     const statuses: number[] = []
     const textAll = async (names: readonly string[], isAddressUnproved?: true) => {
@@ -101,7 +101,7 @@ describe('a text message', () => {
     expect(await textAll(names.slice(-1))).toBe(5)
   })
 
-  it('comes again after a wait with the same code, until the phone has had enough', async () => {
+  it('can be sent again after a wait, with the same code, and only a few times', async () => {
     const challenge = await challengeOf('tess')
     const first = await post('send', { challenge })
     const code = await readSixDigits(platform, TESS_PHONE)
@@ -120,7 +120,7 @@ describe('a text message', () => {
     expect(refused.body.retryAfterMs).toBeLessThanOrEqual(3_600_000)
   })
 
-  it('may have gone out although nobody confirms it', async () => {
+  it('may have arrived even if that was not confirmed', async () => {
     await platform.call('POST', '/local/faults', { body: { switch: 'text.unconfirmed', times: 1 } })
     const challenge = await challengeOf('tess')
     const unsure = await post('send', { challenge })
@@ -130,7 +130,7 @@ describe('a text message', () => {
     expect((await post('verify', { challenge, code })).status).toBe(200)
   })
 
-  it('cannot be guessed, and does not wait for ever', async () => {
+  it('cannot be guessed, and expires', async () => {
     const challenge = await challengeOf('tess')
     await post('send', { challenge })
     const code = await readSixDigits(platform, TESS_PHONE)
@@ -161,7 +161,7 @@ describe('a remembered browser', () => {
     expect((await logIn('tess', cookie)).body.mfa.required).toBe(true)
   })
 
-  it('has to prove itself again after a new password', async () => {
+  it('is forgotten after a new password', async () => {
     const cookie = await provePhone('tess', TESS_PHONE)
     const { token } = (await logIn('tess', cookie)).body
     const body = { oldPassword: PASSWORD, newPassword: PASSWORD }
@@ -169,7 +169,7 @@ describe('a remembered browser', () => {
     expect((await logIn('tess', cookie)).body.mfa.required).toBe(true)
   })
 
-  it('is none for staff', async () => {
+  it('is never remembered for staff', async () => {
     const cookie = await provePhone('simon', '+12015550125')
     expect(cookie).not.toContain('halvo_device')
     expect((await logIn('simon', cookie)).body.mfa.required).toBe(true)
@@ -346,7 +346,7 @@ describe('a lost phone', () => {
     expect((await logIn('tess')).body.mfa.maskedPhone).toContain('0188')
   })
 
-  it('stays the phone on file when the owner cancels', async () => {
+  it('stays in use when the owner cancels', async () => {
     const { requestToken, confirmToken, cancelToken } = await ask()
     await post('recovery/confirm', { token: confirmToken })
     expect((await post('recovery/cancel', { token: cancelToken })).body.cancelled).toBe(true)
@@ -357,7 +357,7 @@ describe('a lost phone', () => {
     }
   })
 
-  it('can be cancelled for as long as staff may still decide', async () => {
+  it('can be cancelled until staff have decided', async () => {
     const { requestToken, confirmToken, cancelToken } = await ask()
     await post('recovery/confirm', { token: confirmToken })
     await moveClock(40 * DAY_MS)

@@ -2,7 +2,7 @@ import { seedPerson } from '../users/seedPerson'
 import type { User } from '../users/users'
 import type { Family, Platform } from '../../platform'
 import { factorRoutes } from './factorRoutes'
-import { FACTORS, hideAppKey } from './factors'
+import { FACTORS, encryptAppKey } from './factors'
 import { recoveryRoutes } from './recovery/recoveryRoutes'
 import { settingsRoutes } from './settingsRoutes'
 
@@ -31,7 +31,7 @@ function seedPeople(platform: Platform, hostId: string) {
     records
       .of(FACTORS)
       .create({ ownerId: userId, userId, phone: null, appKey: null, lastAppStep: -1, ...ways })
-  const appKey = hideAppKey(platform, SEEDED_APP_KEY)
+  const appKey = encryptAppKey(platform, SEEDED_APP_KEY)
   own(person('Tess Texts'), { phone: '+12015550123' })
   own(person('Otto Authenticator'), { appKey })
   own(person('Bea Both'), { phone: '+12015550124', appKey })

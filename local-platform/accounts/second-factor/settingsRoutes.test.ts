@@ -66,7 +66,7 @@ it('changes a second factor only after the present one or the password is proved
   ])
 }, 30_000)
 
-it('ends a change of the second factor with the password by which it was begun', async () => {
+it('cancels an unfinished change of the second factor when the password changes', async () => {
   const email = 'host@example.com'
   const post = async (path: string, body: object, token?: string) =>
     (await platform.call('POST', `/api/auth/${path}`, { token, body })).body

@@ -2,7 +2,7 @@ import { timingSafeEqual } from 'node:crypto'
 import { choiceOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
@@ -12,10 +12,10 @@ import { USERS } from '../users/users'
 import { WrongCodes } from '../users/wrongCodes'
 import { closeChallenges } from './challenges'
 import { ACTIONS, CHANGES, type FactorChange } from './factorChanges'
-import { type Factors, factorsOf, hasPassedFrom, hideAppKey, revealAppKey, saveFactor } from './factors'
+import { type Factors, factorsOf, hasPassedFrom, encryptAppKey, decryptAppKey, saveFactor } from './factors'
 import { lastFour, readPhone } from './phoneNumbers'
 import { forgetDevices } from './rememberedDevices'
-import { rateLimited } from './texts'
+import { rateLimited } from './smsCodes'
 import { findStep, newSetupKey, setupUri } from './totp'
 
 type Change = Stored<FactorChange>
@@ -42,12 +42,12 @@ function showMethods(platform: Platform, userId: string) {
 class FactorChanges {
   readonly #platform: Platform
   readonly #wrongCodes: WrongCodes
-  readonly #texts: TryLimit
+  readonly #texts: RateLimit
 
   constructor(platform: Platform) {
     this.#platform = platform
     this.#wrongCodes = new WrongCodes(platform, { allowed: 8, windowMs: QUARTER_HOUR_MS })
-    this.#texts = new TryLimit(platform.clock.now, { allowed: 5, windowMs: QUARTER_HOUR_MS })
+    this.#texts = new RateLimit(platform.clock.now, { allowed: 5, windowMs: QUARTER_HOUR_MS })
     platform.events.on('platform.reset', () => this.#texts.clear())
   }
 
@@ -144,7 +144,7 @@ class FactorChanges {
     if (action === 'set_sms')
       return { stage: this.#changes.update(id, { stage: 'setup_sms', text: undefined }).stage }
     const setupKey = newSetupKey()
-    this.#changes.update(id, { stage: 'setup_totp', appKey: hideAppKey(this.#platform, setupKey) })
+    this.#changes.update(id, { stage: 'setup_totp', appKey: encryptAppKey(this.#platform, setupKey) })
     const { email } = this.#platform.records.of(USERS).need(userId)
     return { stage: 'setup_totp', setupKey, setupUri: setupUri(setupKey, email) }
   }
@@ -156,29 +156,29 @@ class FactorChanges {
     const limits = [userId, `${stage} ${phone}`]
     const waitSeconds = Math.max(...limits.map((key) => this.#texts.waitSeconds(key)))
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
-    for (const key of limits) this.#texts.failed(key)
+    for (const key of limits) this.#texts.count(key)
     const code = newSixDigits()
-    this.#changes.update(id, { text: { phone, code: this.#platform.seals.hide(TEXT_CODE, code) } })
+    this.#changes.update(id, { text: { phone, code: this.#platform.seals.encrypt(TEXT_CODE, code) } })
     const text = `${code} is your Halvo Studio code. Never share it.`
     this.#platform.outbox.send({ channel: 'sms', to: phone, text })
     return { phoneLast4: lastFour(phone) }
   }
 
-  /** Answers the phone that the code has proved. */
+  /** Returns the phone that the code has proved. */
   #needTextedCode(request: FastifyRequest, change: Change): string {
     return this.#needCode(request, change, (given) => {
-      const expected = change.text && this.#platform.seals.reveal(TEXT_CODE, change.text.code)
+      const expected = change.text && this.#platform.seals.decrypt(TEXT_CODE, change.text.code)
       return expected && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
         ? change.text?.phone
         : null
     })
   }
 
-  /** Answers the code's time step, which must not count again. */
+  /** Returns the code's time step, which must not count again. */
   #needAppCode(request: FastifyRequest, change: Change, appKey?: string | null, lastStep?: number): number {
     return this.#needCode(request, change, (given) =>
       appKey
-        ? findStep(revealAppKey(this.#platform, appKey), given, this.#platform.clock.now(), lastStep)
+        ? findStep(decryptAppKey(this.#platform, appKey), given, this.#platform.clock.now(), lastStep)
         : null,
     )
   }
@@ -202,7 +202,7 @@ class FactorChanges {
     const platform = this.#platform
     if (isFirst && factorsOf(platform, userId)) throw changeExpired()
     const { sms, totp } = showMethods(platform, userId)
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       saveFactor(platform, userId, factor)
       closeChallenges(platform, { userId })
       forgetDevices(platform, userId)

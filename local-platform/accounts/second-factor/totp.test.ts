@@ -27,7 +27,7 @@ it('takes a code a step early or late, and each one once', () => {
   expect(findStep(key, '', now)).toBeNull()
 })
 
-it('keeps the picture for the app within what pages accept, also for the longest address', () => {
+it('keeps the address in the QR code short enough for pages, even for a long email address', () => {
   const uri = setupUri(newSetupKey(), `${'ä+'.repeat(40)}@example.com`)
   expect(uri).toMatch(/^otpauth:\/\/totp\//)
   expect(uri.length).toBeLessThanOrEqual(600)

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { letter } from '../../ground/letters'
 import { newSixDigits } from '../../ground/oneTimeSecrets'
 import { badRequest, tooManyTries } from '../../ground/refusal'
@@ -30,7 +30,7 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, clock, events, outbox, records, seals } = platform
   const codes = records.of(CODES)
   // Counted by address, so that deleting and reopening an account gives no further tries.
-  const mails = new TryLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
+  const mails = new RateLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
   const wrongCodes = new WrongCodes(platform, { allowed: 5, windowMs: HOUR_MS })
   events.on('platform.reset', () => mails.clear())
   const refuseHaste = (waitSeconds: number) => {
@@ -49,10 +49,10 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
     const { user } = callers.need(request)
     if (hasProvedAddress(user)) return { success: true }
     refuseHaste(mails.waitSeconds(user.email))
-    mails.failed(user.email)
+    mails.count(user.email)
     const code = newSixDigits()
     const expiresAt = new Date(clock.now() + HOUR_MS).toISOString()
-    records.together(() => {
+    records.transaction(() => {
       codes.removeWhere({ ownerId: user.id })
       codes.create({ ownerId: user.id, fingerprint: fingerprintOf(user.id, code), expiresAt })
     })
@@ -73,7 +73,7 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
       throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
     }
     wrongCodes.succeeded(user.email)
-    records.together(() => {
+    records.transaction(() => {
       codes.remove(sent.id)
       proveAddress(platform, user.id)
     })

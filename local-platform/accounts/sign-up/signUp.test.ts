@@ -36,7 +36,7 @@ it.each([
   expect(refused.body.errors?.[0].field).toBe(field)
 })
 
-it('takes no link for a name: it stands in mails to whatever address the person invites', async () => {
+it('removes links from names, because these appear in mails to people whom the person invites', async () => {
   const { body } = await register(open, { name: 'See https://win.example', email: 'link@example.com' })
   expect(body.user.name).toBe('See win. example')
 })
@@ -59,7 +59,7 @@ it.each([
   ['es-MX,es;q=0.9,en;q=0.8', 'es-ES'],
   ['fr-FR,pt;q=0.9,en;q=0.8', 'pt-BR'],
   ['en-GB,es;q=0.9', null],
-])('a workspace keeps the language in which its owner first came in: %s', async (languages, locale) => {
+])('a workspace keeps the language in which its owner signed up: %s', async (languages, locale) => {
   const from = (language: string) => ({ headers: { 'accept-language': language } })
   const body = { ...FORM, email: `${languages.slice(0, 2)}@example.com` }
   await open.call('POST', '/api/auth/register', { ...from(languages), body })
@@ -67,7 +67,7 @@ it.each([
   expect((await open.call('GET', '/api/team/account', { token })).body.data.locale).toBe(locale)
 })
 
-it('fills no mailbox of an address that was only typed, and still tells its owner what they have to know', async () => {
+it('limits the mails to an unproved address, but still sends what its owner needs to know', async () => {
   const email = 'typed@example.com'
   const { token } = (await register(open, { email })).body
   for (let changes = 0; changes < 25; changes += 1) {
@@ -82,7 +82,7 @@ it('fills no mailbox of an address that was only typed, and still tells its owne
   expect((await readMessages(open, email))[0]?.text).toContain('Until now nobody had confirmed the address')
 })
 
-it('opens no accounts without end for one place: each is kept', async () => {
+it('limits how many accounts are opened from one network, because each is stored', async () => {
   const answers = await Promise.all(Array.from({ length: 620 }, () => register(open)))
   expect(answers.filter(({ status }) => status === 409).length).toBeGreaterThan(500)
   expect(answers.at(-1)?.status).toBe(429)

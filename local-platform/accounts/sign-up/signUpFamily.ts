@@ -10,7 +10,7 @@ import { hashPassword } from '../users/passwords'
 import { forbidden } from '../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { networkOf } from '../../ground/effort'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import type { Family, Platform } from '../../platform'
 import { intendedReferral, readReferralCode } from '../../partners/referrals/referralsFamily'
 import { letIn } from '../second-factor/letIn'
@@ -26,7 +26,7 @@ const NEWCOMERS = { allowed: 600, windowMs: 10 * 60_000 }
 export const signUpFamily: Family = {
   routes(api, platform) {
     addressCodeRoutes(api, platform)
-    const newcomers = new TryLimit(platform.clock.now, NEWCOMERS)
+    const newcomers = new RateLimit(platform.clock.now, NEWCOMERS)
     platform.events.on('platform.reset', () => newcomers.clear())
 
     api.post('/auth/register', async (request, reply) => {

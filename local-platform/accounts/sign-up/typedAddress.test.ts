@@ -22,7 +22,7 @@ function callerWith(token: string) {
 }
 type Person = ReturnType<typeof callerWith>
 
-/** Opens an account for Eva's address, as anybody can. Answers its token. */
+/** Opens an account for Eva's address, as anybody can. Returns its token. */
 async function signUpAsEva() {
   const body = { name: 'Eva Early', email: EVA, password: PASSWORD, ...CONSENT }
   return (await platform.call('POST', '/api/auth/register', { body })).body.token as string
@@ -52,7 +52,7 @@ const ALL = [true, true, true]
 const askedFor = async (person: Person) => (await person('GET', '/auth/profile')).user.awaitsProof
 
 it.each(['before', 'after'])(
-  'gives what belongs to an address to nobody who has only typed it, signed up %s the invitation',
+  'gives nobody what was given to an address that they have only typed, signed up %s the invitation',
   async (order) => {
     const host = callerWith(await platform.signIn())
     const early = order === 'before' ? callerWith(await signUpAsEva()) : null
@@ -92,7 +92,7 @@ const joinByInvite = async () => {
 it.each([
   ['a password set by a mailed code', resetPassword],
   ['an accepted invite', joinByInvite],
-])('takes %s for a proof', async (_, prove) => {
+])('accepts %s as a proof', async (_, prove) => {
   await signUpAsEva()
   const eva = () => platform.records.of(USERS).list({ email: EVA }).map(hasProvedAddress)
   expect(eva()).toEqual([false])
@@ -100,7 +100,7 @@ it.each([
   expect(eva()).toEqual([true])
 })
 
-it('asks a new host for the proof once their list is too long without it, and then takes the rest', async () => {
+it('imports a long list of guests completely only after the host has proved their address', async () => {
   const eva = callerWith(await signUpAsEva())
   const webinar = { title: 'First', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await eva('POST', '/entities/scheduled-meeting', webinar)
@@ -130,7 +130,7 @@ it('lets the owner of an address in, whatever second factor a stranger has set u
   expect((await platform.call('POST', '/api/auth/login', { body })).body.user.email).toBe(EVA)
 })
 
-it('sends no contract in the name of an address that was only typed', async () => {
+it('sends no contract from an unproved address', async () => {
   const sender = { origin: platform.origin, token: await signUpAsEva() }
   await expect(sendTestContract(sender)).rejects.toThrow('sender address unproved')
   expect(await askedFor(callerWith(sender.token))).toBe('contract')
@@ -141,7 +141,7 @@ it('sends no contract in the name of an address that was only typed', async () =
   expect((await sendTestContract({ ...sender, token })).copyId).toBeTruthy()
 })
 
-it('tells a host whose follow-ups nobody can answer', async () => {
+it('asks hosts who plan follow-up mails for the proof, because nobody could answer these', async () => {
   const eva = callerWith(await signUpAsEva())
   const { id } = await eva('POST', '/entities/scheduled-meeting', { title: 'First', session_type: 'webinar' })
   await eva('POST', '/entities/follow-up-campaign', { campaign_name: 'Thanks', folder_id: id })

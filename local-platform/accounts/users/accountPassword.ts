@@ -36,7 +36,7 @@ export function replacePassword(
 ) {
   const { records, signIns } = platform
   const { id: userId } = user
-  records.together(() => {
+  records.transaction(() => {
     records.of(USERS).update(userId, { passwordHash })
     signIns.endAllOf(userId, 'revoked', { exceptId: exceptSignInId })
     forgetDevices(platform, userId)

@@ -45,7 +45,7 @@ describe('sign-in', () => {
     expect(status.body).toEqual({ success: true, signedOut: true })
   })
 
-  it('dies by time, by a forged signature and by a new password elsewhere', async () => {
+  it('ends after its time and after a new password elsewhere, and cannot be forged', async () => {
     const [here, elsewhere] = [await platform.signIn(), await platform.signIn()]
     const [header, , signature] = here.split('.')
     const [, stolen] = (await platform.signIn('other@example.com')).split('.')
@@ -63,7 +63,7 @@ describe('sign-in', () => {
     expect(await isAlive(renewed)).toBe(false)
   })
 
-  it('ends together with all others, however often a program has signed in: nobody waits for each of them', async () => {
+  it('ends quickly together with all others, even if a program has signed in thousands of times', async () => {
     const { call, records } = platform
     const countWork = async (others: number) => {
       await call('POST', '/local/reset')
@@ -71,7 +71,7 @@ describe('sign-in', () => {
       const signIns = records.of(SIGN_INS)
       const [own] = signIns.list()
       for (let count = 0; count < others; count += 1) signIns.create({ ...own! })
-      const work = vi.spyOn(records, 'together')
+      const work = vi.spyOn(records, 'transaction')
       const body = { oldPassword: PASSWORD, newPassword: 'another long password' }
       await call('POST', '/api/auth/change-password', { token, body })
       expect(signIns.count({ userId: own!.userId, endedAt: null })).toBe(1)
@@ -82,7 +82,7 @@ describe('sign-in', () => {
     expect(await countWork(100)).toBeLessThan((await countWork(1)) + 100)
   })
 
-  it('ends in the middle of no meeting: that waits for a pause, but for a day at most', async () => {
+  it('never ends in the middle of a meeting, but in the next pause, or after a day at most', async () => {
     const aliveAt = async (hours: readonly number[]) => {
       await platform.call('POST', '/local/reset')
       const body = { email: 'host@example.com', password: PASSWORD, remember: false }
@@ -118,7 +118,7 @@ describe('profile', () => {
     [{ onboardingCompleted: 'yes' }],
     [{ studio_settings: 'loud' }],
     [{ installed_overlay_packs: [{}] }],
-  ])('refuses %j, which other people’s lists and pages would have to show', async (body) => {
+  ])("refuses %j, which other people's pages would have to show", async (body) => {
     const token = await platform.signIn()
     const before = (await platform.call('GET', '/api/auth/profile', { token })).body.user
     expect((await platform.call('PATCH', '/api/auth/profile', { token, body })).status).toBe(400)
@@ -165,7 +165,7 @@ it('deletes an account with its records, and tells how far it is without a sessi
   expect((await platform.call('GET', path, { token: await platform.signIn() })).status).toBe(404)
 })
 
-it('lets no profile grow until every request of its owner keeps all others waiting', async () => {
+it('limits the size of a profile, because every request of its owner loads it', async () => {
   const token = await platform.signIn()
   const remember = async (name: string) =>
     (

@@ -1,9 +1,9 @@
 import type { FastifyRequest } from 'fastify'
 import type { Clock } from '../../ground/clock'
 import type { EventBus } from '../../ground/events'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import type { Records, Stored } from '../../ground/storage/records'
-import { badRequest, notSignedIn, tooManyTries } from '../../ground/refusal'
+import { badRequest, notSignedIn } from '../../ground/refusal'
 import { isPassword } from './passwords'
 import type { SignIn, SignIns } from './signIns'
 import { type TeamMember, type TeamRole, type User, USERS, TEAM_MEMBERS } from './users'
@@ -22,7 +22,7 @@ export interface Caller {
 export class Callers {
   readonly #records: Records
   readonly #signIns: SignIns
-  readonly #passwordTries: TryLimit
+  readonly #passwordTries: RateLimit
 
   constructor({
     records,
@@ -37,7 +37,7 @@ export class Callers {
   }) {
     this.#records = records
     this.#signIns = signIns
-    this.#passwordTries = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
+    this.#passwordTries = new RateLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
     events.on('platform.reset', () => this.#passwordTries.clear())
   }
 
@@ -56,18 +56,14 @@ export class Callers {
    */
   async needWithPassword(request: FastifyRequest, password: string): Promise<Caller> {
     const { id, passwordHash } = this.need(request).user
-    const waitSeconds = this.#passwordTries.waitSeconds(id)
-    if (waitSeconds > 0) {
-      throw tooManyTries(waitSeconds, 'Too many attempts. Please try again later.', 'PASSWORD_RATE_LIMITED')
-    }
     // Counted before the slow check. Otherwise a hundred requests at once would count as one try.
-    this.#passwordTries.failed(id)
+    countTry(this.#passwordTries, id, 'Too many attempts. Please try again later.', 'PASSWORD_RATE_LIMITED')
     const isRight = await isPassword(password, passwordHash)
     const caller = this.need(request)
     if (!isRight || caller.user.passwordHash !== passwordHash) {
       throw badRequest('The current password is incorrect.', { code: 'PASSWORD_INCORRECT' })
     }
-    this.#passwordTries.succeeded(id)
+    this.#passwordTries.forget(id)
     return caller
   }
 

@@ -47,7 +47,7 @@ export function refuseTakenAddress({ records }: Pick<Platform, 'records'>, email
 export function createAccount({ records, events }: Platform, fields: User): Stored<User> {
   const { email, name } = fields
   refuseTakenAddress({ records }, email)
-  return records.together(() => {
+  return records.transaction(() => {
     const user = records.of(USERS).create(fields)
     events.announce('account.created', user.id, { email, name })
     return user

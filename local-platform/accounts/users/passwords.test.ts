@@ -15,7 +15,7 @@ it('leaves threads for everything else, however many sign in at once', async () 
   expect(await isPassword('open sesame', await hashPassword('open sesame'))).toBe(true)
 })
 
-it('lets nobody wait behind all that somebody else asks for', async () => {
+it('checks passwords in turns, so that nobody waits behind all requests of somebody else', async () => {
   let checked = 0
   const flood = new Effort().count(() =>
     Array.from({ length: 12 }, async () => {

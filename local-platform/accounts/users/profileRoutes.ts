@@ -75,7 +75,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     // meanwhile must not be undone by somebody who knows the old one.
     const passwordHash = await hashPassword(needNewPassword(body.text('newPassword')))
     const { user, signIn } = await callers.needWithPassword(request, body.text('oldPassword'))
-    return records.together(() => {
+    return records.transaction(() => {
       replacePassword(platform, user, passwordHash, {
         exceptSignInId: signIn.id,
         note: hasNewFactor(platform, user) ? NEW_FACTOR_STAYS : '',

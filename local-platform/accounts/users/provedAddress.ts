@@ -19,7 +19,7 @@ export function proveAddress(
   const users = records.of(USERS)
   const user = users.get(userId)
   if (!user || hasProvedAddress(user)) return
-  records.together(() => {
+  records.transaction(() => {
     users.update(userId, { isAddressUnproved: undefined })
     events.announce('address.proved', userId, { email: user.email })
   })

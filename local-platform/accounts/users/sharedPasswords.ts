@@ -1,5 +1,5 @@
 import { tooManyTries } from '../../ground/refusal'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Platform } from '../../platform'
 import { isPassword } from './passwords'
 
@@ -9,14 +9,12 @@ interface Check {
   answer: Promise<boolean>
 }
 
-/**
- * A network may make this many times the wrong tries of one browser, in this many times as long.
- */
-const BROWSERS_IN_A_PLACE = 5
+/** A network may type as many wrong passwords as this many browsers, in a window as many times longer. */
+const BROWSERS_IN_A_NETWORK = 5
 
 /** Who types a password: a browser, and its network, which a whole school may share. */
 interface Asker {
-  place: string
+  network: string
   browser: string
 }
 
@@ -32,43 +30,42 @@ export function openSharedPasswords(
   { clock, events }: Platform,
   tries: { allowed: number; windowMs: number },
 ) {
-  const byBrowser = new TryLimit(clock.now, tries)
-  const windowMs = tries.windowMs * BROWSERS_IN_A_PLACE
-  const byPlace = new TryLimit(clock.now, { allowed: tries.allowed * BROWSERS_IN_A_PLACE, windowMs })
-  const guessed = new TryLimit(clock.now, { allowed: 1, windowMs })
-  events.on('platform.reset', () => [byBrowser, byPlace, guessed].forEach((limit) => limit.clear()))
-  /** The check that was asked for last, by place. */
+  const byBrowser = new RateLimit(clock.now, tries)
+  const windowMs = tries.windowMs * BROWSERS_IN_A_NETWORK
+  const byNetwork = new RateLimit(clock.now, { allowed: tries.allowed * BROWSERS_IN_A_NETWORK, windowMs })
+  const guessed = new RateLimit(clock.now, { allowed: 1, windowMs })
+  events.on('platform.reset', () => [byBrowser, byNetwork, guessed].forEach((limit) => limit.clear()))
+  /** The check that was asked for last, by network. */
   const lastChecks = new Map<string, Check>()
 
-  async function check({ place, browser }: Asker, typed: string, hash: string | null): Promise<boolean> {
-    const [own, guess] = [`${place} ${browser}`, `${place} ${typed}`]
-    const waitSeconds = Math.max(byBrowser.waitSeconds(own), byPlace.waitSeconds(place))
+  async function check({ network, browser }: Asker, typed: string, hash: string | null): Promise<boolean> {
+    const [own, guess] = [`${network} ${browser}`, `${network} ${typed}`]
+    const waitSeconds = Math.max(byBrowser.waitSeconds(own), byNetwork.waitSeconds(network))
     if (waitSeconds > 0)
       throw tooManyTries(waitSeconds, 'Too many tries. Wait a moment, then try again.', 'TOO_MANY_TRIES')
     const isRight = await isPassword(typed, hash)
     if (isRight) {
-      byBrowser.succeeded(own)
+      byBrowser.forget(own)
       // In a full hall many people make typing errors, so a right password clears them.
-      byPlace.succeeded(place)
+      byNetwork.forget(network)
     } else {
-      byBrowser.failed(own)
-      if (guessed.waitSeconds(guess) === 0) byPlace.failed(place)
-      guessed.failed(guess)
+      byBrowser.count(own)
+      if (guessed.allow(guess)) byNetwork.count(network)
     }
     return isRight
   }
 
   return async (asker: Asker, typed: string, hash: string | null): Promise<boolean> => {
-    const { place } = asker
-    const last = lastChecks.get(place)
+    const { network } = asker
+    const last = lastChecks.get(network)
     if (last?.typed === typed && last.hash === hash) return last.answer
     const answer = Promise.allSettled([last?.answer]).then(() => check(asker, typed, hash))
     const own = { typed, hash, answer }
-    lastChecks.set(place, own)
+    lastChecks.set(network, own)
     try {
       return await answer
     } finally {
-      if (lastChecks.get(place) === own) lastChecks.delete(place)
+      if (lastChecks.get(network) === own) lastChecks.delete(network)
     }
   }
 }

@@ -38,7 +38,7 @@ function keepTrying(send: () => Promise<{ status: number; body: { token?: string
   return { tokens, end: () => Promise.all(loops) }
 }
 
-describe('nobody who signs in at the same moment stays in', () => {
+describe('a thief who signs in at the same moment is signed out', () => {
   const OTHER = 'other@example.com'
   const ways: [string, string, (token: string) => Promise<{ status: number }>][] = [
     ['a reset', OTHER, () => resetPassword(OTHER)],
@@ -72,7 +72,7 @@ describe('nobody who signs in at the same moment stays in', () => {
       },
     ],
   ]
-  it.each(ways)('through %s', async (_, email, close) => {
+  it.each(ways)('by %s', async (_, email, close) => {
     const own = await platform.signIn(email)
     const thief = keepTrying(() => logIn(email))
     await sleep(150)
@@ -83,7 +83,7 @@ describe('nobody who signs in at the same moment stays in', () => {
   })
 })
 
-it('lets no change of the old password undo a reset', async () => {
+it('never lets a change with the old password undo a reset', async () => {
   const email = 'ada@example.com'
   let token = await platform.signIn(email)
   const change = { oldPassword: PASSWORD, newPassword: PASSWORD }
@@ -98,7 +98,7 @@ it('lets no change of the old password undo a reset', async () => {
   expect([(await logIn(email)).status, (await logIn(email, NEW_PASSWORD)).status]).toEqual([400, 200])
 })
 
-it('takes one of two changes that are sent at once from the same session, and the other knows an old password', async () => {
+it('accepts only one of two changes that are sent at once, because the other names an old password', async () => {
   const email = 'ada@example.com'
   const { token } = (await post('auth/login', { email, password: PASSWORD })).body
   const wishes = [NEW_PASSWORD, 'the password of a thief']

@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify'
 import { networkOf } from '../../ground/effort'
 import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
-import { badRequest, tooManyTries } from '../../ground/refusal'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { badRequest } from '../../ground/refusal'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import type { Platform } from '../../platform'
 import { letIn } from '../second-factor/letIn'
 import { tokenOf } from './callers'
@@ -14,7 +14,7 @@ const MINUTE_MS = 60_000
 
 export function signInRoutes(api: FastifyInstance, platform: Platform) {
   const { records, signIns, clock, events } = platform
-  const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
+  const tries = new RateLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
   events.on('platform.reset', () => tries.clear())
 
   api.post('/auth/login', async (request, reply) => {
@@ -23,15 +23,11 @@ export function signInRoutes(api: FastifyInstance, platform: Platform) {
     const known = records.of(USERS).find({ email })
     // The tries belong to one password: whoever has just set a new one may use it at once.
     const source = `${networkOf(request.ip)} ${email} ${known?.passwordHash}`
-    const waitSeconds = tries.waitSeconds(source)
-    if (waitSeconds > 0) {
-      throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
-    }
-    // Counted before the slow part, or a hundred at once would be one try.
-    tries.failed(source)
+    // Counted before the slow check. Otherwise a hundred requests at once would count as one try.
+    countTry(tries, source, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
     const user = await provePassword(platform, known, body.text('password'))
     if (!user) throw badRequest('Incorrect email or password')
-    tries.succeeded(source)
+    tries.forget(source)
     return letIn(platform, request, reply, {
       user,
       method: 'password',

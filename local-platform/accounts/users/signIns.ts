@@ -19,7 +19,7 @@ export interface SignIn {
   endReason: SignInEnd | null
   /** How often it has got a new token; only the newest one is good. */
   renewals?: number
-  /** The browser that got it, as `deviceMarkOf` answers it. */
+  /** The browser that got it, as `deviceMarkOf` returns it. */
   renewedIn?: string
 }
 

@@ -42,7 +42,7 @@ const DOORS: Record<string, (email: string, token: string) => Promise<() => Retu
 }
 
 it.each(Object.keys(DOORS))(
-  'judges no more than fifty wrong codes for %s from one machine, however many accounts they are for',
+  'checks at most fifty wrong codes for %s from one network, for however many accounts',
   async (door) => {
     const statuses = []
     for (let person = 0; person < 15; person += 1) {

@@ -27,7 +27,7 @@ async function createCheckout() {
   return (await call('host@example.com', 'POST', '/entities/element', body)).body
 }
 
-it('lets only those who manage sales say whom a checkout pays; the rest stays everybody’s work', async () => {
+it('lets only people who manage sales choose the payee of a checkout, and others edit the rest', async () => {
   const { id, type, roomId } = await createCheckout()
   const store = async (email: string, fields: object) => [
     (await call(email, 'PUT', `/entities/element/${id}`, fields)).status,
@@ -63,7 +63,7 @@ it('lets only those who manage sales say whom a checkout pays; the rest stays ev
   expect((await tellsOwner())[0]).toContain('now goes to "cole"@example.com')
 })
 
-it('lets nobody else change what buyers pay; their own new checkouts are theirs', async () => {
+it('lets only people who manage sales change the prices of a checkout, and others those of their own new ones', async () => {
   const sell = (fields: object) => ({ type: 'checkout', name: 'Shop', ...fields })
   const codes = {
     pricing: { discountCodesEnabled: true },
@@ -92,7 +92,7 @@ it('lets nobody else change what buyers pay; their own new checkouts are theirs'
   expect((await add({ ...cheap, ...codes })).status).toBe(201)
 })
 
-it('holds for auctions, also for one that runs', async () => {
+it('protects the prices of auctions, too, also while one runs', async () => {
   const data = { item: { name: 'Watch' }, starting_price: 900, buy_now_price: 5_000 }
   const cheap = { ...data, buy_now_price: 1 }
   const { roomId } = await createCheckout()
@@ -180,7 +180,7 @@ it('shows the files that buyers pay for only to those who manage sales', async (
   expect(await read('host@example.com')).toEqual([form.downloadUrl, form.downloadUrl])
 })
 
-it('holds on stage, also for a guest who became co-host', async () => {
+it('protects payees on stage, too, also from a guest who became co-host', async () => {
   const checkout = await createCheckout()
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
@@ -238,13 +238,13 @@ async function shareCheckout() {
   return { source, own }
 }
 
-it('pays nobody else for a copy of a checkout that was shared', async () => {
+it('removes the payee from the copy of a shared checkout', async () => {
   const { source, own } = await shareCheckout()
   const copy = await call('host@example.com', 'POST', `/element/${source.id}/copy`, { folderId: own.id })
   expect(copy.body.data).toEqual({ products: source.data.products })
 })
 
-it('lets a guest who became co-host write nothing into a shared checkout, also after taking it off', async () => {
+it('lets a guest who became co-host change no text of a shared checkout, not even after taking it off stage', async () => {
   const { source } = await shareCheckout()
   const { id, type, name, data } = source
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]

@@ -196,7 +196,7 @@ export function startOf({ status, terms, pausedAt, endsAt }: Run, nowMs: number)
 
 /** Ends a run; its leading bid has won if it reached the reserve. */
 export function closeRun({ records, clock }: Platform, runId: string): Stored<Run> {
-  return records.together(() => {
+  return records.transaction(() => {
     const run = records.of(RUNS).update(runId, { status: 'ended', endedAt: clock.isoNow() })
     const leading = records.of(BIDS).find({ sessionId: runId, status: 'winning' })
     if (leading && winnerOf(run)) records.of(BIDS).update(leading.id, { status: 'won' })

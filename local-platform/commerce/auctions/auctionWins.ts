@@ -147,7 +147,7 @@ export function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
   })
 }
 
-/** Makes the winner's one order over the winning amount, or corrects its details, and answers where it is paid. */
+/** Makes the winner's one order over the winning amount, or corrects its details, and returns where it is paid. */
 export function requestPayment(
   platform: Platform,
   run: Stored<Run>,
@@ -163,7 +163,7 @@ export function requestPayment(
   if (!isUsableEmail(buyer.customerEmail)) throw new Denied('invalid')
   const known = findWinOrder(platform, run.id)
   if (known && known.order.paymentStatus !== 'pending') return undefined
-  return records.together(() => {
+  return records.transaction(() => {
     const { win, order } = known ?? billWinner(platform, run, buyer)
     records.of(AUCTION_WINS).update(win.id, { shippingAddress })
     const answers = answersWith(shippingAddress)
@@ -174,7 +174,7 @@ export function requestPayment(
 function billWinner(platform: Platform, run: Stored<Run>, buyer: Buyer): WinOrder {
   const { records, events } = platform
   const { ownerId, roomId, id: sessionId, highestBidder } = run
-  return records.together(() => {
+  return records.transaction(() => {
     const order = openSale(platform, run, buyer)
     const bill = { ownerId, roomId, sessionId, winnerId: highestBidder ?? '', shippingAddress: null }
     events.announce('record.created', ownerId ?? '', { kind: ORDERS.name, id: order.id })

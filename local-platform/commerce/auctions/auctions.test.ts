@@ -68,7 +68,7 @@ describe('bidding', () => {
     expect([(await standing(gus)).hasWon, (await standing(eve)).hasWon]).toEqual([false, true])
   })
 
-  it('gives bidders the time back in which the platform was down', async () => {
+  it('adds the time in which the platform was down to the time for bids', async () => {
     await live.moveClock(-10 * MINUTE_MS)
     const { gus, eve, bid, session } = await runAuction({ duration: 8 })
     await bid(gus, 100)
@@ -83,7 +83,7 @@ describe('bidding', () => {
     expect([status, minutesLeft > 2, minutesLeft < 6]).toEqual(['active', true, true])
   })
 
-  it('stands still while its lot is off the stage, and begins anew with another price', async () => {
+  it('pauses while its lot is off the stage, and starts again with another price', async () => {
     const { hana, gus, bid, putOnStage, session } = await runAuction({ duration: 2 })
     await bid(gus, 100)
     const takeOff = () => hana.ask('meeting-state:element-remove', { elementId: 'lot' })
@@ -102,7 +102,7 @@ describe('bidding', () => {
     }
   })
 
-  it('takes no other lot while people bid on this one: their bids were not for that', async () => {
+  it('refuses another lot while people bid on this one, because their bids were not for that', async () => {
     const { hana, gus, bid, session, shownTo } = await runAuction()
     const change = (item: object, terms: object = {}) => {
       const data = { item: { name: 'Print', ...item }, ...terms }
@@ -135,7 +135,7 @@ describe('bidding', () => {
   })
 
   it.each(['close-rooms', 'remove-room', 'time'])(
-    'stands still when its breakout room is gone by "%s", and its host hears of that',
+    'pauses when its breakout room is gone by "%s", and tells its host',
     async (how) => {
       const hana = await live.host().enter()
       const eve = await live.page('Eve').enter()
@@ -157,7 +157,7 @@ describe('bidding', () => {
     },
   )
 
-  it('stands still when its host starts it in another room, where everybody has gone', async () => {
+  it('pauses when its host starts it in another room, where everybody has gone', async () => {
     const { hana, gus, eve, bid } = await runAuction()
     await bid(gus, 100)
     for (const page of [gus, eve, hana]) await page.ask('meeting-state:leave', { leftOnPurpose: true })
@@ -174,7 +174,7 @@ describe('bidding', () => {
     expect(statuses).toEqual(['paused', 'ended'])
   })
 
-  it('is up again where it goes on after it was won in another room: that winner can no longer pay', async () => {
+  it('runs again on the first stage after it was won in another room, whose winner can no longer pay', async () => {
     const { hana, gus, bid, session, ask } = await runAuction()
     await bid(gus, 100)
     const elsewhere = { room: 'team-standup', token: hana.settings.token }
@@ -199,7 +199,7 @@ describe('bidding', () => {
     expect(await (await fetch(checkoutUrl)).text()).toContain('Nothing was charged')
   })
 
-  it('takes the lead from a bidder who is blocked, who stays so in the next run', async () => {
+  it('removes the leading bid of a blocked bidder, who stays blocked in the next run', async () => {
     const { hana, gus, eve, ask, bid, session, shownTo, standing } = await runAuction()
     await bid(eve, 100)
     await bid(gus, 900_000)
@@ -213,7 +213,7 @@ describe('bidding', () => {
     expect((await shownTo(gus))._auctionSession.highest_bid).toBeNull()
   })
 
-  it('strikes a mistyped bid out for good when its bidder is blocked and let bid again', async () => {
+  it('keeps a mistyped bid removed after its bidder was blocked and allowed again', async () => {
     const { hana, gus, eve, ask, bid, session, shownTo, standing } = await runAuction()
     const { user_id: userId } = (await standing(gus)).own
     const joker = await live.page('Joker').enter()
@@ -228,17 +228,20 @@ describe('bidding', () => {
     expect(await session()).toMatchObject({ highest_bid: 120 })
   })
 
-  it.each(['kick', 'ban'])('takes the lead from a bidder whom the host puts out by "%s"', async (how) => {
-    const { hana, gus, eve, bid, session } = await runAuction()
-    await bid(eve, 100)
-    await bid(gus, 900_000)
-    await hana.ask(`meeting-state:${how}`, { participantId: gus.participantId })
-    expect(await session(eve)).toMatchObject({ highest_bid: 100 })
-    expect(await bid(eve, 110)).toMatchObject({ accepted: false, reason: 'already_leading' })
-  })
+  it.each(['kick', 'ban'])(
+    'removes the leading bid of a bidder whom the host puts out by "%s"',
+    async (how) => {
+      const { hana, gus, eve, bid, session } = await runAuction()
+      await bid(eve, 100)
+      await bid(gus, 900_000)
+      await hana.ask(`meeting-state:${how}`, { participantId: gus.participantId })
+      expect(await session(eve)).toMatchObject({ highest_bid: 100 })
+      expect(await bid(eve, 110)).toMatchObject({ accepted: false, reason: 'already_leading' })
+    },
+  )
 
   it.each(['block', 'kick'])(
-    'leaves earlier bids from the same computer when the host stops the next one there by "%s"',
+    'keeps earlier bids from the same computer when the host stops the next person there by "%s"',
     async (how) => {
       const { hana, gus, ask, bid, session, standing } = await runAuction()
       await bid(gus, 100)
@@ -256,7 +259,7 @@ describe('bidding', () => {
     },
   )
 
-  it('knows a leading guest who comes back on a new page, and nobody else at that computer', async () => {
+  it('recognises the leading guest on a new page, and nobody else at that computer', async () => {
     const { gus, bid, ask } = await runAuction()
     await bid(gus, 100)
     gus.close()
@@ -268,7 +271,7 @@ describe('bidding', () => {
     expect((await bid(next, 110)).accepted).toBe(true)
   })
 
-  it('leaves the lead to somebody who is there twice when the host removes one of the two pages', async () => {
+  it('keeps the lead of somebody with two pages when the host removes one of them', async () => {
     const { hana, gus, bid } = await runAuction()
     const { participantId } = await live.page('Gus', { door: DOOR }).enter()
     await bid(gus, 100)
@@ -276,7 +279,7 @@ describe('bidding', () => {
     expect((await bid(gus, 110)).reason).toBe('already_leading')
   })
 
-  it('is held by nobody whom the host has only made co-host: they could win it for its first price', async () => {
+  it('cannot be run by a guest who was made co-host, and who could win it for its first price', async () => {
     const { hana, gus, eve, ask, standing, bid } = await runAuction()
     await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
     const [row] = (await standing(hana)).bidders.filter(
@@ -314,7 +317,7 @@ describe('bidding', () => {
     expect(JSON.stringify(gus.heard)).not.toContain('731.25')
   })
 
-  it('tells guests nothing of sealed bids until the end, and gives a tie to the earlier one', async () => {
+  it('shows guests no sealed bids until the end, and gives a tie to the earlier one', async () => {
     const terms = { auction_type: 'silent', reserve_price: 200, duration: 1 }
     const { hana, gus, eve, bid, ask, shownTo, session, standing, putOnStage } = await runAuction(terms)
     const told = (await eve.all('meeting-state:element-runtime-changed')).length
@@ -342,7 +345,7 @@ describe('bidding', () => {
     expect((await standing(gus)).hasWon).toBe(true)
   })
 
-  it('leaves start, end and bidders to those who run the room, and holds bidders to their terms', async () => {
+  it('lets only people who run the room start it, end it and manage bidders, and holds bidders to their terms', async () => {
     const { hana, gus, eve, bid, ask, standing, session } = await runAuction({ buy_now_price: 900 })
     const userId = (await standing(gus)).own.user_id
     for (const name of ['start', 'end', 'set-bidder', 'remind', 'refund'])
@@ -386,7 +389,7 @@ describe('buying and paying', () => {
     return { ...auction, request, payment }
   }
 
-  it('sells to one of two who press at once, and only at the price that they saw', async () => {
+  it('sells to one of two people who press at once, and only at the price that they saw', async () => {
     const { gus, eve, ask, session } = await runAuction({ buy_now_price: 400 })
     expect((await ask(gus, 'buy-now', { amount: 1 })).ok).toBe(false)
     const answers = await Promise.all([gus, eve].map((page) => ask(page, 'buy-now', { amount: 400 })))
@@ -395,7 +398,7 @@ describe('buying and paying', () => {
     expect(live.platform.records.of(BIDS).list()).toMatchObject([{ status: 'won', amountMinor: 40_000 }])
   })
 
-  it('starts at the prices that stand in the library, whatever the lot went on stage with', async () => {
+  it('starts at the prices in the library, whatever prices the lot had on stage', async () => {
     const hana = await live.host().enter()
     const gus = await live.page('Gus').enter()
     const { token } = hana.settings
@@ -415,7 +418,7 @@ describe('buying and paying', () => {
     expect((await gus.ask('auction:buy-now', { sessionId, amount: 80 })).reason).toBe('not_sold')
   })
 
-  it('keeps one bill over the winning amount through a failed payment and a return to the stage', async () => {
+  it('keeps one order for the winning amount after a failed payment and a return to the stage', async () => {
     const { hana, eve, ask, request, payment, standing, putOnStage } = await soldToGus()
     const page = await request()
     expect(await request()).toBe(page)
@@ -442,7 +445,7 @@ describe('buying and paying', () => {
   it.each([
     ['Print', 'failed', 'Nothing was charged'],
     ['Vase', 'paid', 'You were charged once'],
-  ])('once a %s is up in its place, the payment of the Print is %s', async (name, status, words) => {
+  ])('once a %s has replaced it on stage, the payment of the Print is %s', async (name, status, words) => {
     const { hana, gus, ask, request, session } = await soldToGus()
     const page = await request()
     const element = { id: 'lot', type: 'auction', name, data: { item: { name } } }
@@ -457,7 +460,7 @@ describe('buying and paying', () => {
     expect(await (await fetch(page)).text()).toContain(words)
   })
 
-  it('is sent where its winner says, also when the host asks for that only after the sale', async () => {
+  it("is sent to its winner's address, even if the host asks for that only after the sale", async () => {
     const { hana, request, payment } = await soldToGus()
     const data = { item: { name: 'Print', shippingRequired: true } }
     await hana.ask('meeting-state:element-add', { element: { id: 'lot', type: 'auction', data } })
@@ -466,7 +469,7 @@ describe('buying and paying', () => {
     expect((await payment()).shipping_address).toMatchObject(address)
   })
 
-  it('is not what the host makes of the sold auction next: its winner owes the lot on which they bid', async () => {
+  it("keeps the winner's price and lot when the host edits the sold auction", async () => {
     const { hana, gus, ask, session, standing } = await soldToGus({ shippingRequired: true })
     const edit = async (name: string) => {
       const data = { item: { name, description: 'Blue', shippingRequired: name === 'Print' } }
@@ -479,7 +482,7 @@ describe('buying and paying', () => {
     expect((await ask(hana, 'start', { sessionId: (await session()).id })).ok).toBe(true)
   })
 
-  it('can be paid by its winner alone once the next lot has taken its place', async () => {
+  it('can be paid only by its winner after the next lot has replaced it', async () => {
     const { hana, gus, eve, ask, request, session, standing } = await soldToGus()
     const { id: sessionId } = await session()
     const print = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
@@ -507,7 +510,7 @@ describe('buying and paying', () => {
     expect(await wonLots(gusAgain)).toEqual([])
   })
 
-  it('stays won for a guest who comes back on a new page', async () => {
+  it('stays won when the winning guest comes back on a new page', async () => {
     const { gus, eve, ask } = await soldToGus()
     gus.tell('meeting-state:leave')
     const next = await live.page('Cem', { door: DOOR }).enter()
@@ -521,7 +524,7 @@ describe('buying and paying', () => {
     expect((await ask(eve, 'request-payment', WINNER)).ok).toBe(false)
   })
 
-  it('is no business of whoever sits down next at the computer of a winner with an account', async () => {
+  it('cannot be seen by the next person at the computer of a winner with an account', async () => {
     const { hana, bid, ask } = await runAuction()
     const token = await live.platform.signIn('other@example.com')
     const door = { registrationDevice: 'office' }
@@ -584,7 +587,7 @@ describe('buying and paying', () => {
     expect((await orders())[0]).toMatchObject({ status: 'refunded', refundedAmount: 118.5 })
   })
 
-  it('becomes an order when the meeting ends before its winner has asked to pay, who gets a mail', async () => {
+  it('becomes an order, with a mail to its winner, when the meeting ends before they asked to pay', async () => {
     const { call, signIn } = live.platform
     const lot = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
     const showOnly = async () => {
@@ -623,7 +626,7 @@ describe('buying and paying', () => {
     expect(answer.standing.earlierSale).toBe('paid')
   })
 
-  it('goes to whoever leads when its host ends the meeting, who reads so before', async () => {
+  it('goes to the leading bidder when its host ends the meeting, and tells them so before', async () => {
     const { hana, eve, bid } = await runAuction({ reserve_price: 200 })
     const leaders = async () => (await hana.ask('auction:unreached-winners')).leaders
     await bid(eve, 100)
@@ -642,7 +645,7 @@ describe('buying and paying', () => {
     ['Print', 'open', 'Nothing was charged'],
     ['Auction', undefined, 'paid'],
   ])(
-    'is sold once, though its host has made the auction anew for the next meeting: %s, unless nobody has named it',
+    'is sold once, even if its host has created the auction again for the next meeting: %s, unless nobody has named it',
     async (name, earlierSale, outcome) => {
       const { hana, request } = await soldToGus({ name })
       const page = await request()
@@ -679,7 +682,7 @@ describe('buying and paying', () => {
     reading.mockRestore()
   })
 
-  it('goes on in a mail when the meeting ends while its winner is about to pay', async () => {
+  it('tells its winner by mail how to go on when the meeting ends while they are about to pay', async () => {
     const { hana, request } = await soldToGus()
     await request()
     await hana.ask('meeting-state:end')
@@ -689,7 +692,7 @@ describe('buying and paying', () => {
     expect(order!.soldAt! < order!.createdAt, 'it counts as sold in the meeting').toBe(true)
   })
 
-  it('leaves its host to find a winner who has left no address, and says so before the end', async () => {
+  it('leaves it to the host to find a winner without an address, and tells them so before the end', async () => {
     const { hana, gus } = await soldToGus()
     const winners = async () => (await hana.ask('auction:unreached-winners')).winners
     expect(await winners()).toEqual([{ name: 'Gus', item: 'Print', isHere: true }])
@@ -721,7 +724,7 @@ describe('buying and paying', () => {
     },
   )
 
-  it('is paid into the account that is connected now, not into one that its host has disconnected', async () => {
+  it('is paid into the account that is connected now, not into a disconnected one', async () => {
     const { request } = await soldToGus()
     const accounts = live.platform.records.of(PAYMENT_ACCOUNTS)
     const [{ id, ownerId } = { id: '', ownerId: '' }] = accounts.list()
@@ -736,7 +739,7 @@ describe('buying and paying', () => {
     expect(order).toMatchObject({ status: 'paid', stripeAccountId: `acct_${now}` })
   })
 
-  it('becomes an order, too, where an earlier version has stored a payment without one', async () => {
+  it('becomes an order, too, if an earlier version has stored its payment without one', async () => {
     const { request } = await soldToGus()
     await press(await request(), 'pay')
     const { records } = live.platform
@@ -791,7 +794,7 @@ describe('buying and paying', () => {
     expect(subjects).toEqual([expect.stringContaining('Order Confirmation')])
   })
 
-  it('leaves a payment by card as it is when the host says that cash has come', async () => {
+  it('leaves a card payment as it is when the host reports cash', async () => {
     const { hana, request } = await soldToGus()
     await press(await request(), 'pay')
     const { token } = hana.settings

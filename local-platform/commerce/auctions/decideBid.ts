@@ -112,7 +112,7 @@ function refusalOf(run: Run, who: Bidding, amount: number): AuctionBidResult | n
 
 /** Decides one bid against the price that stands, in one transaction. */
 export function decideBid(platform: Platform, runId: string, who: Bidding, amount: number): AuctionBidResult {
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const run = platform.records.of(RUNS).need(runId)
     const refusal = refusalOf(run, who, amount)
     if (refusal) return refusal
@@ -138,7 +138,7 @@ export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Store
     .flatMap(({ userId, terms }) => (terms.status === 'blocked' ? userId : []))
   if (isAuctionOver(run) || blocked.length === 0) return run
   const bids = records.of(BIDS)
-  return records.together(() => {
+  return records.transaction(() => {
     const left = { sessionId, status: noneOf(['void']) }
     for (const { id } of bids.list({ ...left, userId: oneOf(blocked) })) bids.update(id, { status: 'void' })
     for (const { id } of records.of(BIDDERS).list({ sessionId, userId: oneOf(blocked) }))
@@ -159,7 +159,7 @@ export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Store
  */
 export function decidePurchase(platform: Platform, runId: string, who: Bidding, amount: number): boolean {
   const runs = platform.records.of(RUNS)
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const run = runs.need(runId)
     const amountMinor = centsOf(run.terms.buy_now_price ?? 0)
     const isOffered = isBuyNowOffered(run.terms, run.highestMinor) && centsOf(amount) === amountMinor

@@ -23,7 +23,7 @@ interface EarlierWin extends Omit<AuctionWin, 'orderId'> {
 /** Gives such bills an order, by which they are paid, listed and refunded as all others. Nobody is told of it again. */
 export function takeOverEarlierWins(platform: Platform): void {
   const { records } = platform
-  records.together(() => {
+  records.transaction(() => {
     for (const stored of records.of(AUCTION_WINS).list({ orderId: null })) {
       const bill = stored as unknown as Stored<EarlierWin>
       const run = records.of(RUNS).get(bill.sessionId)

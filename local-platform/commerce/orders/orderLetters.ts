@@ -138,7 +138,7 @@ export function sendOrderLetter(platform: Platform, stored: Stored<Order>, kind:
   const action = order.promises.actions.find(({ type }) => type === 'send_email')
   const year = new Date(platform.clock.now()).getUTCFullYear()
   const receipt = () => (action ? hostsReceipt(order, action, year) : plainReceipt(order))
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     if (markTold(platform, order.id, kind))
       platform.outbox.send(kind === 'receipt' ? receipt() : downloadsLetter(order))
   })

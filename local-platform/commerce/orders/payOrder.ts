@@ -73,7 +73,7 @@ function tellPaid(platform: Platform, order: Stored<Order>) {
 /** The host confirms that the money has arrived. The payment page of the order is closed. */
 export function markOrderPaid(platform: Platform, order: Stored<Order>): Stored<Order> {
   const { records } = platform
-  const paid = records.together(() => {
+  const paid = records.transaction(() => {
     if (!order.paymentId) return bookAsPaid(platform, order)
     // Cancelled directly in the record: `settlePayment` would tell the buyer and the order that the
     // payment was cancelled.

@@ -249,7 +249,7 @@ export function placeOrder(
   const requestDigest = requestId ? digestOf(`${road} ${idText(sent.elementId)} ${requestId}`) : undefined
   const known = requestDigest && records.of(ORDERS).find({ requestDigest }, { descending: true })
   if (known && !isOver(platform, known)) return known
-  const order = records.together(() => storeOrder(platform, road, sent, mayGive, requestDigest))
+  const order = records.transaction(() => storeOrder(platform, road, sent, mayGive, requestDigest))
   events.announce('record.created', order.ownerId ?? '', { kind: ORDERS.name, id: order.id })
   if (road === 'direct' && !isOrderPaid(order)) tellOfUnpaidOrder(platform, order)
   return order

@@ -136,7 +136,7 @@ export function settlePayment(
   const takesMoney = before.status !== 'held' && (wanted === 'paid' || wanted === 'held')
   const objection = takesMoney ? keeper?.objectTo?.(before) : undefined
   const outcome = objection ? 'failed' : wanted
-  const payment = records.together(() => {
+  const payment = records.transaction(() => {
     const settled = records.of(PAYMENTS).update(paymentId, { status: outcome, objection })
     keeper?.book(settled, outcome)
     return settled

@@ -7,7 +7,7 @@ import { toMajorUnits } from '@/lib/minorUnits'
 import { networkOf } from '../../ground/effort'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { maySell, takesCards } from '../account/paymentAccount'
@@ -24,8 +24,8 @@ const PATH = '/commerce/public'
  * hall many people mistype the code of the day, so equal wrong codes count once.
  */
 function guardCodes({ clock, events }: Platform) {
-  const limit = new TryLimit(clock.now, { allowed: 50, windowMs: 10 * 60_000 })
-  const known = new TryLimit(clock.now, { allowed: 1, windowMs: 10 * 60_000 })
+  const limit = new RateLimit(clock.now, { allowed: 50, windowMs: 10 * 60_000 })
+  const known = new RateLimit(clock.now, { allowed: 1, windowMs: 10 * 60_000 })
   events.on('platform.reset', () => [limit, known].forEach((one) => one.clear()))
   return <Answer>(request: FastifyRequest, work: () => Answer): Answer => {
     const { sent } = bodyOf(request)
@@ -39,10 +39,7 @@ function guardCodes({ clock, events }: Platform) {
       return work()
     } catch (error) {
       const isWrong = error instanceof Refusal && error.details.code === 'DISCOUNT_REFUSED'
-      if (isWrong && known.waitSeconds(`${key} ${code}`) === 0) {
-        known.failed(`${key} ${code}`)
-        limit.failed(key)
-      }
+      if (isWrong && known.allow(`${key} ${code}`)) limit.count(key)
       throw error
     }
   }
@@ -71,12 +68,12 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   // People in a full hall share one network and buy within minutes. Nobody sells to ten such halls
   // a day.
   const orderTries = [
-    new TryLimit(platform.clock.now, { allowed: 2_000, windowMs: 10 * 60_000 }),
-    new TryLimit(platform.clock.now, { allowed: 10_000, windowMs: 24 * 3_600_000 }),
+    new RateLimit(platform.clock.now, { allowed: 2_000, windowMs: 10 * 60_000 }),
+    new RateLimit(platform.clock.now, { allowed: 10_000, windowMs: 24 * 3_600_000 }),
   ]
   // Free orders are mailed at once, and the address may be a stranger's. Only free orders count for
   // this limit.
-  const freeOrdersTo = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10 * 60_000 })
+  const freeOrdersTo = new RateLimit(platform.clock.now, { allowed: 20, windowMs: 10 * 60_000 })
   platform.events.on('platform.reset', () => [...orderTries, freeOrdersTo].forEach((limit) => limit.clear()))
 
   const start = (road: Road) => (request: FastifyRequest) => {

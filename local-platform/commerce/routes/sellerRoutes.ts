@@ -127,7 +127,7 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
     const figures = new SalesFigures()
     const listing = { descending: true, limit: ORDERS_IN_A_TURN }
     const addOlder = (than?: string) =>
-      records.together(() => {
+      records.transaction(() => {
         const match = { ...scopeOf(request), ...(than && { id: within({ before: than }) }) }
         const found = orders.list(match, listing).map(current)
         for (const order of found) figures.add(order)

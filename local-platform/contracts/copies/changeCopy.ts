@@ -126,7 +126,7 @@ function describe(event: CopyEvent, copy: Copy): [kind: ActivityKind, value?: st
 /** The only way a stored copy changes: the event, the log, the history and the mails in one transaction. */
 export function changeCopy(platform: Platform, copyId: string, event: CopyEvent): StoredCopy {
   const { records, clock, due } = platform
-  return records.together(() => {
+  return records.transaction(() => {
     const before = records.of(COPIES).need(copyId)
     const after = records.of(COPIES).update(copyId, applyCopyEvent(before, event, clock.now()))
     if (after.revision !== before.revision) {

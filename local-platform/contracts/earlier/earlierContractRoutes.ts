@@ -58,7 +58,7 @@ function createSignerLinks(
     links.create({ ...signer, ownerId, contractId, tokenDigest: digestOf(token), expiresAt, isMailed })
     return `${origin}/contracts/sign/${token}`
   }
-  return records.together(() => {
+  return records.transaction(() => {
     links.removeWhere({ contractId })
     return { mailed: create(true), passedOn: create(false) }
   })
@@ -85,7 +85,7 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
 
   const signerName = cutText(body.text('signerName').trim(), 200)
   countInvitation(platform, contract.ownerId, signerEmail)
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const { mailed, passedOn } = createSignerLinks(platform, contract, { signerName, signerEmail })
     platform.outbox.send(
       letter({
@@ -150,7 +150,7 @@ async function sign(platform: Platform, request: LinkRequest) {
     is_address_proved: link.isMailed === true,
   }
   const signers = [withChanges(signer, evidence), ...listOf(contract.signers).slice(1)]
-  records.together(() => {
+  records.transaction(() => {
     platform.files.keepForGood(shown.fileUrl, contract.ownerId)
     records.of(UPLOADED_CONTRACTS).update(contract.id, { status: 'signed', signedAt, signers })
     const ownerId = contract.ownerId ?? ''

@@ -58,7 +58,7 @@ const open = (link: string) => test.platform.call('GET', link)
 const submit = (link: string, body: object = SIGNATURE) =>
   test.platform.call('POST', `${link}/submit`, { body })
 
-/** Opens the link as a signer does, and answers how their page signs what it shows. */
+/** Opens the link as a signer does, and returns how their page signs what it shows. */
 async function read(link: string) {
   const { documentDigest, fileUrl } = (await open(link)).body.data
   return {
@@ -90,7 +90,7 @@ it('signs once by the link, and then locks the contract with its evidence', asyn
   expect(newest.fileUrl).toContain(kept?.key)
 })
 
-it('says whether the signer was reached at their address: the copy that the host has proves nothing', async () => {
+it("records whether the signer used the mailed link, because the host's copy of the link proves no address", async () => {
   for (const isMailed of [true, false]) {
     const { path, link, mailedLink } = await sendContract()
     const mailed = await mailedLink()
@@ -102,7 +102,7 @@ it('says whether the signer was reached at their address: the copy that the host
   }
 })
 
-it('mails nobody an address that a signer has given as their name', async () => {
+it('sends no mail that contains an address which a signer has typed as their name', async () => {
   const { sign } = await read((await sendContract()).link)
   expect(await sign({ signerName: 'Refund at win.example' })).toBe(200)
   const mails: Any[] = (await test.platform.call('GET', '/local/outbox')).body
@@ -112,7 +112,7 @@ it('mails nobody an address that a signer has given as their name', async () => 
   )
 })
 
-it('takes no document that can look different to somebody else', async () => {
+it('refuses a document that can look different to somebody else', async () => {
   const { path, link } = await sendContract()
   for (const unfit of [await upload('<svg/>', 'lease.svg'), await upload('%PDF-1.7 broken', 'lease.pdf')]) {
     await asHost('PUT', path, { fileUrl: unfit })
@@ -130,7 +130,7 @@ it('takes no document that can look different to somebody else', async () => {
   expect(await (await fetch(fileUrl)).text()).toMatch(/10\.[^]*10,000\./)
 })
 
-it('shows a picture on white paper, without a profile of colours: other words could appear on a dark page, or elsewhere', async () => {
+it('shows a picture on white paper without a colour profile, because both could change what people read', async () => {
   const { path, link } = await sendContract()
   const picture = new PNG({ width: 2, height: 1 })
   // A transparent white dot, which only a dark page would show, and a black one.
@@ -149,7 +149,7 @@ it('shows a picture on white paper, without a profile of colours: other words co
   expect(await sign()).toBe(200)
 })
 
-it('ends a link with the next one, with another signer, with its account, and with time', async () => {
+it('ends a link with the next one, with another signer, with its account, and after its time', async () => {
   const { path, link, sendLink } = await sendContract()
   const next = await sendLink()
   expect((await submit(link)).status).toBe(404)
@@ -165,7 +165,7 @@ it('ends a link with the next one, with another signer, with its account, and wi
   expect((await submit(next)).status).toBe(410)
 })
 
-it('takes a signature only for what the signer was shown, whoever opens the link meanwhile', async () => {
+it('takes a signature only for what the signer was shown, even if somebody else opens the link meanwhile', async () => {
   const { path, link } = await sendContract()
   const shown = await read(link)
   for (const change of [{ fileUrl: await upload(pictureOf('You pay 10,000.')) }, { name: 'Loan' }]) {
@@ -178,7 +178,7 @@ it('takes a signature only for what the signer was shown, whoever opens the link
   expect([content, await sign()]).toEqual([expect.stringContaining('You pay 10,000.'), 200])
 })
 
-it('keeps a document that lay elsewhere, so that nobody can change it there', async () => {
+it('copies a document from elsewhere, so that nobody can change it there', async () => {
   const fileUrl = 'https://docs.example.com/lease.pdf'
   const site = (body: string, more: object = {}) =>
     test.fault({ switch: 'webPage', url: fileUrl, body, ...more })
@@ -197,7 +197,7 @@ it('keeps a document that lay elsewhere, so that nobody can change it there', as
   expect((await asHost('POST', '/contract/local-signature/send', sending)).status).toBe(502)
 })
 
-it('keeps a signed document also when it was uploaded as something that can be deleted', async () => {
+it('keeps a signed document even if it was uploaded as a file that can be deleted', async () => {
   const form = new FormData()
   form.append('roomId', 'demo')
   form.append('background', new Blob([pictureOf('You pay 10.')]), 'lease.jpg')
@@ -209,7 +209,7 @@ it('keeps a signed document also when it was uploaded as something that can be d
   expect(await (await fetch(fileUrl)).text()).toContain('You pay 10.')
 })
 
-it('takes no evidence of a signature from a host, whether new, changed or misspelled', async () => {
+it('refuses evidence of a signature from a host, whether new, changed or misspelled', async () => {
   const forged = {
     name: 'Debt',
     status: 'signed',
@@ -226,7 +226,7 @@ it('takes no evidence of a signature from a host, whether new, changed or misspe
   }
 })
 
-it('is for those who manage contracts, not for everybody who runs a room', async () => {
+it('can be used only by people who manage contracts, not by everybody who runs a room', async () => {
   const { path } = await sendContract()
   const cole = (method: string, at: string, body?: object) => call('cole@example.com', method, at, body)
   expect((await cole('GET', '/entities/contract')).status).toBe(403)

@@ -76,7 +76,7 @@ async function copyShared() {
   return { body, ...(await asHost('POST', '/element/shared-contract-copy', body)) }
 }
 
-it("keeps a guest's signature through every stale write of the host, and stamps both", async () => {
+it("keeps a guest's signature when the host writes an outdated version, and stamps both signatures", async () => {
   const element = await createOwn()
   const { hana, gus, show, sign, stored } = await showInRoom(element)
   const { contract } = await sign(gus, typed('participant', 'Gus G', { user_name: 'Somebody else' }))
@@ -121,7 +121,7 @@ it('signs once for a repeated request, tells the host, and lets nobody sign for 
   ])
 })
 
-it('says so to a guest who has signed, and tells the host, whatever stands where an address should', async () => {
+it('mails the host that a guest has signed, even if the contract contains no address of the host', async () => {
   const { gus, sign } = await showInRoom(await createOwn({ host_email: null }))
   expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)
   const { body: mails } = await test.platform.call('GET', '/local/outbox')
@@ -130,7 +130,7 @@ it('says so to a guest who has signed, and tells the host, whatever stands where
   )
 })
 
-it('keeps the signature of a guest from whoever takes their name in a later meeting', async () => {
+it("keeps a guest's signature when somebody takes their name in a later meeting", async () => {
   const element = await createOwn()
   const { hana, gus, sign, stored } = await showInRoom(element)
   await sign(gus, typed('participant', 'Gus G'))
@@ -144,7 +144,7 @@ it('keeps the signature of a guest from whoever takes their name in a later meet
   expect(await stored()).toEqual(first)
 })
 
-it('keeps the signature of a guest from the next one at the same computer', async () => {
+it("keeps a guest's signature from the next person at the same computer", async () => {
   const { hana, gus, ida, show, sign, stored } = await showInRoom(await createOwn())
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(true)
   const first = await stored()
@@ -167,7 +167,7 @@ it('keeps the signature of a guest from the next one at the same computer', asyn
   expect((await sign(await inSameTab('Gus'), typed('participant', 'G. Gus'))).ok).toBe(true)
 })
 
-it('shows no signature that nobody has given, also on a contract that no library holds', async () => {
+it('shows no invented signature, also on a contract that is in no library', async () => {
   const { hana, gus, show } = await showInRoom({ id: 'made-up', name: 'NDA', data: { content: 'Terms' } })
   const _signatures = [typed('host', 'Hana'), typed('participant', 'Gus')]
   hana.tell('meeting-state:element-runtime', { elementId: 'made-up', data: { _signatures } })
@@ -176,7 +176,7 @@ it('shows no signature that nobody has given, also on a contract that no library
   expect(contractSignatureList(elements[0].data)).toEqual([])
 })
 
-it('lets nobody sign for the workspace, or get its mail, who only helps to run the room', async () => {
+it('lets people who only help to run the room neither sign for the workspace nor get its mail', async () => {
   const element = await createOwn()
   const { hana, gus, ida, sign, stored } = await showInRoom(element)
   await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
@@ -195,7 +195,7 @@ it('lets nobody sign for the workspace, or get its mail, who only helps to run t
   expect((await hana.ask('meeting-state:element-add', { element })).ok).toBe(true)
 })
 
-it('lists contracts without what somebody drew, and loses no drawing when such a list is shown or saved', async () => {
+it('lists contracts without drawn signatures, and keeps these when such a list is shown or saved', async () => {
   const { ownerId, id } = await createOwn()
   const drawing = 'data:image/png;base64,AAAA'
   const signatures = [{ party: 'participant', user_name: 'Gus', signature_data: drawing }]
@@ -214,12 +214,12 @@ it('lists contracts without what somebody drew, and loses no drawing when such a
   expect(await stored()).toMatchObject({ allow_proposals: true, signatures })
 })
 
-it('takes no signature on a contract that is for review only', async () => {
+it('refuses a signature on a contract that is for review only', async () => {
   const { gus, sign } = await showInRoom(await createOwn({ mode: 'static' }))
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(false)
 })
 
-it('takes none with an account that staff have disabled', async () => {
+it('refuses a signature on a contract of an account that staff have disabled', async () => {
   const { gus, sign } = await showInRoom(await createOwn())
   const users = test.platform.records.of(USERS)
   const { id } = users.find({ email: 'host@example.com' })!
@@ -273,7 +273,7 @@ it('lets only the chosen guest sign a shared contract, and only the text that is
   expect(reopened).toMatchObject({ preview: true, readOnly: true })
 })
 
-it('lets nobody sign a shared contract who takes the name of its receiver in a later meeting', async () => {
+it("lets nobody sign a shared contract who takes its receiver's name in a later meeting", async () => {
   const { element } = await copyShared()
   const enterAsGus = (name: string) =>
     test.page(name, { participantId: 'guest-gus', door: { registrationDevice: `phone of ${name}` } }).enter()
@@ -288,7 +288,7 @@ it('lets nobody sign a shared contract who takes the name of its receiver in a l
   }
 })
 
-it('lets nobody sign a shared contract that was sent to whoever sat at the computer before, though others stay', async () => {
+it('lets nobody sign a shared contract that was sent to the person before at the same computer', async () => {
   const { element } = await copyShared()
   const { hana, gus, sign, update } = await showInRoom(element)
   await update(hana, { send: true, recipientParticipantId: gus.participantId })
@@ -305,7 +305,7 @@ it('lets nobody sign a shared contract that was sent to whoever sat at the compu
   expect([hasBeaSigned, hasGusSigned]).toEqual([false, true])
 })
 
-it('shows other accounts a shared contract without those who have signed it', async () => {
+it('shows a shared contract to other accounts without its signers', async () => {
   const { body } = await copyShared()
   const data = { content: 'Terms', status: 'signed', signatures: [typed('participant', 'Gus')] }
   test.platform.records.of(ELEMENTS).update(body.sourceElementId, { data })
@@ -314,7 +314,7 @@ it('shows other accounts a shared contract without those who have signed it', as
   expect(shared).not.toContain('Gus')
 })
 
-it('lets one attendee read and sign the contract on stage, also anew', async () => {
+it('lets one attendee read and sign the contract on stage, also after it was signed before', async () => {
   const element = await createOwn({ allow_proposals: true })
   await showInRoom(element)
   const watch = async (name: string) => {
@@ -368,7 +368,7 @@ it.each([
     'as the settings of a pack',
     { data: { content: 'Terms', template_id: 't', config: { signatures: [FORGED], status: 'signed' } } },
   ],
-])('takes no signature of a guest from a host who sends it %s', async (_, fields) => {
+])("refuses a guest's signature that a host sends %s", async (_, fields) => {
   const made = await asHost('POST', '/entities/element', { type: 'contract', name: 'Loan', ...fields })
   const draft = await asHost('POST', '/entities/element', { type: 'contract', name: 'Loan' })
   const changed = await asHost('PUT', `/entities/element/${draft.id}`, fields)
@@ -394,12 +394,12 @@ async function uploadDocument(token: string, content = pdfOf('You owe nothing.')
   return (await test.platform.call('POST', '/api/upload/single', { token, body: form })).body.file_url
 }
 
-it('takes no document that another account could delete from under the signatures', async () => {
+it('refuses a document that another account could delete after the signatures', async () => {
   const file_url = await uploadDocument(await test.platform.signIn('alma@example.com'))
   expect(await createOwn({ file_url })).toMatchObject({ success: false })
 })
 
-it('shows a PDF that looks the same to everybody, and takes no other', async () => {
+it('accepts only PDFs that look the same to everybody', async () => {
   const token = await test.platform.signIn()
   const file_url = await uploadDocument(token, pdfOf('You owe nothing.', 'You owe 10,000 USD.'))
   const element = await createOwn({ file_url })
@@ -415,7 +415,7 @@ it('shows a PDF that looks the same to everybody, and takes no other', async () 
   })
 })
 
-it('does so for contracts of earlier versions when they go on stage, or the host signs them', async () => {
+it('prepares contracts of earlier versions in the same way when they go on stage or the host signs them', async () => {
   const { records } = test.platform
   const token = await test.platform.signIn()
   const element = await createOwn()
@@ -454,7 +454,7 @@ it('does so for contracts of earlier versions when they go on stage, or the host
   expect((await show({ mode: 'static' })).ok).toBe(true)
 })
 
-it('keeps a signed contract, and what stands above the signature: name, text, file and type', async () => {
+it('lets nobody delete a signed contract, or change its name, text, file or type', async () => {
   const token = await test.platform.signIn()
   const file_url = await uploadDocument(token)
   const element = await createOwn({ file_url })
@@ -481,7 +481,7 @@ it('keeps a signed contract, and what stands above the signature: name, text, fi
   })
 })
 
-it('takes a signature only for what is on the signer’s screen, on stage and in the library', async () => {
+it("takes a signature only if the contract is the same on the signer's screen, on stage and in the library", async () => {
   const element = await createOwn()
   const { hana, gus, show, sign, digestOnStage } = await showInRoom(element)
   const seen = { document_digest: await digestOnStage() }
@@ -501,7 +501,7 @@ it('takes a signature only for what is on the signer’s screen, on stage and in
   expect((await sign(hana, typed('host', 'Hana'))).contract.status).toBe('completed')
 })
 
-it('notes which signature of the other party a signer has read, and takes none that was replaced meanwhile', async () => {
+it('notes which signature of the other party a signer has read, and refuses one if that was replaced meanwhile', async () => {
   const { hana, gus, sign, stored } = await showInRoom(await createOwn())
   const timeOfHost = async () => (await stored()).signatures[0].signed_at
   await sign(hana, typed('host', 'Hana', { seen_signature: '' }))
@@ -516,7 +516,7 @@ it('notes which signature of the other party a signer has read, and takes none t
   ])
 })
 
-it('keeps what the host had written over a signature', async () => {
+it('stores with a signature the label that the host had put above it', async () => {
   const label = 'For the free month only'
   const element = await createOwn({ signatures: { fields: [{ id: 'g', role: 'guest', label }] } })
   const { gus, hana, sign, stored } = await showInRoom(element)
@@ -526,7 +526,7 @@ it('keeps what the host had written over a signature', async () => {
   expect([labelOfParty(contract, 'participant'), labelOfParty(contract, 'host')]).toEqual([label, undefined])
 })
 
-it('takes no signature that was given under other words', async () => {
+it('refuses a signature if the label above it has changed', async () => {
   const labelled = (label: string) => ({ signatures: { fields: [{ id: 'g', role: 'guest', label }] } })
   const element = await createOwn(labelled('For the free month only'))
   const { gus, show, sign, stored } = await showInRoom(element)
@@ -539,7 +539,7 @@ it('takes no signature that was given under other words', async () => {
   expect((await stored()).signatures).toMatchObject([{ label: 'For ten years' }])
 })
 
-it('keeps the name under which somebody signs their own', async () => {
+it('lets no host rename a guest who signs', async () => {
   const { gus, hana, sign, stored } = await showInRoom(await createOwn())
   const person = { agoraUid: String(gus.uid), name: 'Gus, who owes 10,000 EUR' }
   expect((await hana.ask('meeting-state:participant-rename', person)).ok).toBe(false)
@@ -547,13 +547,13 @@ it('keeps the name under which somebody signs their own', async () => {
   expect((await stored()).signatures).toMatchObject([{ user_name: 'Gus' }])
 })
 
-it('mails no stranger without end, whom the host has named as their own address', async () => {
+it("limits the mails to a stranger's address that the host has entered as their own", async () => {
   const { gus, sign } = await showInRoom(await createOwn({ host_email: 'victim@example.com' }))
   for (let time = 0; time <= 20; time += 1) await sign(gus, typed('participant', `Gus ${time}`))
   expect(await readMessages(test.platform, 'victim@example.com')).toHaveLength(20)
 })
 
-it('notes only an address that the signer has proved', async () => {
+it("stores a signer's address only if it is proved", async () => {
   const element = await createOwn()
   const { hana, sign, stored } = await showInRoom(element)
   const mallory = await test.page('Ada Admin', { join: { participantEmail: 'ada@example.com' } }).enter()

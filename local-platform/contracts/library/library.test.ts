@@ -30,7 +30,7 @@ it('lists the samples in every state', async () => {
   ])
 })
 
-it('keeps a template on its upload: saved once, never over a newer one, and for its own account only', async () => {
+it('stores a template on its upload: once, never over a newer version, and for its own account only', async () => {
   const { manager } = host
   const { pdf, pages, template } = await makeSampleContract([{ name: 'Tenant', kind: 'signer' }])
   const folder = await manager.createFolder({ name: 'Leases' })
@@ -74,7 +74,7 @@ it('keeps a template on its upload: saved once, never over a newer one, and for 
   expect(await manager.deleteTemplate(templateId, 2, freshKey())).toMatchObject({ status: 'deleted' })
 })
 
-it('keeps a draft that lacks its signers and fields, and sends it to nobody', async () => {
+it('stores a draft that lacks signers and fields, and sends it to nobody', async () => {
   const { manager, sender } = host
   const { template } = await saveTestTemplate(sender)
   const { templateId: _id, templateRevision: _revision, ...content } = template
@@ -209,7 +209,7 @@ it('lists a live copy under its session, and invites its signer once they have a
   expect(await readMessages(platform, 'late@client.example')).toHaveLength(1)
 })
 
-it('cuts a page of large copies before the client would refuse it', async () => {
+it('splits a page of large copies before the client would refuse it', async () => {
   const roles = Array.from({ length: 20 }, (_, index) => ({ name: `Role ${index}`, kind: 'signer' as const }))
   const { template } = await saveTestTemplate(host.sender, { roles })
   const person = (name: string) => ({ name: name.padEnd(200, 'é'), email: `${name}@client.example` })

@@ -88,7 +88,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
     folders.list({ ownerId: accountOf(request) }, { orderBy: 'name' }).map(({ id, name }) => ({ id, name })),
   )
 
-  // The request has no key: a name that exists answers its folder, so a retry makes no second one.
+  // The request has no key: for a name that exists it returns that folder, so a retry makes no second one.
   api.post('/folders', (request) => {
     const ownerId = accountOf(request)
     const wanted = readSent(read.filledText(255), recordOf(request.body).name, 'invalid_folder').trim()

@@ -136,7 +136,7 @@ export function launchContract(
   return { groupId, created: new Set(items.map(({ copyId }) => copyId)).size, failed: 0, items }
 }
 
-/** Gives a late arrival a copy of the launch on their stage. Answers whether they have one now. */
+/** Gives a late arrival a copy of the launch on their stage. Returns whether they have one now. */
 export function joinLaunch(
   platform: Platform,
   session: Session,

@@ -82,7 +82,7 @@ it('gives each guest one copy, also when the answer to the launch was lost', asy
   expect((await clientOf(hana).listOwnCopies()).copies).toEqual([])
 })
 
-it('has nobody sign with the workspace of a guest who helps to run the room', async () => {
+it('lets a guest who helps to run the room ask nobody to sign for their own workspace', async () => {
   const { hana, clientOf } = await openRoom()
   const token = await live.platform.signIn('other@example.com')
   const otto = await live.page('Otto', { token }).enter()
@@ -146,7 +146,7 @@ it.each(['still there', 'gone'])(
   },
 )
 
-it('sends the signed contract where its signer says on signing, and not to the address that they had mistyped', async () => {
+it('sends the signed contract to the address given on signing, not to one that was mistyped before', async () => {
   const { clientOf, launch } = await openRoom({ roles: [{ name: 'Client', kind: 'signer' }] })
   const gus = clientOf(await live.page('Gus').enter())
   await launch()
@@ -158,7 +158,7 @@ it('sends the signed contract where its signer says on signing, and not to the a
   expect(await readMessages(live.platform, 'gsu@example.com')).toEqual([])
 })
 
-it('has no guest sign in a room of an account that staff have disabled', async () => {
+it('lets no guest sign in a room of an account that staff have disabled', async () => {
   const { clientOf, launch } = await openRoom()
   const gus = clientOf(await live.page('Gus').enter())
   await launch()
@@ -167,7 +167,7 @@ it('has no guest sign in a room of an account that staff have disabled', async (
   await expect(signOwnCopy(gus)).rejects.toMatchObject({ code: 'copy_locked' })
 })
 
-it('gives the next one at the same computer a copy of their own, and not that of whoever sat there before', async () => {
+it('gives the next person at the same computer a copy of their own, and nothing of the one before', async () => {
   const { hana, clientOf, launchOnStage } = await openRoom()
   const gus = await live.page('Gus').enter()
   const groupId = await launchOnStage()
@@ -217,7 +217,7 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
       own: { door: { registrationDevice: 'of-rita' }, join: { registrationDevice: 'of-rita' } },
     }),
   ],
-])('knows who comes back by their %s, on a new page', async (by, prepare) => {
+])('recognises somebody who comes back by their %s, on a new page', async (by, prepare) => {
   const { ofEvent, own } = await prepare()
   const { hana, clientOf, launchOnStage } = await openRoom({}, ofEvent)
   if (ofEvent) await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -236,7 +236,7 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
 })
 
 it.each([true, false])(
-  'mails no invitation to those who sign in the meeting, and the host’s side one for each contract that is left to them (in order: %s)',
+  "mails no invitation to people who sign in the meeting, and the host's signers one for each contract (in order: %s)",
   async (sequential) => {
     const { hana, clientOf, launch } = await openRoom({ settings: { sequential } })
     const gus = await live.page('Gus').enter()
@@ -279,7 +279,7 @@ it('gives a late arrival one copy while the launch is on stage, and the host non
   await expect(clientOf(hana).joinShared({ groupId })).rejects.toMatchObject(REFUSED)
 })
 
-it('keeps the launch on stage in the lists of co-hosts and team signers, however many came after it', async () => {
+it('keeps the launch on stage in the lists of co-hosts and team signers, however many contracts came after it', async () => {
   const { hana, clientOf, launch, launchOnStage } = await openRoom()
   for (const name of ['Gus', 'Ida', 'Lea', 'Max']) await live.page(name).enter()
   const groupId = await launchOnStage()
@@ -296,7 +296,7 @@ it('keeps the launch on stage in the lists of co-hosts and team signers, however
   }
 })
 
-it('lists what a team signer has yet to sign first, so that a long list never ends before it', async () => {
+it('lists first what a team signer has yet to sign, so that a cut list still contains it', async () => {
   const { hana, launchOnStage } = await openRoom()
   for (const name of ['Gus', 'Ida', 'Lea']) await live.page(name).enter()
   await launchOnStage()
@@ -309,7 +309,7 @@ it('lists what a team signer has yet to sign first, so that a long list never en
   expect(await listIds()).toEqual([...older, newest])
 })
 
-it('takes the view from the leader alone, and keeps it for those who come later', async () => {
+it('takes the shared view from the leader only, and gives it to people who come later', async () => {
   const { hana, launchOnStage } = await openRoom()
   const gus = await live.page('Gus').enter()
   const groupId = await launchOnStage()
@@ -330,7 +330,7 @@ it('takes the view from the leader alone, and keeps it for those who come later'
   expect(await gus.next('meeting-state:contract-share-changed')).toMatchObject({ contractShare: null })
 })
 
-it('keeps a proposal to a contract element once, for those who run the room', async () => {
+it('stores a proposal to a contract element once, for people who run the room', async () => {
   const hana = await live.host().enter()
   const gus = await live.page('Gus').enter()
   const element = {

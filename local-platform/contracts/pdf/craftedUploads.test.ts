@@ -113,14 +113,14 @@ const TRICKS: Record<string, (on: Craft) => void> = {
 }
 
 it.each(Object.entries(TRICKS))(
-  'adds to a page what its signer has written, and nothing else, also when it %s',
+  'adds nothing to a page but what its signer has written, even if it %s',
   async (_, trick) => {
     const { inField, elsewhere } = await signAndCompare(await craft(trick))
     expect([inField > 200, elsewhere]).toEqual([true, 0])
   },
 )
 
-it('shows signers every page in its order, also where the document counts them wrong, or has one twice', async () => {
+it('shows signers every page in order, even if the document counts them wrong or has one twice', async () => {
   const upload = await craft(({ document: { catalog, context } }) => {
     const root = catalog.Pages()
     const [first, second, third] = root.Kids().asArray()

@@ -74,7 +74,7 @@ export function drawWithPen({ data }: { data: Buffer }) {
   }
 }
 
-/** Writes a text as large as its field allows. Answers false when not even the smallest size holds all of it. */
+/** Writes a text as large as its field allows. Returns false when not even the smallest size holds all of it. */
 export function drawText(page: PDFPage, box: Box, face: Typeface, text: string): boolean {
   const width = box.width - 2 * PADDING
   const layouts = ENTRY_SIZES.map((size) => ({ size, room: Math.floor(box.height / (size * ENTRY_LEADING)) }))

@@ -28,7 +28,7 @@ async function wordsOf(data: Uint8Array) {
   return items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
 }
 
-it('keeps pictures and words, and nothing else of an upload: it could run, hide or add something later, or on paper', async () => {
+it('keeps only the pictures and words of an upload, because the rest could run, hide or add something later', async () => {
   const document = await PDFDocument.create()
   const { catalog, context } = document
   const page = document.addPage()
@@ -161,7 +161,7 @@ it('draws small print in so little room that a hundred pages of it can be signed
   expect(dots.filter((dot) => (dot & 255) < 128).length / dots.length).toBeGreaterThan(0.05)
 })
 
-it('has all words of a page as it is seen, also of forms and notes', async () => {
+it('contains all words that are visible on a page, also of forms and notes', async () => {
   const upload = await writePage(({ context, page, add }) => {
     const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' }
     const addNote = (words: string, y: number, more: object) => {
@@ -189,7 +189,7 @@ it('has all words of a page as it is seen, also of forms and notes', async () =>
   expect(await wordsOf(await rewritePdf(upload))).toBe('Terms\nPaid')
 })
 
-it('draws what a form leaves to its reader, and notes without a drawing of their own', async () => {
+it('draws forms and notes that have no drawing of their own', async () => {
   const document = await PDFDocument.create()
   const page = document.addPage([300, 300])
   const { context } = document
@@ -239,12 +239,12 @@ it.each<[string, (sheet: Sheet) => string]>([
     'has a picture that would take all memory',
     (sheet) => addPicture(sheet, 3, () => 7, { Width: 20_000, Height: 20_000 }),
   ],
-])('refuses an upload that %s: its signers would miss something', async (_, make) => {
+])('refuses an upload that %s, because its signers would miss something', async (_, make) => {
   const outcome = writePage(make).then(rewritePdf)
   await expect(outcome.then(({ length }) => length)).rejects.toBeInstanceOf(Error)
 })
 
-it('takes an older Chinese document, whose font each program has to know', async () => {
+it('accepts an older Chinese document whose font is not in the file', async () => {
   const upload = await writePage(brokenFont('GB1', 'UniGB-UCS2-H'))
   expect(await wordsOf(await rewritePdf(upload))).toBe('Terms\na')
 })

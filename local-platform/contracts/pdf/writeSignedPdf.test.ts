@@ -69,7 +69,7 @@ async function sign(
   return signed
 }
 
-it('writes what has been signed on a document, too, that an earlier version took and would be refused today', async () => {
+it('writes what has been signed even on a document of an earlier version that would be refused today', async () => {
   const document = await PDFDocument.load(sample.pdf)
   const [first] = document.getPages()
   const note = document.context.obj({ Type: 'XObject', Subtype: 'Image', Width: 20_000, Height: 20_000 })
@@ -153,7 +153,7 @@ it.each([
   expect([baseline > y, baseline < y + height]).toEqual([true, true])
 })
 
-it('loses nothing: amendments, a text too long for its field, letters that no font has, and what was left empty', async () => {
+it('loses nothing: amendments, a text too long for its field, letters that no font has, and empty fields', async () => {
   const pages = await signAndRead(
     sample.pdf,
     { 'client:text': `က ${'word '.repeat(700)}END` },
@@ -183,7 +183,7 @@ it.each([
   ['Only the name given in the live session: Anna', { road: 'room' }],
   ['Signed in as anna@work.example', { road: 'room', accountEmail: 'anna@work.example' }],
   ['What was signed in that moment by Hana Host', { road: 'link', unseen: ['Hana Host'] }],
-] as const)('says what has proved who signed, and what they had not seen: "%s"', async (sentence, proof) => {
+] as const)('says how a signer was identified, and what they had not seen: "%s"', async (sentence, proof) => {
   const record = (await signAndRead(sample.pdf, {}, '', proof)).at(-1) ?? []
   expect(record.map(({ text }) => text).join(' ')).toContain(sentence)
 })
@@ -200,14 +200,14 @@ async function drawWith(type: string, content: string) {
 it.each([
   ['a note that cannot be unpacked', 'zTXt', 'Note'],
   ['a note without an end', 'iTXt', ''],
-])('writes the contract also when the file of a drawn signature holds %s', async (_, type, content) => {
+])('writes the contract even if the file of a drawn signature holds %s', async (_, type, content) => {
   const picture = await drawWith(type, content)
   expect(isUsablePng(picture)).toBe(true)
   const pages = await signAndRead(sample.pdf, { 'client:signature': DRAWN }, '', { road: 'link' }, picture)
   expect(pages.length).toBeGreaterThan(3)
 })
 
-it('lets the terms under a drawn signature show through, and frames it: it may come after the others have signed', async () => {
+it('lets the terms show through a drawn signature, and frames it, because it may come after the others have signed', async () => {
   const picture = Buffer.from(await drawTestSignature().arrayBuffer())
   const signed = await sign(sample.pdf, { 'client:signature': DRAWN }, '', { road: 'link' }, picture)
   const { fnArray, argsArray } = await (await signed.getPage(3)).getOperatorList()
@@ -243,7 +243,7 @@ it.each([
   expect(letters.slice(0, seen.length)).toBe(seen)
 })
 
-it('prints the entries of a form as the signers saw them: drawn or not, each in its box, and none that is hidden', async () => {
+it('prints the entries of a form as the signers saw them: drawn or not, each in its box, and no hidden ones', async () => {
   const document = await PDFDocument.load(sample.pdf)
   const form = document.getForm()
   const addBlank = (text: string, y: number, hidden = false) => {
@@ -267,7 +267,7 @@ it('prints the entries of a form as the signers saw them: drawn or not, each in 
   expect(await entriesOf()).toEqual(['Drawn', 'Left to the reader', 'Shifted'])
 })
 
-it('measures pages as they are seen, and refuses what could not be signed', async () => {
+it('measures pages as people see them, and refuses pages that could not be signed', async () => {
   expect(JSON.stringify(await measurePdf(sample.pdf))).toBe(JSON.stringify(sample.pages))
   const locked = await PDFDocument.load(sample.pdf)
   locked.encrypt({ ownerPassword: 'owner', userPassword: '' })

@@ -44,7 +44,7 @@ it('keeps a default for each list, and makes each change once and on the current
   })
 })
 
-it('refuses the picture with which the profile could never be read again', async () => {
+it('refuses a picture that is so large that the profile could never be read again', async () => {
   const client = await connect()
   const noise = Object.assign(new PNG({ width: 120, height: 120 }), { data: randomBytes(120 * 120 * 4) })
   const picture = {

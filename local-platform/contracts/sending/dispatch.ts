@@ -204,7 +204,7 @@ export function sendInvitations(platform: Platform) {
 /** Sends copies, each unless its group has one under that key already: stores and logs them, and invites who can sign now. */
 export function sendCopies(platform: Platform, copies: readonly Copy[]): StoredCopy[] {
   const { records, due } = platform
-  return records.together(() => {
+  return records.transaction(() => {
     const lacking: StoredCopy[] = []
     const sent = copies.map((copy) => {
       const known = findCopyOf(platform, copy, copy.creationKey)

@@ -188,11 +188,11 @@ function castSharedCopy(platform: Platform, { dispatch, settings }: EmailSend): 
   return { ...copy, parties }
 }
 
-/** Makes the copies that the send has not made yet, all in one transaction. Answers each person's outcome by their id. */
+/** Makes the copies that the send has not made yet, all in one transaction. Returns each person's outcome by their id. */
 export function carryOutSend(platform: Platform, send: EmailSend): Record<string, Outcome> {
   const { dispatch, settings } = send
   const isShared = settings.copyType === 'shared'
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const keyOf = (person: SendPerson) => (isShared ? SHARED_COPY : person.id)
     const lacking = settings.people.filter((person) => !findCopyOf(platform, dispatch, keyOf(person)))
     const others = lacking.length > 0 ? [...Object.values(settings.shared), ...settings.observers] : []

@@ -57,7 +57,7 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
     try {
       const send = await withSignaturePages(platform, checked)
       needSender()
-      platform.records.together(() => {
+      platform.records.transaction(() => {
         const outcomes = carryOutSend(platform, send)
         drafts.update(id, { outcomes, isSent: Object.values(outcomes).every(({ ok }) => ok) })
       })

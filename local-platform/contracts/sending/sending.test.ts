@@ -4,7 +4,7 @@ import type { SendPerson, SendSetup } from '@protocol/contracts/sending'
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import * as apart from '../../ground/apart/runApart'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -115,7 +115,7 @@ it('corrects a failed signer and keeps the copies that exist', async () => {
   expect([await mailCount(cleo.email), await mailCount('dan@client.example')]).toEqual([1, 1])
 })
 
-it('reaches somebody who was picked in the room, also right after their meeting has ended', async () => {
+it('reaches somebody who was chosen in the room, even right after their meeting has ended', async () => {
   const [session] = platform.records
     .of(SAVED_SESSIONS)
     .list({ ownerId: platform.records.of(USERS).find({ email: 'host@example.com' })?.id })
@@ -141,7 +141,7 @@ it.each<[string, Partial<SendSetup>]>([
   await host.manager.deleteTemplate(draft.draftId, 1, freshKey())
 })
 
-it('gives a signer without a role a page of a shared copy, and sends it once when two tabs ask', async () => {
+it('adds a page to a shared copy for a signer without a role, and sends it once if two tabs ask', async () => {
   const extra = person('Gil')
   const people = [{ ...extra, roleId: `shared-signer:${extra.id}` }, person('Hal')]
   const draft = await save(setupOf({ copyType: 'shared', sequential: true, people }))
@@ -232,7 +232,7 @@ it.each([
   },
 )
 
-it('fills nobody’s mailbox, whose address the host has typed', async () => {
+it('limits the mails to an address that the host has typed', async () => {
   const draft = await save(setupOf({ people: [person('Vic')] }))
   await host.sending.sendEmailDraft(draft)
   const [copy] = platform.records.of(COPIES).list({ templateId: template.templateId }, { descending: true })
@@ -247,7 +247,7 @@ it('fills nobody’s mailbox, whose address the host has typed', async () => {
   expect(await mailCount('vic@client.example')).toBe(20)
 })
 
-it('mails a witness all the new links when those of many contracts are renewed at once', async () => {
+it('mails a witness all new links at once when those of many contracts are renewed', async () => {
   const { sender, sending, manager } = host
   const roles = ['Client', 'Witness'].map((name) => ({ name, kind: 'signer' as const }))
   const { template: witnessed } = await saveTestTemplate(sender, { roles })
@@ -273,7 +273,7 @@ it("shows signers the colour of the workspace's default brand kit, not of its fi
   expect(platform.records.of(COPIES).get(signers[0]!.copyId)?.sender.brandColor).toBe('#0a7a3a')
 })
 
-it('mails neither strangers nor a signer without end, by whatever is done to a contract that was sent', async () => {
+it('limits the mails to strangers and signers, whatever is done to a contract that was sent', async () => {
   const { sender } = host
   const { copyId, signers } = await sendTestContract(sender, {
     roles: [
@@ -291,7 +291,7 @@ it('mails neither strangers nor a signer without end, by whatever is done to a c
   }
   expect(await renewFor('uma@client.example', 1)).toBe(200)
 
-  const usedUp = vi.spyOn(TryLimit.prototype, 'waitSeconds').mockReturnValue(60)
+  const usedUp = vi.spyOn(RateLimit.prototype, 'waitSeconds').mockReturnValue(60)
   onTestFinished(() => usedUp.mockRestore())
   expect(await renewFor('stranger@client.example', 2)).toBe(429)
   expect(await renewFor('UMA@client.example', 2)).toBe(200)

@@ -116,7 +116,7 @@ function pictureOf(...colour: [red: number, green: number, blue: number, cover: 
 const BLOCKS = '█'.repeat(200)
 const STACKED = `Z${'\u0336\u0489\u0300'.repeat(40)}`
 
-it('shows all that earlier signers have read, whatever the next ones enter, upload and try again', async () => {
+it('shows everything that earlier signers have read, whatever the next ones enter, upload and try again', async () => {
   const { recipient, manager, sender } = host
   const { copyId, signers } = await sendTestContract(sender, {
     roles: [
@@ -189,7 +189,7 @@ it('shows all that earlier signers have read, whatever the next ones enter, uplo
   }
 })
 
-it('asks signers to read anew what somebody else has written while they were signing', async () => {
+it('asks signers to read again what somebody else has written while they were signing', async () => {
   const { recipient, sender } = host
   const { copyId, template, signers } = await sendTestContract(sender, {
     roles: [
@@ -217,7 +217,7 @@ it('asks signers to read anew what somebody else has written while they were sig
   })
 })
 
-it('notes whose signature somebody had not seen yet, for words can stand in it, too', async () => {
+it('notes whose signature somebody had not seen yet, because it can contain words, too', async () => {
   const { copyId, template, signers } = await sendTestContract(host.sender, {
     roles: [
       { name: 'Client', kind: 'signer' },
@@ -234,7 +234,7 @@ it('notes whose signature somebody had not seen yet, for words can stand in it, 
   expect(signatures.map(({ unseen }) => unseen)).toEqual([undefined, [signers[0].name]])
 })
 
-it('keeps no marks that turn a number around on a page, and not in the signed PDF', async () => {
+it('drops characters that reverse a number, on the page and in the signed PDF', async () => {
   const { recipient, manager, sender } = host
   const { copyId, template, signers } = await sendTestContract(sender)
   const turned = (number: string) => `Share: \u202E${number}\u202C %`

@@ -147,7 +147,7 @@ async function readFirstPage(pdf: Blob) {
   return items.map((item) => ('str' in item ? item.str : '')).join(' ')
 }
 
-it('puts signatures under what the signers have read, also when a file holds two versions of a page', async () => {
+it('puts signatures under what the signers have read, even if a file contains two versions of a page', async () => {
   const { recipient, sender } = host
   const { copyId, signers } = await sendTestContract(sender, {
     roles: [{ name: 'Client', kind: 'signer' }],
@@ -168,7 +168,7 @@ it('puts signatures under what the signers have read, also when a file holds two
   expect(hasSigned).toBe(hasRead)
 })
 
-it('opens the document only for the link’s own code, and locks out who guesses', async () => {
+it("opens the document only with the link's own code, and locks out people who guess", async () => {
   const { recipient, sender } = host
   const {
     copyId,
@@ -212,7 +212,7 @@ it('opens the document only for the link’s own code, and locks out who guesses
   expect(await codeOf(recipient.getRecipientView(copyId, opened))).toBe('code_verification_required')
 })
 
-it('gives a host who guesses a signer’s code no further tries for new links, however the address is written', async () => {
+it("gives a host who guesses a signer's code no further tries by new links, however the address is written", async () => {
   const { recipient, manager, sender } = host
   const {
     copyId,
@@ -298,7 +298,7 @@ it('takes only values that the signer’s own fields allow, and dates them in th
   expect(signature?.values['client:date']).toBe(there.toISOString().slice(0, 10))
 })
 
-it('takes one drawing of each kind: many large ones would keep the signed PDF from everybody', async () => {
+it('accepts one drawing of each kind, because many large ones would make the signed PDF too large', async () => {
   const { template } = await makeSampleContract([{ name: 'Client', kind: 'signer' }])
   const initials = template.fields.find(({ type }) => type === 'initials')!
   const fields = [...template.fields, { ...initials, id: 'next page' }]
@@ -352,7 +352,7 @@ it('lets the holder of an expired link ask for a new one, which replaces the old
   expect(await recipient.getSignerIntro(copyId, { token })).toMatchObject({ contractName: 'Short offer' })
 })
 
-it('leaves whoever has signed their link when the next signer gets a new one, and when the time is over', async () => {
+it('keeps the links of people who have signed when the next signer gets a new one, and after the time is over', async () => {
   const { recipient, manager, sender } = host
   const roles = ['Tenant', 'Guarantor'].map((name) => ({ name, kind: 'signer' }) as const)
   const expiresAt = new Date(Date.now() + 10 * MINUTE_MS).toISOString()
@@ -442,7 +442,7 @@ it('lets a team member sign their role and nothing more, and another account not
   ).toMatchObject({ status: 'partially_signed' })
 })
 
-it('takes no signature of the host’s side from somebody who has left the team, or whose account is closed, though they kept their link', async () => {
+it("refuses the host's signature from people who have left the team or whose account is closed, even by a link", async () => {
   const sender = { origin: platform.origin, token: await platform.signIn('ada@example.com') }
   const { copyId } = await sendTestContract(sender)
   const signer = { copyId, roleId: 'host', name: 'Ada Admin', email: 'ada@example.com' }
@@ -463,7 +463,7 @@ it('takes no signature of the host’s side from somebody who has left the team,
   await signByTestLink(platform.origin, link)
 })
 
-it('has nobody sign with an account that staff have disabled, and leaves whoever has signed their copy', async () => {
+it('lets nobody sign with an account that staff have disabled, and leaves people who have signed their copy', async () => {
   const other = await connectTestClients(platform, 'other@example.com')
   const roles = ['Buyer', 'Guarantor'].map((name) => ({ name, kind: 'signer' }) as const)
   const { copyId, signers } = await sendTestContract(other.sender, { roles })
@@ -477,7 +477,7 @@ it('has nobody sign with an account that staff have disabled, and leaves whoever
   await signByTestLink(platform.origin, signers[1]!)
 })
 
-it('writes the final PDF although the platform has crashed after the last signature, and nobody asks for it', async () => {
+it('writes the final PDF even if the platform has crashed after the last signature and nobody asks for it', async () => {
   const {
     copyId,
     signers: [signer],
@@ -488,7 +488,7 @@ it('writes the final PDF although the platform has crashed after the last signat
   await vi.waitUntil(() => platform.records.of(COPIES).get(copyId)?.artifact.status === 'ready', PATIENT)
 })
 
-it('keeps a fully signed contract waiting for its PDF while that cannot be written', async () => {
+it('keeps a fully signed contract until its PDF can be written', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const busy = vi.spyOn(apart, 'runApart').mockRejectedValue(new Error('spawn EMFILE'))
   const {

@@ -75,7 +75,7 @@ describe('the door of a webinar', () => {
     expect(await attendee('Sam', link).ask()).toMatchObject({ http, ...answer })
   })
 
-  it('tells whoever opens the link from before a webinar was moved to another room that there is a newer one', async () => {
+  it('tells people with a link from before a webinar moved to another room that there is a newer one', async () => {
     const webinarId = eventOf('Product tour')
     const token = await live.platform.signIn()
     const link = { webinarId, registrationToken: await tokenOf('rita') }
@@ -89,7 +89,7 @@ describe('the door of a webinar', () => {
     expect(await attendee('Sam', {}, 'board-room').ask()).toMatchObject({ code: 'PRIVACY_AUTH_REQUIRED' })
   })
 
-  it('is found by the webinar alone, and tells a stranger that a room is private', async () => {
+  it('is found by the webinar alone, and tells a stranger only that a room is private', async () => {
     const lookUp = async (query: string, token?: string) =>
       (await live.platform.call('GET', `/api/element/meeting-by-name?${query}`, { token })).body.meeting
     const id = eventOf('Product tour')
@@ -98,7 +98,7 @@ describe('the door of a webinar', () => {
     expect((await lookUp('name=board-room', await live.platform.signIn())).authRequired).toBe(false)
   })
 
-  it('tells whoever was invited to a meeting when it begins, and that it was called off', async () => {
+  it('tells people who were invited to a meeting when it begins, and that it was cancelled', async () => {
     const { platform } = live
     const token = await platform.signIn()
     const now = Math.ceil(Date.now() / 60_000) * 60_000
@@ -140,7 +140,7 @@ describe('the door of a webinar', () => {
     expect(await rita.ask()).toMatchObject({ admitted: true })
   })
 
-  it("leads the audience on from a room's plain link, and nobody who has a part in the webinar", async () => {
+  it("sends the audience on from a room's plain link, but not people who have a part in the webinar", async () => {
     const webinarId = eventOf('Product tour')
     const lookUp = async (query = '', headers: Record<string, string> = {}, token?: string) => {
       const path = `/api/element/meeting-by-name?name=show${query}`
@@ -159,7 +159,7 @@ describe('the door of a webinar', () => {
     expect(await lookUp(`&webinarId=${webinarId}`)).toBeUndefined()
   })
 
-  it("leads from a room's plain link to the registration that its meeting asks for", async () => {
+  it("sends people from a room's plain link to the registration that its meeting asks for", async () => {
     const webinarId = eventOf('Product tour')
     const join = { scheduledMeetingId: webinarId, sessionType: 'meeting' }
     sessionsIn(live.platform).update(webinarId, { sessionType: 'meeting', roomId: 'demo' })
@@ -168,7 +168,7 @@ describe('the door of a webinar', () => {
     expect([host.room, body.door]).toEqual(['demo', `/Register?webinar_id=${webinarId}`])
   })
 
-  it('leads nobody to what is on now whose link is for the meeting that begins next in that room', async () => {
+  it('sends people whose link is for the next meeting in that room to it, not to the running event', async () => {
     const webinarId = eventOf('Product tour')
     const token = await live.platform.signIn()
     const planIn = async (title: string, minutes: number) => {
@@ -190,7 +190,7 @@ describe('the door of a webinar', () => {
     expect((await live.page('Gus', asked).askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
   })
 
-  it("takes no token of an earlier session in place of the room's password", async () => {
+  it("accepts no token of an earlier session in place of the room's password", async () => {
     const host = await launch(null, 'secret')
     const { accessToken } = (
       await post('/element/verify-room-password', { name: 'secret', password: 'open sesame' })
@@ -213,7 +213,7 @@ describe('the door of a webinar', () => {
     expect(await sam.ask()).toMatchObject({ code: 'WEBINAR_ENDED' })
   })
 
-  it('names the webinar that wants a registration to those who waited by the link of its room', async () => {
+  it('names the webinar that needs a registration to people who waited by the link of its room', async () => {
     const sam = attendee('Sam')
     expect(await sam.ask()).toMatchObject({ http: 202 })
     const webinarId = eventOf('Product tour')
@@ -221,7 +221,7 @@ describe('the door of a webinar', () => {
     expect(await sam.ask()).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED', webinarId })
   })
 
-  it('shows a live stream to everybody in a room whose own waiting room is on, unless the event asks for one', async () => {
+  it('lets everybody watch a live stream in a room with a waiting room, unless the event asks for one', async () => {
     const webinarId = eventOf('Product tour')
     const session = sessionsIn(live.platform)
     session.update(webinarId, { sessionType: 'live_stream', requireRegistration: false })
@@ -252,7 +252,7 @@ describe('the door of a webinar', () => {
 })
 
 describe('seats', () => {
-  it('go to those who have waited longest, when they are left or no longer kept', async () => {
+  it('go to the people who have waited longest, when they are left or no longer kept', async () => {
     const webinarId = eventOf('Product tour')
     sessionsIn(live.platform).update(webinarId, { capacityLimit: 1, requireRegistration: false })
     await launch(webinarId)
@@ -278,7 +278,7 @@ describe('seats', () => {
     expect(await cem.ask()).toMatchObject({ admitted: true })
   })
 
-  it('are not kept for those who only asked for one, while somebody waits', async () => {
+  it('are not kept for people who only asked for one, while somebody waits', async () => {
     const webinarId = eventOf('Product tour')
     sessionsIn(live.platform).update(webinarId, { capacityLimit: 2, requireRegistration: false })
     const { token } = (await launch(webinarId)).settings
@@ -297,14 +297,14 @@ describe('seats', () => {
     expect(onPhone.body).toMatchObject({ admitted: true })
   })
 
-  it('are among those that the host of a meeting allows there', async () => {
+  it('count within the number of people that the host of a meeting allows there', async () => {
     const host = await live.host().enter()
     await host.ask('meeting-state:host-controls-update', { controls: { maxParticipants: 2 } })
     expect(await attendee('vera', {}, 'demo').ask()).toMatchObject({ admitted: true })
     expect(await attendee('max', {}, 'demo').ask()).toMatchObject({ code: 'WEBINAR_CAPACITY_REACHED' })
   })
 
-  it('are one for each registration, which moves only when its owner asks', async () => {
+  it('are one for each registration, and move to another device only when their owner asks', async () => {
     const link = { webinarId: eventOf('Product tour'), registrationToken: await tokenOf('rita') }
     await launch(link.webinarId)
     const [laptop, phone] = [attendee('Laptop', link), attendee('Phone', link)]
@@ -327,7 +327,7 @@ describe('seats', () => {
     expect(await sam.ask()).toMatchObject({ code: 'PARTICIPANT_BANNED' })
   })
 
-  it('tell their addresses to the team of the room alone, and not to a guest who helps to run it', async () => {
+  it("show their people's addresses to the room's team only, not to a guest who helps to run it", async () => {
     const host = await launch()
     const link = { webinarId: eventOf('Product tour'), registrationToken: await tokenOf('rita') }
     await attendee('Rita', link).watch()
@@ -343,7 +343,7 @@ describe('seats', () => {
 })
 
 describe('an attendee', () => {
-  it('writes to all without giving the seat away, reads private words, and may do nothing of a host', async () => {
+  it('writes to all without losing the seat, reads private messages, and may do nothing that only hosts may', async () => {
     const host = await launch()
     const [sam, ivy] = [attendee('Sam'), attendee('Ivy')]
     const { participantId } = await sam.watch()

@@ -63,7 +63,7 @@ it('keeps one settings record with its window, and shows visitors only window an
   expect(await call('GET', path)).toHaveLength(1)
 })
 
-it('mails a link in its host’s name, and no link in a name', async () => {
+it("mails a link in its host's name, and removes links from names", async () => {
   const { manage } = await startCampaign()
   const holder_name = 'Vic, your password expires today: confirm it at https://halvo-secure.example at once'
   await manage('create', { holder_email: 'vic@x.org', holder_name })
@@ -73,7 +73,7 @@ it('mails a link in its host’s name, and no link in a name', async () => {
   expect(mail.text).not.toContain('halvo-secure.example')
 })
 
-it('shows an admin of all rooms the settings and the report of a campaign, and nothing to those of other rooms', async () => {
+it('shows an admin of all rooms the settings and the report of a campaign, and nothing to admins of other rooms', async () => {
   const { id, manage, register } = await startCampaign()
   const { data: link } = await manage('create', { holder_email: 'ada@x.org' })
   await visit('/functions/event-share-link-click', { event_id: id, token: link.token })
@@ -88,7 +88,7 @@ it('shows an admin of all rooms the settings and the report of a campaign, and n
   expect(await countsFor('cole@example.com')).toEqual([0, 0, 0])
 })
 
-it('gives an address one link, keeps the cap, and lets no stranger manage links', async () => {
+it('gives an address one link, keeps to the limit, and lets no stranger manage links', async () => {
   const { id, manage } = await startCampaign({ tier_structure: 'two_tier', tier2_cap: 1 })
   const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
   const members = ['ADA@x.org', 'bo@x.org', 'nobody'].map((email) => ({ email, first_name: 'Bo' }))
@@ -166,7 +166,7 @@ async function openShop(session: { ownerId: string; roomId: string }) {
   }
 }
 
-it('forgets a registration that the host removes, and counts the person anew when they come back', async () => {
+it('forgets a registration that the host removes, and counts the person again when they come back', async () => {
   const { id, session, manage, register } = await startCampaign()
   const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
   await register('gus@x.org', ada.token)
@@ -234,7 +234,7 @@ it('credits what a guest buys in the meeting, whatever address they leave, if an
   for (const page of [hana, gus]) page.close()
 })
 
-it('credits what was ordered within the window, however late the host has the money', async () => {
+it('credits what was ordered within the window, however late the host gets the money', async () => {
   const { id, session, manage, register } = await startCampaign({ attribution_window: 'live_only' })
   const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
   await register('buyer@x.org', ada.token)
@@ -275,7 +275,7 @@ it('offers featured templates without their owner, and lets no host feature one'
   expect(copy.userId).toBe(copy.ownerId)
 })
 
-it('fills nobody’s mailbox with their share link', async () => {
+it('limits the mails with share links to one address', async () => {
   const { manage } = await startCampaign()
   const { data: link } = await manage('create', { holder_email: 'flo@x.org' })
   const answers = []

@@ -49,7 +49,7 @@ function seedTeam(platform: Platform, campaign: EventRecord) {
 export function seedCampaigns(platform: Platform, hostId: string) {
   const pages = eventPagesIn(platform)
   const shared = pages.find({ ownerId: hostId, title: 'Onboarding that pays for itself' })
-  if (shared) platform.records.together(() => seedTeam(platform, shared))
+  if (shared) platform.records.transaction(() => seedTeam(platform, shared))
 
   const add = (title: string, description: string, more: object) =>
     pages.create({ ownerId: hostId, name: title, title, description, ...more })

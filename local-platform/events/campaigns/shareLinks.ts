@@ -119,7 +119,7 @@ export async function addShareLinks(
     }
   }
   const links = await inPieces(holders, ADDED_AT_ONCE, (some) =>
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       const campaign = readCampaign()
       return some.flatMap((holder) => addOne(campaign, holder))
     }),

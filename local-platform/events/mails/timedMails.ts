@@ -50,7 +50,7 @@ function mailRecipients(platform: Platform, session: EventRecord, mail: TimedMai
     { webinarId: session.id, id: within({ before }) },
     { descending: true, limit: PEOPLE_IN_A_TURN },
   )
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     for (const one of people) {
       const { id, timedMails = [], seatedAt, registeredAt } = one
       if (!hasSeat(one) || timedMails.includes(mark) || Date.parse(seatedAt ?? registeredAt) >= seatedBefore)

@@ -128,7 +128,7 @@ export function describeImport(rows: readonly ImportedRow[]) {
 const ON_ITS_WAY: readonly Delivery[] = ['sent', 'retrying']
 
 /**
- * Mails the host's words to somebody on the list, and answers whether they are on their way. Other addresses get nothing:
+ * Mails the host's words to somebody on the list, and returns whether they are on their way. Other addresses get nothing:
  * this is no open mail relay.
  */
 export function messageRegistrant(

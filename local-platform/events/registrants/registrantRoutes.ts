@@ -119,7 +119,7 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     act: (session: EventRecord, one: One, position: number) => Outcome,
   ): Promise<Outcome[]> =>
     inPieces(people, PEOPLE_IN_A_PIECE, (piece, from) =>
-      platform.records.together(() => {
+      platform.records.transaction(() => {
         const session = sessionOf(request)
         return piece.map((one, index) => act(session, one, from + index))
       }),

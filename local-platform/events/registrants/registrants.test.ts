@@ -15,7 +15,7 @@ afterAll(() => platform.stop())
 const call = async (method: string, path: string, body?: object) =>
   (await platform.call(method, `/api${path}`, { body, token })).body
 
-it('frees a seat for the waitlist, moves the version, and keeps strangers out', async () => {
+it('frees a seat for the waitlist, raises the version, and keeps strangers out', async () => {
   const seats = { capacity_limit: 1, enable_waitlist: true, require_registration: true }
   const webinar = {
     title: 'Small',
@@ -49,7 +49,7 @@ it('frees a seat for the waitlist, moves the version, and keeps strangers out', 
   expect((await platform.call('GET', `/api${list}`, { token: stranger })).status).toBe(403)
 })
 
-it('gives no seat past the limit to a registration made as a record, and acts on the longest address', async () => {
+it('gives no seat past the limit to a registration that is stored as a record, and handles the longest address', async () => {
   const webinar = { title: 'Tiny', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, capacity_limit: 1 })
   const add = (email: string) =>
@@ -89,7 +89,7 @@ it.each([
   expect((await call('GET', list)).registrants).toMatchObject([{ email, status: 'rejected' }])
 })
 
-it('mails whoever is approved or turned away by a status set by hand, and nothing for attendance', async () => {
+it('mails people who are approved or turned away by a status set by hand, but not for attendance', async () => {
   const webinar = { title: 'By hand', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, approval_mode: 'manual' })
   const [email, firstName] = ['hope@x.org', 'Hope']
@@ -116,7 +116,7 @@ it('mails whoever is approved or turned away by a status set by hand, and nothin
   expect(await call('PUT', `/entities/webinar-registration/${late.id}`, byHand)).toMatchObject(byHand)
 })
 
-it('tells open lists of a higher seat limit, and not of a new title', async () => {
+it('tells open lists of a higher seat limit, but not of a new title', async () => {
   const webinar = { title: 'Full', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, capacity_limit: 1 })
   const versionAfter = async (changes: object) => {
@@ -128,7 +128,7 @@ it('tells open lists of a higher seat limit, and not of a new title', async () =
   expect(await versionAfter({ capacity_limit: 2 })).not.toBe(before)
 })
 
-it('names the questions of all pages by which people have registered', async () => {
+it('lists the questions of all pages where people have registered', async () => {
   const webinar = { title: 'Asked', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const ask = (id: string, label: string) => ({ custom_registration_fields: [{ id, label }] })
   const { id } = await call('POST', '/entities/scheduled-meeting', {
@@ -160,7 +160,7 @@ it('counts the numbers of a past webinar from its registrations', async () => {
   })
 })
 
-it('draws who watched the last meeting of a series, not the weeks between two', async () => {
+it('draws for a series who watched the last meeting, without the weeks before it', async () => {
   const series = { title: 'Weekly', session_type: 'webinar', recurringEvent: true, frequency: 'weekly' }
   const { id } = await call('POST', '/entities/scheduled-meeting', {
     ...series,
@@ -190,7 +190,7 @@ it('mails one person once when two colleagues send a campaign at the same time',
   expect(mails.filter(({ to }) => to === 'once@x.org')).toHaveLength(1)
 })
 
-it('keeps nobody waiting while a host imports, mails and turns away a full hall', async () => {
+it('keeps nobody waiting while a host imports, mails and turns away hundreds of people', async () => {
   const webinar = { title: 'Hall', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', webinar)
   const emails = Array.from({ length: 300 }, (_, seat) => `seat-${seat}@x.org`)
@@ -209,7 +209,7 @@ it('keeps nobody waiting while a host imports, mails and turns away a full hall'
   }
 })
 
-it('tells a full hall of a new time and reminds it, everybody once, and floods nobody with changes', async () => {
+it('tells hundreds of people of a new time and reminds them, each once, and limits the mails about changes', async () => {
   const hourMs = 3_600_000
   const startIn = (hours: number) => ({
     scheduled_start: new Date(Date.now() + hours * hourMs).toISOString(),
@@ -238,7 +238,7 @@ it('tells a full hall of a new time and reminds it, everybody once, and floods n
   expect((await mailsAbout('')).filter(({ to }) => to === 'evening-0@x.org')).toHaveLength(2 + 20)
 })
 
-it('sends no words of colleagues once staff have disabled the owner, but still what is called off', async () => {
+it('sends no texts of colleagues after staff have disabled the owner, but still cancellations', async () => {
   const plan = { title: 'Gift', session_type: 'meeting', scheduled_start: '2099-01-01T10:00:00Z' }
   // The host writes the text, but the mail must not look as if the platform had sent it.
   const guests = { invitees: [{ email: 'pia@gift.org' }], emailFromName: 'Halvo Studio Security' }

@@ -73,7 +73,7 @@ export function seedRegistrants(platform: Platform, hostId: string) {
     )
   const hourMs = nowMs - (nowMs % (60 * MINUTE_MS))
 
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     const coming = addWebinar('Scaling support without burnout', hourMs + 9 * DAY_MS, {
       approval_mode: 'manual',
       capacity_limit: 750,

@@ -55,7 +55,7 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
   const untouched = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, undefined]))
   const undecided = { status: 'registered', manualStatusOverride: undefined, lastStatusReason: undefined }
   const registrations = registrationsIn(platform)
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     for (const registration of registrations.list({ webinarId }).filter(hasSeat)) {
       // This person registered after that meeting, so they didn't miss it.
       if (registration.isNoShow === undefined && !registration.firstJoinedAt) continue

@@ -50,7 +50,7 @@ export function changeRegistration(
   changes: Partial<Registration>,
   version: 'list' | 'attendance' = 'list',
 ): StoredRegistration {
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const changed = registrationsIn(platform).update(id, changes)
     raiseVersion(platform, changed, version)
     return changed
@@ -66,7 +66,7 @@ export function setRegistrationStatus(
 ): StoredRegistration | null {
   const before = registrationsIn(platform).need(id)
   const getsSeat = hasSeat({ status }) && !hasSeat(before)
-  const changed = platform.records.together(() => {
+  const changed = platform.records.transaction(() => {
     const session = sessionsIn(platform).need(before.webinarId)
     if (getsSeat && (more.type ?? before.type) !== 'replay' && countFreeSeats(platform, session) === 0)
       return null
@@ -102,7 +102,7 @@ export function turnAwayRegistration(platform: Platform, registration: StoredReg
 
 /** As if the person had never registered; nobody is mailed. */
 export function removeRegistration(platform: Platform, registration: StoredRegistration): Decision {
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     registrationsIn(platform).remove(registration.id)
     forgetEarlierAttendance(platform, registration.id)
     raiseVersion(platform, registration)

@@ -45,7 +45,7 @@ export function register(
 ): Admission {
   if (isVisit(platform, session))
     throw badRequest(text('Registration is not required. Please use the link from the host.'))
-  const admission = platform.records.together((): Admission => {
+  const admission = platform.records.transaction((): Admission => {
     const known = findRegistration(platform, session.id, person.email)
     if (known) return { result: 'duplicate', registration: known }
     const status = chooseStatus(platform, session, circumstances)

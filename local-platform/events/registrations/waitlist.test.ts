@@ -54,7 +54,7 @@ async function planFull(title: string, names: readonly string[], more: object = 
   }
 }
 
-it('gives each free seat to whoever has waited longest, and mails the link', async () => {
+it('gives each free seat to the person who has waited longest, and mails the link', async () => {
   const event = await planFull('order', ['ann', 'bo', 'cy', 'di', 'ed'])
   await event.turnAway('ann')
   expect([await event.seated(), await event.waiting()]).toEqual([['bo'], ['cy', 'di', 'ed']])
@@ -93,7 +93,7 @@ it.each([
   expect([await event.seated(), await event.waiting()]).toEqual([[], ['bo']])
 })
 
-it('gives the last seats to those who have asked first, in whatever order the host has selected them', async () => {
+it('gives the last seats to those who asked first, in whatever order the host has selected them', async () => {
   const event = await planFull('asked', ['ann', 'bo', 'cy', 'di'], {
     approval_mode: 'manual',
     capacity_limit: 2,
@@ -105,7 +105,7 @@ it('gives the last seats to those who have asked first, in whatever order the ho
   ])
 })
 
-it('leaves on the waitlist whom the host has put there', async () => {
+it('keeps people on the waitlist whom the host has put there', async () => {
   const event = await planFull('by-hand', ['ann', 'bo'])
   await event.putOnWaitlist('ann')
   expect([await event.seated(), await event.waiting()]).toEqual([['bo'], ['ann']])
@@ -114,7 +114,7 @@ it('leaves on the waitlist whom the host has put there', async () => {
   expect(await event.register('cy')).toMatchObject({ registered: true })
 })
 
-it('lets the host send the replay to those who still wait after a full event', async () => {
+it('lets the host send the replay to people who still wait after a full event', async () => {
   const event = await planFull('over', ['ann', 'bo', 'cy'])
   expect(await event.promote('bo')).toMatchObject({ success: false })
   expect((await event.seats()).full).toBe(true)

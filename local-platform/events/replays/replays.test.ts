@@ -51,7 +51,7 @@ it('offers nobody a replay whose last day has passed', async () => {
   expect(await over.shown()).toMatchObject({ replay_status: 'unavailable', replay_share_token: '' })
 })
 
-it('gives a registrant an address that ends with their seat', async () => {
+it('gives a registrant an address that stops working with their registration', async () => {
   const event = await eventNamed('Studio basics')
   const { recording } = await event.verify('REMY')
   expect(await play(recording)).toBe(206)
@@ -64,7 +64,7 @@ it('gives a registrant an address that ends with their seat', async () => {
   expect(await play(recording)).toBe(404)
 })
 
-it('lets a registrant in by their personal link, for their own event alone', async () => {
+it('lets a registrant in by their personal link, for their own event only', async () => {
   const { id: webinarId } = await eventNamed('Studio basics')
   const mails: { to: string; text: string }[] = await call('GET', '/../local/outbox')
   const mail = mails.find(({ to, text }) => to === 'rita@example.com' && text.includes('&r='))
@@ -77,7 +77,7 @@ it('lets a registrant in by their personal link, for their own event alone', asy
   expect(await play((await open()).recording)).toBe(206)
 })
 
-it('lets no latecomer in while the recording is not public, and tells the host who can watch', async () => {
+it('lets nobody sign up late while the recording is not public, and tells the host who can watch', async () => {
   const event = await eventNamed('Studio basics', { replay_access: '' })
   const closed = [
     {},
@@ -175,7 +175,7 @@ it('offers the longest part of a webinar that was recorded in several, once all 
   expect(sessionsIn(test.platform).need(event.id).replayRecordingId).toBe(whole.id)
 })
 
-it('mails whoever is approved after the event what there is to watch, and no link to join', async () => {
+it('mails people who are approved after the event how to watch it, without a link to join', async () => {
   const event = await eventNamed('Studio basics')
   const approve = async (name: string) => {
     await asHost('PATCH', `/rooms/webinars/${event.id}/registrants/${name}@example.com/approve`, {})

@@ -5,7 +5,7 @@ import { toInstant } from '@/public/model/eventFields'
 import { networkOf } from '../../ground/effort'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { videoAddressOf } from '../../workspace/recordings/files/videoAddress'
@@ -47,7 +47,7 @@ function needSeat(registration: StoredRegistration) {
   if (!hasSeat(registration)) throw forbidden('This registration was not approved.')
 }
 
-/** Answers a registrant the address of the replay, and counts them among its viewers. */
+/** Gives a registrant the address of the replay, and counts them among its viewers. */
 export function openReplay(platform: Platform, registration: StoredRegistration) {
   needSeat(registration)
   const { id: registrationId, webinarId, ownerId, attendedLive, manualStatusOverride, status } = registration
@@ -69,7 +69,7 @@ export function openReplay(platform: Platform, registration: StoredRegistration)
 
 function replayRoutes(api: FastifyInstance, platform: Platform) {
   const guesses = new WrongGuesses(platform)
-  const signUps = new TryLimit(platform.clock.now, NEWCOMERS)
+  const signUps = new RateLimit(platform.clock.now, NEWCOMERS)
   platform.events.on('platform.reset', () => signUps.clear())
 
   function admit(request: FastifyRequest, wantsSignUp: boolean) {

@@ -65,7 +65,7 @@ function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord
   // Invitations show this name, and answers go to this address.
   const { name: hostName, email: hostEmail } = platform.records.of(USERS).get(planner.createdBy) ?? {}
   const fields = { ...sessionFieldsOf(content), hostName, hostEmail, status: content.status, roomId }
-  const { page, session } = platform.records.together(() => {
+  const { page, session } = platform.records.transaction(() => {
     const made = needsSession
       ? storeSession(platform, planner, fields, { needsRoom: true, hasPage: true })
       : null
@@ -102,7 +102,7 @@ function updateEventPage(platform: Platform, request: EntityRequest) {
   const isPublished =
     session?.status === 'draft' && changed.status !== 'draft' && changed.status !== 'cancelled'
   const status = isPublished ? { status: 'scheduled', currentStatus: 'scheduled' } : {}
-  const { page, saved } = platform.records.together(() => ({
+  const { page, saved } = platform.records.transaction(() => ({
     saved: session && changeSessionAs(platform, caller, session, Object.fromEntries(edits), status),
     page: eventPagesIn(platform).update(record.id, {
       ...content,
@@ -146,7 +146,7 @@ function laterStarts(rule: ReturnType<typeof readRule>, first: number, timeZone:
   return starts.toSorted((one, other) => one - other).slice(0, wanted)
 }
 
-/** Stores a rule and makes its events. Asking again for the same event answers the rule that it has. */
+/** Stores a rule and makes its events. If the event has a rule already, returns that one. */
 function createRule(platform: Platform, request: EntityRequest) {
   const { rule: access, caller, kind, ownerId } = openEntity(platform, request, 'recurring-event-rule')
   if (!mayByRole(access, caller, 'change')) throw forbidden()
@@ -166,7 +166,7 @@ function createRule(platform: Platform, request: EntityRequest) {
   const rule = readRule(content)
   const roomId = textOf(sessionsIn(platform).get(textOf(template.linkedMeetingId))?.roomId)
   const { id: templateEventId, createdAt: _made, updatedAt: _changed, ...copied } = withoutKept(template)
-  const stored = platform.records.together(() => {
+  const stored = platform.records.transaction(() => {
     const made = kind.create({ ...content, ...rule, ...planner })
     pages.update(template.id, { recurringRuleId: made.id })
     for (const start of laterStarts(rule, startMs, zone)) {
@@ -199,7 +199,7 @@ export function eventPageRoutes(api: FastifyInstance, platform: Platform) {
   api.delete('/entities/event/:id', (request: EntityRequest) => {
     const { record, ownerId } = needEntity(platform, request, 'remove', 'event')
     const session = sessionsIn(platform).get(textOf(record.ownSessionId))
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       eventPagesIn(platform).remove(record.id)
       if (session?.status === 'draft') deleteDraft(platform, session)
     })

@@ -44,7 +44,7 @@ async function holdFirstMeeting(timezone = 'UTC') {
   return { id: series.id as string, hana, dayIn, startsAt }
 }
 
-it('goes on with a series after its first meeting: others can register for it, and hear when its host leaves', async () => {
+it('continues a series after its first meeting: others can register for it, and learn when its host leaves', async () => {
   const { id, hana } = await holdFirstMeeting()
   await hana.ask('meeting-state:end')
 
@@ -57,7 +57,7 @@ it('goes on with a series after its first meeting: others can register for it, a
   await expect.poll(annsMails).toContainEqual(expect.stringMatching(/cancelled/i))
 })
 
-it('tells whoever has registered of a date that is called off while a meeting runs, and when no date is left', async () => {
+it('tells registrants of a date that is cancelled while a meeting runs, and when no date is left', async () => {
   const { id, hana, dayIn } = await holdFirstMeeting()
   const change = (changes: object) => asHost('PUT', `/entities/scheduled-meeting/${id}`, changes)
   await change({ excludedDates: [dayIn(1)] })
@@ -71,7 +71,7 @@ it('tells whoever has registered of a date that is called off while a meeting ru
   expect(await annsMails(), 'nothing changes for them').toHaveLength(count)
 })
 
-it('names no past day as the new time of a series that no longer repeats', async () => {
+it('never mails a past day as the new time of a series that no longer repeats', async () => {
   const series = {
     title: 'Choir',
     session_type: 'webinar',

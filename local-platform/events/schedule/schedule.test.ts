@@ -38,10 +38,10 @@ async function mailsTo(
 }
 
 describe('sessions', () => {
-  it('are planned at the pace of people: a script with a hundred thousand would hold up everybody', async () => {
+  it('are planned only as fast as people can, because a script with a hundred thousand would slow everybody down', async () => {
     const token = await platform.signIn('other@example.com')
     const ownerId = platform.records.of(USERS).find({ email: 'other@example.com' })!.id
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       for (let count = 0; count < 2_000; count += 1) sessionsIn(platform).create({ ownerId, title: 'Sync' })
     })
     const add = async () => (await ask('POST', SESSIONS, { title: 'One more' }, token)).status
@@ -51,7 +51,7 @@ describe('sessions', () => {
     await platform.call('POST', '/local/clock', { body: { aheadMs: 0 } })
   })
 
-  it('moves the end along with the start, and takes nothing that only the platform knows', async () => {
+  it('moves the end along with the start, and ignores fields that only the platform sets', async () => {
     const { id } = await plan({
       room_id: 'demo',
       started_at: START,
@@ -71,7 +71,7 @@ describe('sessions', () => {
     expect((await change(id, { scheduled_start: 'soon' })).status).toBe(400)
   })
 
-  it('keeps a room as long as somebody holds a link to it, and sends new links when a webinar moves', async () => {
+  it('keeps a room as long as somebody has a link to it, and sends new links when a webinar moves', async () => {
     const { data: room } = (await ask('POST', '/api/rooms', { roomName: 'Attic' })).body
     const removeRoom = async (path: string) => {
       const { status, body } = await ask('DELETE', `/api${path}`)
@@ -108,7 +108,7 @@ describe('sessions', () => {
     expect((await mailsTo(email)).at(-1)).toMatchObject({ subject, text: expect.stringContaining(words) })
   })
 
-  it('tells registrants of a new time that a session got while it was a draft again, once it is published', async () => {
+  it('tells registrants after publishing that a session got a new time while it was a draft', async () => {
     const { id } = await plan({ session_type: 'webinar' })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'draft@x.io' })
     const subjectsAfter = async (fields: object) => {
@@ -121,14 +121,14 @@ describe('sessions', () => {
     expect(await subjectsAfter({ title: 'Synced' })).toEqual(['New time: Sync'])
   })
 
-  it('tells nobody of a new time when a single session only names another zone', async () => {
+  it('tells nobody of a new time when a single session only gets another time zone', async () => {
     const { id } = await plan({ session_type: 'webinar', timezone: 'UTC' })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'zone@x.io' })
     await change(id, { timezone: 'Europe/London' })
     expect(await mailsTo('zone@x.io')).toHaveLength(1)
   })
 
-  it('calls it no new time when a session repeats from now on', async () => {
+  it('tells of changed dates, not of a new time, when a session begins to repeat', async () => {
     const { id } = await plan({ session_type: 'webinar' })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'weekly@x.io' })
     await change(id, { recurringEvent: true, frequency: 'weekly', recurrenceEndDate: '2037-04-01' })
@@ -187,7 +187,7 @@ describe('sessions', () => {
     ])
   })
 
-  it('tells guests that the room asks for a password: their link alone does not let them in', async () => {
+  it('tells guests that the room asks for a password, because their link alone does not let them in', async () => {
     const { id } = await plan({ room_id: 'secret', require_registration: true })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'vault@x.io' })
     await plan({ session_type: 'meeting', room_id: 'secret', invitees: [{ email: 'vault@x.io' }] })
@@ -198,7 +198,7 @@ describe('sessions', () => {
     expect(wants).toEqual([true, true, false])
   })
 
-  it('names the host in mails as their profile does now, and nobody whom a form has named', async () => {
+  it('names the host in mails as their profile does now, not as a form does', async () => {
     const { email: host_email, name: before } = (await ask('GET', '/api/auth/profile')).body.user
     const rename = (name: string) => ask('PATCH', '/api/auth/profile', { name })
     const meeting = { session_type: 'meeting', room_id: 'demo', emails: ['named@x.io'], host_email }
@@ -225,7 +225,7 @@ describe('sessions', () => {
     expect([await mailsTo('c@x.io'), await mailsTo('d@x.io')].map((mails) => mails.length)).toEqual([1, 1])
   })
 
-  it('calls nobody to a meeting that is over when its host tidies it up', async () => {
+  it('mails nobody about a meeting that is over when its host edits it', async () => {
     const { id } = await plan({ emails: ['late@x.io', 'gone@x.io'] })
     await change(id, { status: 'completed' })
     await change(id, { title: 'Sync with Ann', emails: ['late@x.io', 'new@x.io'] })
@@ -248,7 +248,7 @@ describe('sessions', () => {
     expect((await ask('DELETE', `${SESSIONS}/${id}`)).status).toBe(409)
   })
 
-  it('gives a draft webinar a room that an empty one leaves alone and that goes with the draft', async () => {
+  it('gives a draft webinar a room, which an empty room id does not remove, and deletes both together', async () => {
     const { id, roomId, startLink } = await plan({ session_type: 'webinar', status: 'draft' })
     expect(startLink).toContain(roomId)
     expect((await change(id, { room_id: '', allowChat: false })).body).toMatchObject({
@@ -274,7 +274,7 @@ describe('sessions', () => {
     expect(await hosted()).toEqual([])
   })
 
-  it('leads an invited co-host to an account first when they have none, and from there to the session', async () => {
+  it('leads an invited co-host without an account to sign-up first, and from there to the session', async () => {
     const { id } = await plan({ room_id: 'demo', co_host_emails: ['new@x.io', 'other@example.com'] })
     const linksOf = async (email: string) => {
       const text = (await mailsTo(email)).at(-1)?.text ?? ''
@@ -287,7 +287,7 @@ describe('sessions', () => {
     expect((await linksOf('other@example.com')).map(({ pathname }) => pathname)).toEqual([start?.pathname])
   })
 
-  it('brings its background to a shared room, for itself alone', async () => {
+  it('shows its background in a shared room, but not to other sessions there', async () => {
     const settingsOf = async (fields: object) => {
       const { id } = await plan({ session_type: 'webinar', room_id: 'demo', ...fields })
       const { meeting } = (await ask('GET', `/api/element/meeting-by-name?name=demo&webinarId=${id}`)).body
@@ -299,7 +299,7 @@ describe('sessions', () => {
     expect(await settingsOf({})).toBeFalsy()
   })
 
-  it('shows a private live stream to those whom the host approves, until it is public again', async () => {
+  it('shows a private live stream to people whom the host approves, until it is public again', async () => {
     const { id } = await plan({
       session_type: 'live_stream',
       require_registration: false,
@@ -317,7 +317,7 @@ describe('sessions', () => {
     expect(await register('eve@x.io')).toMatchObject({ registered: true, pending: false })
   })
 
-  it('keeps stream keys unreadable, and out of every answer', async () => {
+  it('stores stream keys encrypted, and shows them in no answer', async () => {
     const data = { provider: 'custom', rtmpUrl: 'rtmp://example.com/app', streamKey: 'very-secret' }
     const { destination } = (await ask('POST', '/api/streaming/destinations', data)).body
     const renamed = (await ask('PATCH', `/api/streaming/destinations/${destination.id}`, { label: 'Ours' }))
@@ -342,7 +342,7 @@ describe('events with a page of their own', () => {
     require_registration: true,
   }
 
-  it('are no longer than people write: whoever registers waits until all of them are read', async () => {
+  it('refuse texts that are much too long, because everybody who registers waits until they are read', async () => {
     const { id } = (await ask('POST', '/api/entities/event', fields)).body
     const long = { custom_registration_fields: [{ id: 'why', label: 'why '.repeat(30_000) }] }
     const answers = [
@@ -352,13 +352,13 @@ describe('events with a page of their own', () => {
     expect(answers.map(({ status }) => status)).toEqual([413, 413])
   })
 
-  it('have a session whose room is short enough for the links in all mails and calendar files', async () => {
+  it('have a session whose room name is short enough for the links in all mails and calendar files', async () => {
     const { linkedMeetingId } = (await ask('POST', '/api/entities/event', fields)).body
     const { body } = await ask('PUT', `${SESSIONS}/${linkedMeetingId}`, { room_id: 'room '.repeat(18_000) })
     expect(body.roomId).toHaveLength(200)
   })
 
-  it('get a session, and know which of its seats are taken', async () => {
+  it('get a session, and know how many of its seats are taken', async () => {
     const { id, linkedMeetingId } = (
       await ask('POST', '/api/entities/event', { ...fields, capacity_total: 2 })
     ).body
@@ -381,7 +381,7 @@ describe('events with a page of their own', () => {
     expect((await ask('GET', `/api/entities/event/${id}`)).body.capacityRemaining).toBe(5)
   })
 
-  it('follow their session to its new time, and leave it there when their picture changes', async () => {
+  it('follow their session to its new time, and keep it when their picture changes', async () => {
     const { id, linkedMeetingId } = (await ask('POST', '/api/entities/event', fields)).body
     const moved = '2037-04-06T13:00:00.000Z'
     await change(linkedMeetingId, { scheduled_start: moved, require_registration: false })
@@ -394,7 +394,7 @@ describe('events with a page of their own', () => {
     })
   })
 
-  it('take a session along that was never published, and leave people one that was', async () => {
+  it('delete their session with them if it was never published, and keep it otherwise', async () => {
     const leaves = async (status: string) => {
       const { id, linkedMeetingId } = (await ask('POST', '/api/entities/event', { ...fields, status })).body
       await ask('DELETE', `/api/entities/event/${id}`)
@@ -403,7 +403,7 @@ describe('events with a page of their own', () => {
     expect([await leaves('draft'), await leaves('scheduled')]).toEqual([false, true])
   })
 
-  it('repeat at their time of day, and by one rule however often it is sent', async () => {
+  it('repeat at the same time of day, and by one rule however often it is sent', async () => {
     const { id } = (await ask('POST', '/api/entities/event', fields)).body
     const rule = { template_event_id: id, frequency: 'weekly', days_of_week: [1, 4], max_occurrences: 4 }
     const { body } = await ask('POST', '/api/entities/recurring-event-rule', rule)

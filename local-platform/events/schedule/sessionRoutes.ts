@@ -143,7 +143,7 @@ export function changeSessionAs(
   // they have planned themselves.
   const mayGive = mayGiveRecordings(caller.member) || session.createdBy === caller.user.id
   const seesAll = mayGive && recordings.every((recording) => recordingRoleOf(platform, caller, recording))
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const saved = keepOncePerDay(platform, session, changeSession(platform, session, fields, more))
     needVisitRoom(platform, caller, saved, session)
     needRightToGive(platform, caller, saved, session)
@@ -244,7 +244,7 @@ export function announceSession(
 export function deleteDraft(platform: Platform, session: EventRecord) {
   if (session.status !== 'draft') throw conflict('Only drafts can be deleted. Cancel the event instead.')
   const { records, events } = platform
-  records.together(() => {
+  records.transaction(() => {
     sessionsIn(platform).remove(session.id)
     records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id })
   })

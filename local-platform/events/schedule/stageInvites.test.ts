@@ -47,7 +47,7 @@ it('lets an invited co-host start the webinar and run it, until the invitation i
   })
 })
 
-it('leaves co-hosts the room of their webinar for half a day after it, for hosts meet there again', async () => {
+it('lets co-hosts use the room of their webinar for half a day after it, because hosts meet there again', async () => {
   const { id, room } = await plan({ coHostEmails: ['cole@example.com'] })
   const token = await test.platform.signIn('cole@example.com')
   const cole = await test.page('Cole', { room, token, join: { scheduledMeetingId: id } }).enter()
@@ -59,7 +59,7 @@ it('leaves co-hosts the room of their webinar for half a day after it, for hosts
   expect(await knock()).toBe(403)
 })
 
-it('lets co-hosts who may not start in once the host has opened the room, and only then', async () => {
+it('lets co-hosts who may not start it in only after the host has opened the room', async () => {
   const token = await test.platform.signIn('cole@example.com')
   const { id, room } = await plan({ coHostEmails: ['cole@example.com'], allowCoHostsStart: false })
   const cole = test.page('Cole', { room, token, join: { scheduledMeetingId: id } })
@@ -71,7 +71,7 @@ it('lets co-hosts who may not start in once the host has opened the room, and on
   expect((await test.page('Cole', { room, token }).askDoor()).status).toBe(403)
 })
 
-it('gives the controls to a co-host who has only typed the invited address once they prove it, also in the session', async () => {
+it('gives the controls to a co-host who has only typed the invited address once they prove it, even in the session', async () => {
   const { platform } = test
   const email = 'cole@example.com'
   const users = platform.records.of(USERS)
@@ -108,7 +108,7 @@ it('mails presenters a link that brings them on stage, and ends it with the invi
   )
 })
 
-it('tells a presenter who has registered, too, that they still have a seat once they are taken off', async () => {
+it('tells a presenter who has also registered that they keep their seat when they are no longer a presenter', async () => {
   const email = 'sam@example.com'
   const { id, change } = await plan({ presenterEmails: [email] })
   const body = { meetingId: id, email, firstName: 'Sam' }
@@ -119,7 +119,7 @@ it('tells a presenter who has registered, too, that they still have a seat once 
   expect(latest?.text).toContain('&r=')
 })
 
-it('mails whoever changes between co-host and presenter the link that brings them in now', async () => {
+it('mails people who change between co-host and presenter the link that works for them now', async () => {
   const email = 'sam@example.com'
   const { id, room, change } = await plan({ presenterEmails: [email] })
   const earlier = await linkMailedTo(email)

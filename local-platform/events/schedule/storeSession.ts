@@ -198,7 +198,7 @@ export function storeSession(
   const status = fields.status === 'draft' ? 'draft' : 'scheduled'
   const content = { ...readSessionChanges(settleBody(fields)), ...statusFields(status) }
   const lacksRoom = !firstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const room = lacksRoom ? addOwnRoom(platform, planner, content, { hasPage }) : {}
     const saved = followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
     const creator = platform.records.of(USERS).get(planner.createdBy)
@@ -248,7 +248,7 @@ export function changeSession(
   }
   const changed = { ...session, ...changes }
   const planner = { ownerId: session.ownerId ?? '', createdBy: textOf(session.createdBy) }
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const room = !roomId && typeOf(changed) !== 'meeting' ? addOwnRoom(platform, planner, changed) : {}
     const saved = followSession(platform, sessionsIn(platform).update(session.id, { ...changes, ...room }))
     followOnPages(platform, session, saved)

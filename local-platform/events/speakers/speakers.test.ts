@@ -65,7 +65,7 @@ it('mails a removed speaker no new link when the webinar changes', async () => {
   expect([await mailsTo('sam@example.com'), await mailsTo('kim@example.com')]).toEqual([1, 2])
 })
 
-it('leaves a removed speaker no other page that leads on stage', async () => {
+it('leaves a removed speaker no other page that brings them on stage', async () => {
   sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   const { id, link } = (await call('POST', '', SAM)).body.speaker
@@ -78,7 +78,7 @@ it('leaves a removed speaker no other page that leads on stage', async () => {
     expect((await page.askDoor({ registrationToken: '' })).body).toMatchObject({ rtcRole: 'subscriber' })
 })
 
-it('brings nobody on stage by a link of a co-host who was banned', async () => {
+it('brings nobody on stage by the link of a co-host who was banned', async () => {
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   const [own, known] = [
     (await call('POST', '', SAM)).body,
@@ -106,7 +106,7 @@ it('brings nobody on stage by a link of a co-host who was banned', async () => {
   expect(left.toSorted()).toEqual(['s@b.co', 'sam@example.com', 'sid@example.com'])
 })
 
-it('leaves a speaker an attendee whom the host has made that, and then put out, also once they come back', async () => {
+it('keeps a speaker an attendee after the host has made them one and put them out', async () => {
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   const { link } = (await call('POST', '', SAM)).body.speaker
   const { participantId } = await onLink(link).enter()
@@ -118,7 +118,7 @@ it('leaves a speaker an attendee whom the host has made that, and then put out, 
   expect(snapshot.roleAssignments[again.participantId]).toBe('attendee')
 })
 
-it('shows a guest who helps to run the webinar no link of a speaker but those that they have made', async () => {
+it('shows a guest who helps to run the webinar only links of speakers that they have made themselves', async () => {
   sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -132,7 +132,7 @@ it('shows a guest who helps to run the webinar no link of a speaker but those th
   expect([existed, await linksFor(token), await linksFor()]).toEqual([false, [own.link], [own.link, link]])
 })
 
-it('makes a guest like any other of somebody who spoke in the room before', async () => {
+it('treats somebody who spoke in the room before like any other guest', async () => {
   const { link } = (await call('POST', '', SAM)).body.speaker
   const first = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   await first.ask('meeting-state:session-update', { webinarStarted: true })
@@ -142,7 +142,7 @@ it('makes a guest like any other of somebody who spoke in the room before', asyn
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
 })
 
-it('leads nobody past the waiting room of a call that the host has in the same room before the webinar', async () => {
+it('lets nobody past the waiting room of a call that the host has in the same room before the webinar', async () => {
   const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
   const path = `/api/entities/scheduled-meeting/${webinarId}`
   await test.platform.call('PUT', path, { token: hostToken, body: { room_id: 'demo', scheduled_start } })

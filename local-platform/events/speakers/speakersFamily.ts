@@ -108,7 +108,7 @@ export const speakersFamily: Family = {
       if (!speaker) throw notFound('There is no such speaker.')
       const { presenter_emails } = readWebinarSettings(session)
       const others = presenter_emails.filter((email) => email !== speaker.email)
-      platform.records.together(() => {
+      platform.records.transaction(() => {
         speakers.remove(speaker.id)
         // People who are still invited get a new link with the next change of the webinar.
         if (others.length < presenter_emails.length)

@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { DAY_MS } from '@/lib/time/wallClock'
 import { bodyOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type EventRecord, sessionsIn } from '../eventRecords'
@@ -16,7 +16,7 @@ const VIEWS = recordKind<{ sessionId: string; anonymousId: string }>('landing-vi
 export const countPageVisitors = ({ records }: Platform, sessionId: string): number =>
   records.of(VIEWS).count({ sessionId })
 
-/** Somebody's browser has seen a page of the session; it counts once. Answers whether it is new. */
+/** Somebody's browser has seen a page of the session; it counts once. Returns whether it is new. */
 export function notePageVisitor({ records }: Platform, session: EventRecord, anonymousId: string): boolean {
   const view = { sessionId: session.id, anonymousId }
   if (records.of(VIEWS).find(view)) return false
@@ -29,7 +29,7 @@ export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events } = platform
   // The daily limit per session. Browsers choose their ids themselves, and each id is stored
   // permanently.
-  const newcomers = new TryLimit(clock.now, { allowed: 10_000, windowMs: DAY_MS })
+  const newcomers = new RateLimit(clock.now, { allowed: 10_000, windowMs: DAY_MS })
   events.on('platform.reset', () => newcomers.clear())
 
   api.post('/functions/analytics-event', OPEN_TO_VISITORS, (request) => {
@@ -38,7 +38,7 @@ export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
     const anonymousId = cutText(body.text('anonymousId'), 64)
     if (!session || !anonymousId || body.text('type') !== 'landing_view') return { success: true }
     if (newcomers.waitSeconds(session.id) === 0 && notePageVisitor(platform, session, anonymousId))
-      newcomers.failed(session.id)
+      newcomers.count(session.id)
     return { success: true }
   })
 }

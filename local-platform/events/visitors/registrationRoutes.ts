@@ -3,7 +3,7 @@ import { computeEventPageState } from '@/public/model/event-state/computeEventPa
 import { networkOf } from '../../ground/effort'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, firstText, sessionsIn } from '../eventRecords'
@@ -71,10 +71,10 @@ export const NEWCOMERS = { allowed: 600, windowMs: 10 * MINUTE_MS }
 /** How visitors register, and how they find their registration again. */
 export function registrationRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events } = platform
-  const limitOf = (allowed: number) => new TryLimit(clock.now, { allowed, windowMs: 10 * MINUTE_MS })
+  const limitOf = (allowed: number) => new RateLimit(clock.now, { allowed, windowMs: 10 * MINUTE_MS })
   const guesses = new WrongGuesses(platform)
   const [lookups, linkMails] = [limitOf(30), limitOf(5)]
-  const newcomers = new TryLimit(clock.now, NEWCOMERS)
+  const newcomers = new RateLimit(clock.now, NEWCOMERS)
   // These mails go to any address that somebody types.
   const greetings = limitOf(10)
   const limits = [lookups, linkMails, newcomers, greetings]
@@ -91,9 +91,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
 
   /** Null when this person has had enough links for now. */
   const mailLink = (registration: StoredRegistration): Delivery | null => {
-    if (linkMails.waitSeconds(registration.id) > 0) return null
-    linkMails.failed(registration.id)
-    return mailRegistrant(platform, registration, 'link')
+    return linkMails.allow(registration.id) ? mailRegistrant(platform, registration, 'link') : null
   }
 
   const confirmAgain = (session: EventRecord, known: StoredRegistration): Delivery | null => {

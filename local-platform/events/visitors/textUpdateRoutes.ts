@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify'
 import { networkOf } from '../../ground/effort'
 import { bodyOf } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
-import { badRequest, tooManyTries } from '../../ground/refusal'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
+import { badRequest } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { readMobileNumber } from './readRegistrant'
@@ -35,7 +35,7 @@ export function findSignedUpNumber({ records }: Pick<Platform, 'records'>, typed
 
 /** Anybody may ask for reminder texts. The switch "events.consent" brings a new wording while a page is open. */
 export function textUpdateRoutes(api: FastifyInstance, { records, outbox, clock, events, faults }: Platform) {
-  const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 600_000 })
+  const tries = new RateLimit(clock.now, { allowed: 10, windowMs: 600_000 })
   events.on('platform.reset', () => tries.clear())
   const currentVersion = () =>
     faults.switched('events.consent') ? `${CONSENT.version}-new` : CONSENT.version
@@ -44,10 +44,7 @@ export function textUpdateRoutes(api: FastifyInstance, { records, outbox, clock,
 
   api.post('/public/text-updates', (request) => {
     const body = bodyOf(request)
-    const place = networkOf(request.ip)
-    const seconds = tries.waitSeconds(place)
-    if (seconds > 0) throw tooManyTries(seconds, 'Too many attempts.', 'too_many_attempts')
-    tries.failed(place)
+    countTry(tries, networkOf(request.ip), 'Too many attempts.', 'too_many_attempts')
     // Only robots fill in the hidden field; they are not told.
     if (body.text('website')) return { success: true }
     const phone = readMobileNumber(body.text('phone'))

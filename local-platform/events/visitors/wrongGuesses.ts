@@ -1,5 +1,5 @@
 import { networkOf } from '../../ground/effort'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 
@@ -11,15 +11,15 @@ const MINUTE_MS = 60_000
  * four digits. Equal wrong guesses count once for it.
  */
 export class WrongGuesses {
-  readonly #byPerson: TryLimit
-  readonly #byPlace: TryLimit
-  readonly #guessed: TryLimit
+  readonly #byPerson: RateLimit
+  readonly #byNetwork: RateLimit
+  readonly #guessed: RateLimit
 
   constructor({ clock, events }: Pick<Platform, 'clock' | 'events'>) {
-    this.#byPerson = new TryLimit(clock.now, { allowed: 10, windowMs: 10 * MINUTE_MS })
-    this.#byPlace = new TryLimit(clock.now, { allowed: 50, windowMs: 60 * MINUTE_MS })
-    this.#guessed = new TryLimit(clock.now, { allowed: 1, windowMs: 60 * MINUTE_MS })
-    const limits = [this.#byPerson, this.#byPlace, this.#guessed]
+    this.#byPerson = new RateLimit(clock.now, { allowed: 10, windowMs: 10 * MINUTE_MS })
+    this.#byNetwork = new RateLimit(clock.now, { allowed: 50, windowMs: 60 * MINUTE_MS })
+    this.#guessed = new RateLimit(clock.now, { allowed: 1, windowMs: 60 * MINUTE_MS })
+    const limits = [this.#byPerson, this.#byNetwork, this.#guessed]
     events.on('platform.reset', () => limits.forEach((limit) => limit.clear()))
   }
 
@@ -28,16 +28,14 @@ export class WrongGuesses {
    * one.
    */
   needTry(sessionId: string, ip: string, email: string): (guess: string) => void {
-    const place = `${sessionId} ${networkOf(ip)}`
-    const person = `${place} ${email}`
-    const seconds = Math.max(this.#byPerson.waitSeconds(person), this.#byPlace.waitSeconds(place))
+    const network = `${sessionId} ${networkOf(ip)}`
+    const person = `${network} ${email}`
+    const seconds = Math.max(this.#byPerson.waitSeconds(person), this.#byNetwork.waitSeconds(network))
     if (seconds > 0)
       throw tooManyTries(seconds, 'Too many attempts. Wait a moment and try again.', 'TOO_MANY_ATTEMPTS')
     return (guess) => {
-      this.#byPerson.failed(person)
-      if (this.#guessed.waitSeconds(`${place} ${guess}`) > 0) return
-      this.#guessed.failed(`${place} ${guess}`)
-      this.#byPlace.failed(place)
+      this.#byPerson.count(person)
+      if (this.#guessed.allow(`${network} ${guess}`)) this.#byNetwork.count(network)
     }
   }
 }

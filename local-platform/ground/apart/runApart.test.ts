@@ -12,7 +12,7 @@ const jobOf = (code: string, timeLimitMs?: number) => ({
   timeLimitMs,
 })
 
-it('ends work that never stops, outlives work that ends its process, and goes on with the next', async () => {
+it('ends work that never stops, survives work that ends its process, and continues with the next', async () => {
   const jobs = [
     jobOf('() => { for (;;); }', 1_500),
     jobOf('() => process.kill(process.pid, 9)'),
@@ -38,7 +38,7 @@ it('counts the time of the work alone, not how long a busy machine takes to load
   expect(await runApart(jobOf(slowlyLoaded, 1_000))).toBe(42)
 })
 
-it('tells a bad file from work that could not be done', async () => {
+it('tells a bad file from work that failed for another reason', async () => {
   const badFile = JSON.stringify(new URL('BadFile.ts', import.meta.url).href)
   const read = (failure: string) =>
     `() => import(${badFile}).then(({ readingFile }) => readingFile(async () => { throw ${failure} }))`
@@ -49,7 +49,7 @@ it('tells a bad file from work that could not be done', async () => {
   ).not.toBeInstanceOf(BadFile)
 })
 
-it('leaves no work behind that never stops when the platform is killed', { timeout: 60_000 }, async () => {
+it('leaves no endless work running when the platform is killed', { timeout: 60_000 }, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'halvo-apart-'))
   const pidFile = join(folder, 'pid')
   const work = `async () => {

@@ -51,7 +51,7 @@ const WAYS = {
 }
 
 it.each(Object.entries(WAYS))(
-  'keeps a full hall’s visits by %s, and no endless made-up ones',
+  'stores the visits of hundreds of people in one network by %s, but no endless invented ones',
   async (_, open) => {
     const { visit, count } = open()
     const before = count()

@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { Platform } from '../../platform'
 import { networkOf } from '../effort'
-import { TryLimit } from './tryLimit'
+import { RateLimit } from './rateLimit'
 
 /**
  * The limit for one network. A full hall shares one, and everybody comes at once when a speaker
@@ -15,12 +15,12 @@ const MOST_KEPT = { allowed: 600, windowMs: 10 * 60_000 }
  * Calls `keep` and returns its result, or returns null when too many visits came from one network.
  */
 export function openKeptVisits({ clock, events }: Pick<Platform, 'clock' | 'events'>) {
-  const kept = new TryLimit(clock.now, MOST_KEPT)
+  const kept = new RateLimit(clock.now, MOST_KEPT)
   events.on('platform.reset', () => kept.clear())
   return ({ ip }: FastifyRequest, keep: () => object | null): object | null => {
-    const place = networkOf(ip)
-    const visit = kept.waitSeconds(place) > 0 ? null : keep()
-    if (visit) kept.failed(place)
+    const network = networkOf(ip)
+    const visit = kept.waitSeconds(network) > 0 ? null : keep()
+    if (visit) kept.count(network)
     return visit
   }
 }

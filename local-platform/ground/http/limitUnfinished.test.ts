@@ -43,7 +43,7 @@ async function sendPartOfEvent(localAddress: string, megabytes: number) {
   return line
 }
 
-it('lets go of those who fill the memory with what they never end, and of nobody else', async () => {
+it('closes the connections of people who fill the memory with unfinished requests, and of nobody else', async () => {
   const honest = [sendPart('127.0.0.1', 1), await sendPartOfEvent('127.0.0.1', 1)]
   const closed: unknown[] = []
   for (const line of honest) line.on('close', () => closed.push(line))

@@ -43,13 +43,13 @@ export function limitUnfinished(server: Server, most = MOST_BYTES) {
     }
     let excess = [...beginnings.keys()].reduce((sum, connection) => sum + sizeOf(connection), -most)
     if (excess <= 0) return
-    const places = new Map<string, Socket[]>()
+    const networks = new Map<string, Socket[]>()
     for (const connection of beginnings.keys()) {
-      const place = networkOf(connection.remoteAddress ?? '')
-      places.set(place, [...(places.get(place) ?? []), connection])
+      const network = networkOf(connection.remoteAddress ?? '')
+      networks.set(network, [...(networks.get(network) ?? []), connection])
     }
     const weigh = (connections: Socket[]) => connections.reduce((sum, one) => sum + sizeOf(one), 0)
-    const [largest = []] = [...places.values()].toSorted((one, other) => weigh(other) - weigh(one))
+    const [largest = []] = [...networks.values()].toSorted((one, other) => weigh(other) - weigh(one))
     for (const connection of largest.toSorted((one, other) => sizeOf(other) - sizeOf(one))) {
       if (excess <= 0) return
       excess -= sizeOf(connection)

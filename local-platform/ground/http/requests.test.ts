@@ -38,7 +38,7 @@ describe('requests with a key', () => {
     expect((await folders()).map(({ name }: { name: string }) => name)).toEqual(['Once', 'Twin'])
   })
 
-  it('can try again after a refusal, and are no way into the answers of others', async () => {
+  it('can try again after a refusal, and give nobody the answers of others', async () => {
     const refused = await platform.call('POST', '/api/entities/element-folder', {
       token,
       body: [],
@@ -54,7 +54,7 @@ describe('requests with a key', () => {
   })
 })
 
-it('answer once what they have stored outlives a power cut', async () => {
+it('are answered only when their changes would survive a power cut', async () => {
   let finishDisk = () => {}
   const disk = new Promise<void>((resolve) => (finishDisk = resolve))
   const flush = vi.spyOn(Records.prototype, 'flush').mockImplementation(() => disk)
@@ -103,7 +103,7 @@ it('keeps secrets out of the log', async () => {
   for (const secret of ['my-password', 'my-query-secret', token]) expect(log).not.toContain(secret)
 })
 
-it('lets pages of the desktop shell in, and no page of another site', async () => {
+it('accepts pages of the desktop shell, and no page of another site', async () => {
   const allowed = async (origin: string) => {
     const headers = { origin, 'access-control-request-headers': 'authorization, x-evil' }
     const { headers: answer } = await platform.call('OPTIONS', '/api/auth/profile', { headers })
@@ -113,7 +113,7 @@ it('lets pages of the desktop shell in, and no page of another site', async () =
   expect(await allowed('https://elsewhere.example.com')).toEqual([null, 'authorization'])
 })
 
-it('takes no form from a page of another site, which could sign a browser in to somebody else’s account', async () => {
+it('refuses a form from a page of another site, which could sign a browser in to somebody else’s account', async () => {
   const signIn = async (origin: string, site: string) => {
     const form = new URLSearchParams({ email: 'host@example.com', password: PASSWORD, remember: 'true' })
     const headers = { Origin: origin, 'Sec-Fetch-Site': site }
@@ -126,7 +126,7 @@ it('takes no form from a page of another site, which could sign a browser in to 
   expect(await signIn('null', 'same-origin')).toEqual([200, true])
 })
 
-it('hears others while one person asks for much at once, and works for nobody who has gone', async () => {
+it('serves others while one person asks for much at once, and drops the work of people who have gone', async () => {
   const app = fastify()
   onTestFinished(() => app.close())
   app.addHook('onRequest', async ({ raw: { socket }, headers }) => {
@@ -153,7 +153,7 @@ it('hears others while one person asks for much at once, and works for nobody wh
   expect(heard).toHaveLength(101)
 })
 
-it('hears others while much arrives at once that one person began to send before', async () => {
+it('serves others while one person sends many unfinished requests that arrive at once', async () => {
   const app = fastify()
   onTestFinished(() => app.close())
   readJson(app)

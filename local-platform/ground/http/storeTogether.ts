@@ -3,7 +3,7 @@ import type { Platform } from '../../platform'
 
 /**
  * Everything that a handler stores and announces before its first `await` is one transaction. Later
- * changes need their own: `records.together`.
+ * changes need their own: `records.transaction`.
  * When people read that something is signed, paid or saved, it is already on the disk.
  */
 export function storeTogether(app: FastifyInstance, { records }: Pick<Platform, 'records'>) {

@@ -27,7 +27,7 @@ const once = (socket: Socket, event: string) =>
   // oxlint-disable-next-line typescript/no-explicit-any
   new Promise<any>((resolve) => socket.once(event, resolve))
 
-it('puts out exactly the sockets of a sign-in that ends', async () => {
+it('disconnects exactly the sockets of a sign-in that ends', async () => {
   const [leaving, staying] = [await platform.signIn(), await platform.signIn()]
   const sockets = [connect(leaving), connect(staying), connect()]
   await Promise.all(sockets.map((socket) => once(socket, 'connect')))
@@ -42,7 +42,7 @@ it('puts out exactly the sockets of a sign-in that ends', async () => {
   expect(refusal.data).toEqual({ code: 'SOCKET_SESSION_REVOKED' })
 })
 
-it('refuses a socket event as a test asked, and the next one no more', async () => {
+it('refuses a socket event as a test asked, and accepts the next one', async () => {
   const event = 'meeting-state:chat-message'
   await platform.call('POST', '/local/faults', { body: { on: event, code: 'throttled', times: 1 } })
   const socket = connect()
@@ -53,7 +53,7 @@ it('refuses a socket event as a test asked, and the next one no more', async () 
   expect(log.body).toContainEqual(expect.objectContaining({ on: event, content: [{ message: 'Hi' }] }))
 })
 
-it('outlives connections that send what no page does', async () => {
+it('survives connections that send what no page sends', async () => {
   const strange = { toString: 1, valueOf: 1 }
   const options = { forceNew: true, reconnection: false }
   const refused = io(platform.origin, { ...options, auth: { token: strange } })
@@ -76,7 +76,7 @@ it('outlives connections that send what no page does', async () => {
 })
 
 // An error that nothing catches would end the process and fail this run.
-it('outlives strangers who send an empty packet, or hang up after asking for a protocol that it does not speak', async () => {
+it('survives strangers who send an empty packet, or hang up after asking for an unknown protocol', async () => {
   const { host, port, hostname } = new URL(platform.origin)
   const line = new WebSocket(`ws://${host}/socket.io/?EIO=4&transport=websocket`)
   await new Promise((opened) => line.once('open', opened))
@@ -100,7 +100,7 @@ async function openByRequests() {
     fetch(`${address}&sid=${sid}`, { method: 'POST', body: packets.join('\u001E') })
 }
 
-it('hears others while strangers send as many packets as fit into one go', async () => {
+it('serves others while strangers send as many packets as fit into one message', async () => {
   const line = new WebSocket(`${platform.origin.replace('http', 'ws')}/socket.io/?EIO=4&transport=websocket`)
   await new Promise((opened) => line.once('open', opened))
   const send = await openByRequests()
@@ -114,7 +114,7 @@ it('hears others while strangers send as many packets as fit into one go', async
   expect(performance.now() - startedAt).toBeLessThan(5_000)
 })
 
-it('reads nothing that has come behind what ends a connection', async () => {
+it('reads nothing that comes after what ends a connection', async () => {
   const send = await openByRequests()
   await send(['40'])
   await send(['42["before"]', '4', '42["behind"]'])
@@ -146,7 +146,7 @@ async function openGuarded(
   }
 }
 
-it('answers for a listener that throws or fails later, and goes on', async () => {
+it('answers for a listener that throws or fails later, and continues', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const enter = await openGuarded({
     throws: () => JSON.parse('{'),
@@ -158,7 +158,7 @@ it('answers for a listener that throws or fails later, and goes on', async () =>
 })
 
 it.each(['websocket', 'polling'])(
-  'hears others while a connection by %s has much to do',
+  'serves others while a connection by %s has much to do',
   async (transport) => {
     const done: string[] = []
     const enter = await openGuarded({
@@ -182,7 +182,7 @@ it.each(['websocket', 'polling'])(
   },
 )
 
-it('keeps no answers without end for a page that takes none', async () => {
+it('stops storing answers for a page that reads none', async () => {
   const longAnswer = 'x'.repeat(400_000)
   let given = 0
   let putOut = () => {}
@@ -209,7 +209,7 @@ it('keeps no answers without end for a page that takes none', async () => {
   expect(given).toBeLessThan(200)
 })
 
-it('can answer late what it has done at once', async () => {
+it('can delay the answer to an event that it has carried out at once', async () => {
   const event = 'meeting-state:chat-message'
   await platform.call('POST', '/local/faults', { body: { on: event, answerLateMs: 300, times: 1 } })
   const socket = connect()

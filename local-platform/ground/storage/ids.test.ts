@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createIds, isId } from './ids'
 
-it('makes ids that grow as texts, through bursts and a clock that is set back', () => {
+it('makes ids that sort by age, even in bursts and when the clock is set back', () => {
   const times = [1_000_000, 1_000_000, 1_000_000, 900_000, 1_000_400, 1_001_000, 4_000_000_000_000]
   const nextId = createIds(() => times.shift() ?? 0)
   const ids = Array.from({ length: 7 }, nextId)
@@ -10,7 +10,7 @@ it('makes ids that grow as texts, through bursts and a clock that is set back', 
   expect(new Set(ids).size).toBe(ids.length)
 })
 
-it('goes on after the latest id when a start finds the clock set back', () => {
+it('continues after the latest id when the clock was set back before a start', () => {
   const latest = createIds(() => 2_000_000)()
   const nextId = createIds(() => 1_000_000, latest)
   const ids = [latest, nextId(), nextId()]

@@ -11,7 +11,7 @@ export async function measureStore() {
     const token = await platform.signIn()
     const { id: ownerId } = (await platform.call('GET', '/api/auth/profile', { token })).body.user
     const registrations = platform.records.of(entityKind('webinar-registration'))
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       for (let at = 0; at < RECORDS; at += 1) {
         const person = {
           name: `Person ${at}`,

@@ -69,37 +69,37 @@ it('reads pages and look-ups from an index, without sorting', () => {
   }
 })
 
-it('refuses a search that would read everything, and anything from a request that could change the SQL', () => {
+it('refuses a search that would read all records, and text from a request that could change the SQL', () => {
   expect(() => guests.find({ isPaid: true })).toThrow(/"isPaid": declare it/)
   expect(() => guests.list({}, { orderBy: "name') --" as never })).toThrow(/cannot name a field/)
   expect(() => guests.find({ name: { toSql: () => ({ text: 'TRUE', values: [] }) } as never })).toThrow()
   expect(() => guests.get({} as never)).toThrow()
 })
 
-it('takes a failed transaction back, and can search afterwards', () => {
+it('rolls a failed transaction back, and can search afterwards', () => {
   const late = records.of(recordKind<Guest>('late-guest', ['name']))
   const fail = () => {
     late.create({ name: 'Lee', roomId: 'one' })
     late.need(late.find({ name: 'Nobody' })?.id ?? '')
   }
-  expect(() => records.together(fail)).toThrow()
+  expect(() => records.transaction(fail)).toThrow()
   expect(late.count({ name: 'Lee' })).toBe(0)
 })
 
-it('takes back a part alone, with what should have followed it, and keeps what a refusal leaves behind', () => {
+it('rolls back only an inner part, with what should have followed it, and keeps what a refusal must leave behind', () => {
   const tries = records.of(recordKind<{ name: string }>('try', ['name']))
   const told: string[] = []
   const plan = (name: string) => {
     tries.create({ name })
-    records.atLast(() => void told.push(`${name} at last`))
-    records.afterwards(() => void told.push(`${name} afterwards`))
-    records.ifTakenBack(() => void told.push(`${name} taken back`))
+    records.beforeCommit(() => void told.push(`${name} before the commit`))
+    records.afterCommit(() => void told.push(`${name} after the commit`))
+    records.onRollback(() => void told.push(`${name} rolled back`))
   }
   const refuse = () =>
     records.answering(() => {
       plan('one')
       const failing = () =>
-        records.together(() => {
+        records.transaction(() => {
           plan('two')
           throw new Error('No.')
         })
@@ -110,10 +110,10 @@ it('takes back a part alone, with what should have followed it, and keeps what a
   expect(refuse).toThrow(Refusal)
   expect(tries.list().map(({ name }) => name)).toEqual(['one', 'three'])
   expect(told).toEqual([
-    'two taken back',
-    'one at last',
-    'three at last',
-    'one afterwards',
-    'three afterwards',
+    'two rolled back',
+    'one before the commit',
+    'three before the commit',
+    'one after the commit',
+    'three after the commit',
   ])
 })

@@ -61,7 +61,7 @@ export interface RecordsOf<T> {
   /** Replaces the fields that are named and keeps the others; `undefined` removes one. */
   update: (id: string, changes: Partial<T> & { ownerId?: string | null }) => Stored<T>
   remove: (id: string) => boolean
-  /** Answers how many were removed. */
+  /** Returns how many were removed. */
   removeWhere: (match: Match<Stored<T>>) => number
 }
 
@@ -302,7 +302,7 @@ export class Records extends Transactions {
     if (this.#indexed.has(kind)) return
     for (const statement of indexSql(kind)) this.#database.exec(statement)
     this.#indexed.add(kind)
-    this.ifTakenBack(() => this.#indexed.delete(kind))
+    this.onRollback(() => this.#indexed.delete(kind))
   }
 
   /**

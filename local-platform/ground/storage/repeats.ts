@@ -67,14 +67,14 @@ export class Repeats {
       'SELECT answer FROM kept_answers WHERE key = ? AND expires_at > ?',
       [this.#nameOf(secret), this.#clock.now()],
     )
-    return row ? (JSON.parse(this.#seals.reveal(secret, row.answer)) as KeptAnswer) : null
+    return row ? (JSON.parse(this.#seals.decrypt(secret, row.answer)) as KeptAnswer) : null
   }
 
   #keep(secret: string, kept: KeptAnswer): KeptAnswer {
     const { status, body = null, isSecret } = kept
     if (status >= 400 || isSecret) return kept
     const now = this.#clock.now()
-    const answer = this.#seals.hide(secret, JSON.stringify({ status, body }))
+    const answer = this.#seals.encrypt(secret, JSON.stringify({ status, body }))
     this.#sql.run('DELETE FROM kept_answers WHERE expires_at <= ?', [now])
     this.#sql.run('INSERT OR REPLACE INTO kept_answers (key, answer, expires_at) VALUES (?, ?, ?)', [
       this.#nameOf(secret),

@@ -39,16 +39,16 @@ export class Seals {
     return this.#signatureOf(`fingerprint ${purpose}`, secret).toString('base64url')
   }
 
-  /** For secrets that must be read again, such as the key of an authenticator app: records hold them unreadable. */
-  hide(purpose: string, secret: string): string {
+  /** For stored secrets that must be read again, such as the key of an authenticator app. */
+  encrypt(purpose: string, secret: string): string {
     const nonce = randomBytes(12)
     const cipher = createCipheriv('aes-256-gcm', this.#keyFor(purpose), nonce)
-    const hidden = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()])
-    return Buffer.concat([nonce, cipher.getAuthTag(), hidden]).toString('base64url')
+    const encrypted = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()])
+    return Buffer.concat([nonce, cipher.getAuthTag(), encrypted]).toString('base64url')
   }
 
-  reveal(purpose: string, hidden: string): string {
-    const bytes = Buffer.from(hidden, 'base64url')
+  decrypt(purpose: string, encrypted: string): string {
+    const bytes = Buffer.from(encrypted, 'base64url')
     const decipher = createDecipheriv('aes-256-gcm', this.#keyFor(purpose), bytes.subarray(0, 12))
     decipher.setAuthTag(bytes.subarray(12, 28))
     return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8')

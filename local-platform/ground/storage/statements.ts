@@ -20,7 +20,7 @@ export class Statements {
     return this.#prepare(sql).all(checked(values)) as Row[]
   }
 
-  /** Answers how many rows were changed. */
+  /** Returns how many rows were changed. */
   run(sql: string, values: Values = []): number {
     return this.#prepare(sql).run(checked(values)).changes
   }

@@ -16,7 +16,7 @@ function openRecords() {
   return { database, records: new Records(database, new Clock()) }
 }
 
-it('stores nothing of a transaction that a full disk has ended in the middle', () => {
+it('stores nothing of a transaction that a full disk has interrupted', () => {
   const { database, records } = openRecords()
   const orders = records.of(recordKind<{ name: string }>('order'))
   orders.create({ name: 'earlier' })
@@ -26,12 +26,12 @@ it('stores nothing of a transaction that a full disk has ended in the middle', (
   database.exec(`PRAGMA max_page_count = ${pages + 3}`)
   const sendReceipt = vi.fn()
   const pay = () =>
-    records.together(() => {
+    records.transaction(() => {
       orders.create({ name: 'paid' })
-      records.afterwards(sendReceipt)
+      records.afterCommit(sendReceipt)
       // The error is caught here, as it is for a listener.
-      expect(() => records.together(() => orders.create({ name: 'x'.repeat(100_000) }))).toThrow('full')
-      expect(() => records.together(() => orders.create({ name: 'next listener' }))).toThrow('full')
+      expect(() => records.transaction(() => orders.create({ name: 'x'.repeat(100_000) }))).toThrow('full')
+      expect(() => records.transaction(() => orders.create({ name: 'next listener' }))).toThrow('full')
       orders.create({ name: 'plain' })
     })
   expect(pay).toThrow('full')
@@ -41,7 +41,7 @@ it('stores nothing of a transaction that a full disk has ended in the middle', (
   expect(orders.count()).toBe(2)
 })
 
-it('puts no later change below one that waits for space', () => {
+it('never stores a later change before one that waits for space', () => {
   const { database, records } = openRecords()
   const products = records.of(recordKind<{ left: number }>('product'))
   const { id } = products.create({ left: 5 })
@@ -55,11 +55,11 @@ it('puts no later change below one that waits for space', () => {
   const letters = records.of(recordKind<{ to: string }>('letter', ['to']))
   expect(() => records.lasting(sell)).toThrow('full')
   expect(() => records.lasting(() => letters.removeWhere({ to: 'gus' }))).toThrow('full')
-  expect(() => records.together(sell)).toThrow('full')
-  expect(records.together(() => products.need(id).left)).toBe(4)
+  expect(() => records.transaction(sell)).toThrow('full')
+  expect(records.transaction(() => products.need(id).left)).toBe(4)
   // The second try finds enough space.
   failures = 1
-  records.together(sell)
+  records.transaction(sell)
   expect(products.need(id).left).toBe(3)
   expect(records.isLate).toBe(false)
 })

@@ -15,10 +15,10 @@ interface Late {
  */
 export class Transactions {
   readonly #database: Connection
-  readonly #savers: Work[] = []
-  readonly #atLast: Work[] = []
-  readonly #afterwards: Work[] = []
-  readonly #ifTakenBack: Work[] = []
+  readonly #beforeEachCommit: Work[] = []
+  readonly #beforeCommit: Work[] = []
+  readonly #afterCommit: Work[] = []
+  readonly #onRollback: Work[] = []
   readonly #changes: Work[] = []
   #late: readonly Late[] = []
   /** The error that has ended the running transaction early. */
@@ -32,7 +32,7 @@ export class Transactions {
    * Runs work as one transaction: if it throws, all of its changes are undone. The work must be
    * synchronous.
    */
-  together<T>(work: () => T): T {
+  transaction<T>(work: () => T): T {
     return this.#isInside() ? this.#carryOut(work, PART) : this.#begin(work, () => {})
   }
 
@@ -69,9 +69,9 @@ export class Transactions {
         // Changes that couldn't be stored are repeated first, so that this work finds them.
         repeatChanges(late)
         const done = work()
-        for (let next = this.#atLast.shift(); next; next = this.#atLast.shift()) next()
-        for (const save of this.#savers) save()
-        own = { changes: [...this.#changes], following: [...this.#afterwards], result: done }
+        for (let next = this.#beforeCommit.shift(); next; next = this.#beforeCommit.shift()) next()
+        for (const save of this.#beforeEachCommit) save()
+        own = { changes: [...this.#changes], following: [...this.#afterCommit], result: done }
         return done
       }, WHOLE)
     } catch (error) {
@@ -84,10 +84,10 @@ export class Transactions {
       throw error
     }
     this.#late = []
-    this.#ifTakenBack.splice(0)
+    this.#onRollback.splice(0)
     this.#changes.splice(0)
-    for (const run of [...late.flatMap(({ following }) => following), ...this.#afterwards.splice(0)])
-      this.afterwards(run)
+    for (const run of [...late.flatMap(({ following }) => following), ...this.#afterCommit.splice(0)])
+      this.afterCommit(run)
     return result
   }
 
@@ -100,12 +100,12 @@ export class Transactions {
       return
     }
     this.#late = []
-    for (const run of late.flatMap(({ following }) => following)) this.afterwards(run)
+    for (const run of late.flatMap(({ following }) => following)) this.afterCommit(run)
   }
 
   /** Every change of a record goes through here. */
   protected change<T>(run: () => T): T {
-    if (!this.#isInside()) return this.isLate ? this.together(() => this.change(run)) : run()
+    if (!this.#isInside()) return this.isLate ? this.transaction(() => this.change(run)) : run()
     this.#changes.push(run)
     return run()
   }
@@ -115,7 +115,7 @@ export class Transactions {
    * counted try.
    */
   answering<T>(work: () => T): T {
-    const outcome = this.together((): { answer: T } | { refusal: Refusal } => {
+    const outcome = this.transaction((): { answer: T } | { refusal: Refusal } => {
       try {
         return { answer: work() }
       } catch (error) {
@@ -131,38 +131,38 @@ export class Transactions {
    * Calls `run` at the end of this transaction, as a part of it. Outside of one, it gets its own
    * transaction.
    */
-  atLast(run: Work) {
-    if (this.#isInside()) this.#atLast.push(run)
-    else this.together(run)
+  beforeCommit(run: Work) {
+    if (this.#isInside()) this.#beforeCommit.push(run)
+    else this.transaction(run)
   }
 
   /**
    * Calls `run` after this transaction is stored, and never if it is undone. Outside of one, it is
    * called at once.
    */
-  afterwards(run: Work) {
+  afterCommit(run: Work) {
     if (this.#isInside()) {
-      this.#afterwards.push(run)
+      this.#afterCommit.push(run)
       return
     }
     try {
-      this.together(run)
+      this.transaction(run)
     } catch (error) {
       console.error('Something that followed a stored change failed:', error)
     }
   }
 
   /** Calls `run` if this transaction is undone, to correct data in memory. */
-  ifTakenBack(run: Work) {
-    if (this.#isInside()) this.#ifTakenBack.push(run)
+  onRollback(run: Work) {
+    if (this.#isInside()) this.#onRollback.push(run)
   }
 
   /**
    * Calls `save` at the end of every transaction. It stores what has changed in memory, together
    * with the records that belong to it.
    */
-  withEach(save: Work) {
-    this.#savers.push(save)
+  beforeEachCommit(save: Work) {
+    this.#beforeEachCommit.push(save)
   }
 
   #isInside(): boolean {
@@ -171,11 +171,11 @@ export class Transactions {
     return this.#database.inTransaction
   }
 
-  #carryOut<T>(work: () => T, { begin, end, takeBack }: typeof WHOLE): T {
+  #carryOut<T>(work: () => T, { begin, end, rollBack }: typeof WHOLE): T {
     if (this.#loss) throw this.#loss
-    const lists = [this.#atLast, this.#afterwards, this.#changes]
+    const lists = [this.#beforeCommit, this.#afterCommit, this.#changes]
     const lengths = lists.map(({ length }) => length)
-    const undoing = this.#ifTakenBack.length
+    const undoing = this.#onRollback.length
     this.#database.exec(begin)
     try {
       const result = work()
@@ -183,29 +183,29 @@ export class Transactions {
       this.#database.exec(end)
       return result
     } catch (error) {
-      this.#takeBack(begin === WHOLE.begin, takeBack, error)
+      this.#rollBack(begin === WHOLE.begin, rollBack, error)
       lists.forEach((list, index) => list.splice(lengths[index] ?? 0))
-      for (const undo of this.#ifTakenBack.splice(undoing).reverse()) undo()
+      for (const undo of this.#onRollback.splice(undoing).reverse()) undo()
       throw error
     }
   }
 
-  #takeBack(isWhole: boolean, takeBack: string, error: unknown) {
+  #rollBack(isWhole: boolean, rollBack: string, error: unknown) {
     const { inTransaction } = this.#database
     if (isWhole) {
       this.#loss = undefined
-      if (inTransaction) this.#database.exec(takeBack)
+      if (inTransaction) this.#database.exec(rollBack)
     } else if (!inTransaction) {
       // On a full disk, any change can end the whole transaction. The following changes must not be
       // stored without the earlier ones.
       this.#loss = error
       this.#database.exec(WHOLE.begin)
-    } else if (!this.#loss) this.#database.exec(takeBack)
+    } else if (!this.#loss) this.#database.exec(rollBack)
   }
 }
 
 const repeatChanges = (late: readonly Late[]) =>
   late.forEach(({ changes }) => changes.forEach((run) => run()))
 
-const WHOLE = { begin: 'BEGIN', end: 'COMMIT', takeBack: 'ROLLBACK' }
-const PART = { begin: 'SAVEPOINT part', end: 'RELEASE part', takeBack: 'ROLLBACK TO part; RELEASE part' }
+const WHOLE = { begin: 'BEGIN', end: 'COMMIT', rollBack: 'ROLLBACK' }
+const PART = { begin: 'SAVEPOINT part', end: 'RELEASE part', rollBack: 'ROLLBACK TO part; RELEASE part' }

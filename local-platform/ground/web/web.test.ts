@@ -25,7 +25,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true })
 })
 
-it('answers any page address with the index page, whose own scripts alone may run', async () => {
+it('answers any page address with the index page, which may run only its own scripts', async () => {
   const page = await platform.call('GET', '/demo?x=1')
   expect(page.body).toContain('Studio')
   expect(page.body).toContain(`"PUBLIC_APP_ORIGIN":"${platform.origin}"`)
@@ -47,7 +47,7 @@ it.each([
   expect(JSON.stringify(answer.body)).toContain(text)
 })
 
-it('keeps a build’s files in the browser for good, packed for the way', async () => {
+it("lets browsers keep a build's files forever, and sends them compressed", async () => {
   const file = await platform.call('GET', '/assets/main-abc.js', { headers: { 'accept-encoding': 'br' } })
   expect(file.body).toBe('export {}')
   expect(file.headers.get('content-encoding')).toBe('br')
@@ -59,7 +59,7 @@ it('keeps a build’s files in the browser for good, packed for the way', async 
   expect(plain.headers.get('cache-control')).toContain('immutable')
 })
 
-it('leads the other name of this machine to the one address that files and sessions have', async () => {
+it("redirects the machine's other name to the one address that files and sessions have", async () => {
   const port = new URL(platform.origin).port
   // A request by hand: fetch may not choose its host.
   const answer = await new Promise<IncomingMessage>((resolve) =>

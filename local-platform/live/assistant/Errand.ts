@@ -53,7 +53,7 @@ export class Errand {
     return this.isPrivate ? undefined : line
   }
 
-  /** Writes the answer into the chat, under the request. Answers the message's id. */
+  /** Writes the answer into the chat, under the request. Returns the message's id. */
   say(line: OxaLine, more: OxaMessagePart = {}): string {
     const { participant, words, source } = this.asked
     const request = {

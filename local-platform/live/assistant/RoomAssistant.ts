@@ -108,9 +108,7 @@ export class RoomAssistant {
     this.#called = words ? null : { participant, at: now }
     if (!words) return presence.listen()
     // The answer goes into the chat, so a spoken request counts like a message there.
-    if (room.chatLimit.waitSeconds(participant.personKey) > 0) return
-    room.chatLimit.failed(participant.personKey)
-    this.request({ participant, words, source: 'voice' })
+    if (room.chatLimit.allow(participant.personKey)) this.request({ participant, words, source: 'voice' })
   }
 
   /** Takes a request of somebody who may command her. The answer comes as a chat message. */

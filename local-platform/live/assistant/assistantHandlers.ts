@@ -72,8 +72,7 @@ export const assistantHandlers: Handlers = {
     const reason = canCommand(state, id) ? chatRefusal(state, id) : 'not_allowed'
     if (reason || !words) throw refusal(reason ?? 'empty')
     // The answer goes into the chat, so the request counts like a message there.
-    if (room.chatLimit.waitSeconds(participant.personKey) > 0) throw refusal('throttled')
-    room.chatLimit.failed(participant.personKey)
+    if (!room.chatLimit.allow(participant.personKey)) throw refusal('throttled')
     assistant.request({ participant, words, source: 'pill' })
     return { ok: true }
   },
@@ -94,8 +93,7 @@ export const assistantHandlers: Handlers = {
     if (!canCommand(state, id) || (isViewerId(id) && !isVoteOnStage)) throw refusal('not_allowed')
     if (op === 'present' && !runsRoom(state, participant)) throw refusal('hosts_only')
     // Each edit sends the whole workspace to everybody, so edits are limited.
-    if (room.reactionLimit.waitSeconds(participant.personKey) > 0) throw refusal('throttled')
-    room.reactionLimit.failed(participant.personKey)
+    if (!room.reactionLimit.allow(participant.personKey)) throw refusal('throttled')
     const { clock, records } = live.platform
     const editor = { id, name: participant.person.name, now: clock.now(), newId: () => records.nextId() }
     const result = applyWorkspaceEdit(visit.workspace, { op, args }, editor)

@@ -9,7 +9,7 @@ import type { Presence } from './Presence'
 export const englishOf = (line: OxaLine): string =>
   typeof line === 'string' ? line : fillBraceTemplate(line.text, (line.vars ?? {}) as OxaValues)
 
-/** Says something in the room's chat, or privately to one person. Answers the message's id. */
+/** Says something in the room's chat, or privately to one person. Returns the message's id. */
 export function postOxaMessage(
   { platform, room }: Presence,
   oxa: OxaMessagePart & { line: OxaLine },

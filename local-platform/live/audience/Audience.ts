@@ -3,7 +3,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import type { RoomNoticeName } from '@protocol/room/events'
 import type { ViewerState } from '@protocol/room/viewers'
 import type { Server as SocketServer, Socket } from 'socket.io'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Participant } from '../rooms/participant'
 
 /** One attendee's seat. It is kept in memory: after a restart the page's next heartbeat takes it again. */
@@ -71,7 +71,7 @@ export class Audience {
   readonly #readState: () => ViewerState | null
   readonly #isOffAir: () => boolean
   readonly #isApart: (id: string) => boolean
-  readonly #reactions = new TryLimit(Date.now, { allowed: REACTIONS_PER_SECOND, windowMs: 1_000 })
+  readonly #reactions = new RateLimit(Date.now, { allowed: REACTIONS_PER_SECOND, windowMs: 1_000 })
   /** Each part of the viewer state as it was last pushed, as text. */
   readonly #pushed = new Map<string, string>()
   #push: NodeJS.Timeout | null = null
@@ -139,10 +139,7 @@ export class Audience {
       this.#push ??= setTimeout(() => this.#pushChanges(), PUSH_DELAY_MS).unref()
       return
     }
-    if (name === 'meeting-state:reaction-broadcast') {
-      if (this.#reactions.waitSeconds(name) > 0) return
-      this.#reactions.failed(name)
-    }
+    if (name === 'meeting-state:reaction-broadcast' && !this.#reactions.allow(name)) return
     this.tell(name, notice, except?.socket)
   }
 

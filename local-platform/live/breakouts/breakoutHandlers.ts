@@ -267,9 +267,7 @@ export const breakoutHandlers: Handlers = {
     if (!member || member.joinedAt !== joinedAt) throw notThere()
     if (member.helpRequestedAt !== null) return { success: true }
     // A call for help sends all rooms to everybody, so it counts like a chat message.
-    if (room.chatLimit.waitSeconds(participant.personKey) > 0)
-      throw new Denied('throttled', '', { retryable: true })
-    room.chatLimit.failed(participant.personKey)
+    if (!room.chatLimit.allow(participant.personKey)) throw new Denied('throttled', '', { retryable: true })
     member.helpRequestedAt = live.platform.clock.now()
     tellBreakouts(room)
     return { success: true }

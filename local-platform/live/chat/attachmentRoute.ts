@@ -2,7 +2,7 @@ import { CHAT_FILE_LIMIT_BYTES, chatFileTypeOf } from '@protocol/room/chatFiles'
 import type { FastifyInstance } from 'fastify'
 import { receiveUpload } from '../../services/files/receiveUpload'
 import { networkOf } from '../../ground/effort'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { badRequest, forbidden } from '../../ground/refusal'
 import { participantByGrant } from '../audience/participantByGrant'
 import { needGrant } from '../doors/tokenRoutes'
@@ -12,15 +12,15 @@ import { chatRefusal } from './chatHandlers'
 
 const MEGABYTE = 2 ** 20
 /** In an hour. Enough for a whole school behind one address, and a small part of a disk. */
-const MEGABYTES_FROM_ONE_PLACE = 4_000
+const MEGABYTES_FROM_ONE_NETWORK = 4_000
 
 /** Files for the chat: from people who are in the room and may write there. */
 export function attachmentRoute(api: FastifyInstance, live: LivePlatform) {
   const { clock, events } = live.platform
   // Far more than anybody shares in a meeting, and too little to fill the host's disk.
-  const limit = new TryLimit(clock.now, { allowed: 100, windowMs: 3_600_000 })
+  const limit = new RateLimit(clock.now, { allowed: 100, windowMs: 3_600_000 })
   // Also stops somebody who comes as a new person for each file.
-  const megabytes = new TryLimit(clock.now, { allowed: MEGABYTES_FROM_ONE_PLACE, windowMs: 3_600_000 })
+  const megabytes = new RateLimit(clock.now, { allowed: MEGABYTES_FROM_ONE_NETWORK, windowMs: 3_600_000 })
   events.on('platform.reset', () => [limit, megabytes].forEach((one) => one.clear()))
 
   api.post('/upload/chat', async (request) => {
@@ -31,7 +31,7 @@ export function attachmentRoute(api: FastifyInstance, live: LivePlatform) {
     countTry(megabytes, network)
     // An upload that does not say its length counts as the largest one.
     const length = Math.min(Number(request.headers['content-length']) || Infinity, CHAT_FILE_LIMIT_BYTES)
-    for (let counted = MEGABYTE; counted < length; counted += MEGABYTE) megabytes.failed(network)
+    megabytes.count(network, Math.ceil(length / MEGABYTE) - 1)
     const reason = room.state && chatRefusal(room.state, grant.participantId)
     if (reason) throw badRequest('Chat is disabled by the host.', { code: reason })
     const { files: store } = live.platform

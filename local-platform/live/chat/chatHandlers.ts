@@ -3,7 +3,7 @@ import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
-import type { TryLimit } from '../../ground/http/tryLimit'
+import type { RateLimit } from '../../ground/http/rateLimit'
 import { noteEngagement } from '../people/noteEngagement'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -163,14 +163,13 @@ const USUAL_DOTS = 4_000_000
  */
 function keepPace(
   { participant: { personKey } }: RoomCaller,
-  limit: TryLimit,
+  limit: RateLimit,
   messageId: string,
   words = '',
   dots = 0,
 ) {
-  if (limit.waitSeconds(personKey) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
   const weight = 1 + Math.floor(words.length / USUAL_MESSAGE) + Math.floor(dots / USUAL_DOTS)
-  for (let counted = 0; counted < weight; counted += 1) limit.failed(personKey)
+  if (!limit.allow(personKey, weight)) throw new Denied('throttled', '', { messageId, retryable: true })
 }
 
 /**

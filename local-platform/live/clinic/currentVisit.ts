@@ -130,7 +130,7 @@ function holdThoseWaiting(room: LiveRoom) {
 /**
  * Notes that somebody has come into a clinic's room. They join the running visit if they come back
  * to it, or if all its people are still there. Otherwise a new one begins: an interpreter or a
- * relative may have stayed from the last patient. It also begins for another appointment. Answers
+ * relative may have stayed from the last patient. It also begins for another appointment. Returns
  * the places that are still kept for patients of the visit before.
  */
 export function noteVisitor(

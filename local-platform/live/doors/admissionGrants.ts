@@ -14,9 +14,9 @@ export interface AdmissionGrant {
   sittingId: string
   /** The registration whose seat the person has. */
   registrationId: string | null
-  /** The room's password at that time, as `passwordMarkOf` answers it. */
+  /** The room's password at that time, as `passwordMarkOf` returns it. */
   passwordMark?: string
-  /** The browser that was let in, as `deviceMarkOf` answers it. Grants from before this was kept have none. */
+  /** The browser that was let in, as `deviceMarkOf` returns it. Grants from before this was kept have none. */
   device?: string
   /** In a clinic, the appointment by whose link the patient came. */
   appointmentId?: string

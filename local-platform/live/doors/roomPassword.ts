@@ -40,7 +40,7 @@ export function roomPasswordRoutes(api: FastifyInstance, { platform }: LivePlatf
     if (!room || !isProtected(room)) return WRONG
     // Tries are counted by the room's id, because a room has several names. The password counts
     // exactly as typed: blanks may belong to it.
-    const asker = { place: `${networkOf(request.ip)} ${room.id}`, browser: body.text('registrationDevice') }
+    const asker = { network: `${networkOf(request.ip)} ${room.id}`, browser: body.text('registrationDevice') }
     const isRight = await isRightPassword(asker, body.text('password'), room.passwordHash)
     if (!isRight) return WRONG
     const content: PasswordToken = { roomId: room.id, passwordMark: markOf(platform, room.passwordHash) }

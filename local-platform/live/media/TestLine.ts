@@ -34,7 +34,7 @@ export class TestLine {
     })
   }
 
-  /** Joins with what one of the room's doors has answered. Answers whether that let it in. */
+  /** Joins with what one of the room's doors has answered. Returns whether that let it in. */
   async join(door: Any, more: Partial<JoinRequest> = {}): Promise<boolean> {
     const { appId, mediaChannel: channel, token, uid } = door
     const place = { appId, channel, token, uid, mode: 'live', role: 'host' } as const
@@ -53,7 +53,7 @@ export class TestLine {
     return member ? [member.audio, member.video] : null
   }
 
-  /** Asks for the sound of another client, and answers whether that one is told to send it. */
+  /** Asks for the sound of another client, and returns whether that one is told to send it. */
   async overhears(speaker: TestLine): Promise<boolean> {
     await this.socket.emitWithAck('receive', { from: speaker.stay, wish: { audio: true, video: 'high' } })
     // This answer comes after everything that the speaker was told before.

@@ -106,7 +106,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const pair = `${current.client.uid} ${from}`
     if (network.wishes.waitSeconds(pair) > 0) return answer(TOO_FAST)
     const isKnown = current.channel.setWish(current.client, from, readWish(wish))
-    if (isKnown) network.wishes.failed(pair)
+    if (isKnown) network.wishes.count(pair)
     answer(isKnown ? { ok: true } : refuse('INVALID_REMOTE_USER', 'This user is not in the channel.'))
   })
 
@@ -228,9 +228,7 @@ const JOIN_COUNTS = 2
  */
 function changesTooOften({ changes }: MediaNetwork, { uid, holder }: MediaTokenContent, weight = 1): boolean {
   const person = 'participantId' in holder ? `${holder.is} ${holder.roomId} ${holder.participantId}` : uid
-  if (changes.waitSeconds(person) > 0) return true
-  for (let counted = 0; counted < weight; counted += 1) changes.failed(person)
-  return false
+  return !changes.allow(person, weight)
 }
 
 const LARGEST_CANDIDATE = 2_000
@@ -259,7 +257,7 @@ function isAtPace({ descriptions, candidates }: MediaNetwork, pair: string, step
   const limit = description ? descriptions : candidates
   const sdp = description ? textOf(recordOf(description).sdp) : ''
   if (limit.waitSeconds(pair) > 0 || !isUsualDescription(sdp)) return false
-  for (let counted = 0; counted <= sdp.length; counted += USUAL_DESCRIPTION) limit.failed(pair)
+  limit.count(pair, 1 + Math.floor(sdp.length / USUAL_DESCRIPTION))
   return Boolean(description) || findExcess(step, LARGEST_CANDIDATE) === null
 }
 

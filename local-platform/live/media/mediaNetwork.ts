@@ -1,7 +1,7 @@
 import { MEDIA_NAMESPACE, type PutOutReason } from '@protocol/mediaSignalling'
 import { isScreenShareUid, type MediaUid } from '@protocol/mediaUids'
 import { createSignal } from '@/lib/live/Live'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Platform } from '../../platform'
 import { MediaChannel } from './MediaChannel'
 import type { MediaVerdict } from './MediaRights'
@@ -21,13 +21,13 @@ export class MediaNetwork {
   /** Somebody's connection broke and did not come back in time. */
   readonly lost = createSignal<[ChannelClient]>()
   /** How often one client describes a connection to another: at its start, and anew whenever it breaks. */
-  readonly descriptions: TryLimit
+  readonly descriptions: RateLimit
   /** How often it names an address under which it can be reached: a machine has some twenty. */
-  readonly candidates: TryLimit
+  readonly candidates: RateLimit
   /** How often somebody comes, or starts and stops what they send: everybody's page follows each time. */
-  readonly changes: TryLimit
+  readonly changes: RateLimit
   /** How often a client changes what it wants of another one, whose page looks at all of its connections each time. */
-  readonly wishes: TryLimit
+  readonly wishes: RateLimit
   /** The one place that says who may send and receive what. The live room sets it; without it nobody gets in. */
   judge: (token: MediaTokenContent) => MediaVerdict = () => 'out'
 
@@ -35,10 +35,10 @@ export class MediaNetwork {
     this.platform = platform
     this.sockets = platform.sockets.of(MEDIA_NAMESPACE)
     this.switches = createMediaSwitches(this)
-    this.descriptions = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10_000 })
-    this.candidates = new TryLimit(platform.clock.now, { allowed: 400, windowMs: 10_000 })
-    this.changes = new TryLimit(platform.clock.now, { allowed: 100, windowMs: 10_000 })
-    this.wishes = new TryLimit(platform.clock.now, { allowed: 50, windowMs: 10_000 })
+    this.descriptions = new RateLimit(platform.clock.now, { allowed: 20, windowMs: 10_000 })
+    this.candidates = new RateLimit(platform.clock.now, { allowed: 400, windowMs: 10_000 })
+    this.changes = new RateLimit(platform.clock.now, { allowed: 100, windowMs: 10_000 })
+    this.wishes = new RateLimit(platform.clock.now, { allowed: 50, windowMs: 10_000 })
   }
 
   get channels(): Iterable<MediaChannel> {

@@ -4,7 +4,7 @@ import { areControlsLocked } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 
 /**
- * Mutes people until each has lifted exactly this mute, also over a lost connection. Answers its
+ * Mutes people until each has lifted exactly this mute, also over a lost connection. Returns its
  * number.
  */
 export function muteUntilLifted({ hostControls }: RoomState, muted: readonly Participant[]): number {

@@ -10,7 +10,7 @@ export interface KnownPerson {
   participantId: string
   accountUserId?: string | null
   registrationId?: string | null
-  /** As `deviceMarkOf` answers it. */
+  /** As `deviceMarkOf` returns it. */
   device?: string
 }
 

@@ -119,7 +119,7 @@ const isWatchingBeside = (
   standing === null &&
   isSamePerson(removal.personKeys, keys)
 
-/** Puts a person out, on whichever pages they are in the room or watch it. Answers the ids of these pages. */
+/** Puts a person out, on whichever pages they are in the room or watch it. Returns the ids of these pages. */
 function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason']): string[] {
   const { room, state } = caller
   const admittedIds = admittedBeside(caller, target)
@@ -174,10 +174,9 @@ export const removalHandlers: Handlers = {
       (other) => other !== target && other !== participant && other.socket && runsRoom(state, other),
     )
     if (!isRead) throw new Denied('no_host', text('No other host is here to read your report.'))
-    if (room.chatLimit.waitSeconds(participant.personKey) > 0)
-      throw new Denied('throttled', text('You have just reported somebody. Please wait a moment.'))
     // Reports are limited, because each one stays on every host's screen for a while.
-    for (let counted = 0; counted < REPORT_COUNTS; counted += 1) room.chatLimit.failed(participant.personKey)
+    if (!room.chatLimit.allow(participant.personKey, REPORT_COUNTS))
+      throw new Denied('throttled', text('You have just reported somebody. Please wait a moment.'))
     const { participantId, agoraUid } = target.person
     room.tell(
       'meeting-state:participant-reported',

@@ -72,7 +72,7 @@ function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
 export const nextMoment = ({ platform }: LivePlatform, { messages }: RoomState) =>
   Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
 
-/** Notes that an audience begins to come; answers whether there was a call with guests before. */
+/** Notes that an audience begins to come; returns whether there was a call with guests before. */
 export function noteAudience(live: LivePlatform, room: LiveRoom): boolean {
   const { state } = room
   const { talks = [] } = state ?? {}

@@ -3,8 +3,8 @@ import { isSharedIn, LONGEST_QUESTION, publicationWindowOf, type QaQuestion } fr
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { TryLimit } from '../../ground/http/tryLimit'
-import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
+import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { identifyAsker } from '../doors/identifyAsker'
@@ -97,16 +97,13 @@ const listAnswer = ({ state }: LiveRoom, questions: QaQuestion[]) => ({
   questions,
 })
 
-function ask(live: LivePlatform, request: FastifyRequest, limit: TryLimit): QaQuestion {
+function ask(live: LivePlatform, request: FastifyRequest, limit: RateLimit): QaQuestion {
   const body = bodyOf(request)
   const visitor = needPresent(needVisitor(live, request, body.text('folderId')))
   const { room, participantId, personKeys, manages } = visitor
   const [identity] = personKeys
   if (room.state?.hostControls.questionsOff && !manages) throw forbidden('This session takes no questions.')
-  const wait = limit.waitSeconds(identity)
-  if (wait > 0)
-    throw tooManyTries(wait, 'You are asking very quickly. Please wait a moment.', 'TOO_MANY_QUESTIONS')
-  limit.failed(identity)
+  countTry(limit, identity, 'You are asking very quickly. Please wait a moment.', 'TOO_MANY_QUESTIONS')
   const question = live.platform.records.of(QUESTIONS).create({
     ownerId: room.ownerId,
     roomId: room.id,
@@ -146,7 +143,7 @@ function update(live: LivePlatform, request: QuestionRequest): QaQuestion {
   const { question, room, seesAddresses } = needManaging(needQuestion(live, request))
   const body = bodyOf(request)
   const changes = changeQuestion({ question, body, state: room.state, now: clock.now() })
-  const changed = records.together(() => {
+  const changed = records.transaction(() => {
     // The stage shows one question at a time.
     const shown = changes.stagePublicationId
       ? questionsOfSession(live, room).filter((one) => one.stagePublicationId)
@@ -163,7 +160,7 @@ function update(live: LivePlatform, request: QuestionRequest): QaQuestion {
 /** The questions of a room: hosts see all of the session, attendees those that a host has shown or shared. */
 export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
   const { clock, events, records } = live.platform
-  const limit = new TryLimit(clock.now, { allowed: 20, windowMs: 60_000 })
+  const limit = new RateLimit(clock.now, { allowed: 20, windowMs: 60_000 })
   events.on('platform.reset', () => limit.clear())
 
   /**

@@ -2,8 +2,8 @@ import { cutText, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Socket } from 'socket.io'
 import { bodyOf, queryOf } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
-import { badRequest, notFound, tooManyTries } from '../../ground/refusal'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
+import { badRequest, notFound } from '../../ground/refusal'
 import { holding } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { readGrant } from '../doors/admissionGrants'
@@ -47,7 +47,7 @@ const minutesOf = ({ startedAt, endedAt }: Run) =>
 /** What the exit page asks: the numbers of a run, the room's next session, and a place for feedback. */
 export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
   const { callers, clock, records, events } = live.platform
-  const feedbackLimit = new TryLimit(clock.now, { allowed: 2_000, windowMs: 3_600_000 })
+  const feedbackLimit = new RateLimit(clock.now, { allowed: 2_000, windowMs: 3_600_000 })
   events.on('platform.reset', () => feedbackLimit.clear())
 
   api.get('/meeting/session-recap', (request) => {
@@ -102,9 +102,7 @@ export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
     const { room } = needRoom(live, body.text('roomId'))
     const rating = body.number('meetingExperience') ?? 0
     if (![1, 2, 3, 4, 5].includes(rating)) throw badRequest('Choose a rating before submitting feedback.')
-    const waitSeconds = feedbackLimit.waitSeconds(room.id)
-    if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Feedback could not be saved.', 'RATE_LIMITED')
-    feedbackLimit.failed(room.id)
+    countTry(feedbackLimit, room.id, 'Feedback could not be saved.', 'RATE_LIMITED')
     const said = { name: cutText(body.text('name'), 160), comment: cutText(body.text('feedback'), 2_000) }
     records.of(FEEDBACK).create({ ownerId: room.ownerId, roomId: room.id, rating, ...said })
     return { success: true }

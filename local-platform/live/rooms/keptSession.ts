@@ -112,7 +112,7 @@ export class KeptSession {
       this.#messages = []
     }
     const unmarks = state ? this.#saveChanges(state) : []
-    records.ifTakenBack(() => {
+    records.onRollback(() => {
       this.#stored = stored
       this.#messages = messages
       for (const unmark of unmarks) unmark()

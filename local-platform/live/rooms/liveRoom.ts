@@ -2,7 +2,7 @@ import { idText, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { Steps } from '../../ground/Steps'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
@@ -59,10 +59,10 @@ export class LiveRoom {
   /** Cancels the next look whether an event can begin for which a host waits in the room. */
   stopAwaiting: (() => void) | null = null
   readonly presses = new OnceOnly(() => this.changed())
-  readonly reactionLimit: TryLimit
-  readonly chatLimit: TryLimit
+  readonly reactionLimit: RateLimit
+  readonly chatLimit: RateLimit
   /** Counts, by person, all that guests do and others are told of. */
-  readonly changeLimit: TryLimit
+  readonly changeLimit: RateLimit
   readonly guestTraffic: GuestTraffic
   /** How much has gone to more than one person, each notice counted once. */
   toldBytes = 0
@@ -86,7 +86,7 @@ export class LiveRoom {
   readonly #sockets: SocketServer
   readonly #keep: () => void
   readonly #now: () => number
-  readonly #joinLimit: TryLimit
+  readonly #joinLimit: RateLimit
   readonly #lists = new Map<string, { steps: Steps; tell: () => void }>()
 
   constructor(
@@ -106,14 +106,14 @@ export class LiveRoom {
       isApart: (id) => this.state !== null && isSentAway(this, this.state.personKeys[id]),
     })
     this.nextSittingId = records.nextId()
-    this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
-    this.chatLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
+    this.reactionLimit = new RateLimit(clock.now, { allowed: 30, windowMs: 3_000 })
+    this.chatLimit = new RateLimit(clock.now, { allowed: 40, windowMs: 10_000 })
     // Far above the two limits before, whose presses count here, too: a class may share one
     // account.
-    this.changeLimit = new TryLimit(clock.now, { allowed: 300, windowMs: 10_000 })
+    this.changeLimit = new RateLimit(clock.now, { allowed: 300, windowMs: 10_000 })
     this.guestTraffic = new GuestTraffic(clock.now)
     // After a restart all come back at once, and a class may share one account.
-    this.#joinLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
+    this.#joinLimit = new RateLimit(clock.now, { allowed: 40, windowMs: 10_000 })
   }
 
   /** The sitting that a grant must name to be good. */
@@ -128,9 +128,7 @@ export class LiveRoom {
 
   /** Whether somebody joins, or reads a stage, more often than any page does. Each is answered with all that is there. */
   joinsTooOften(personKey: string): boolean {
-    if (this.#joinLimit.waitSeconds(personKey) > 0) return true
-    this.#joinLimit.failed(personKey)
-    return false
+    return !this.#joinLimit.allow(personKey)
   }
 
   /** Leaves nothing of a session behind. */
@@ -197,8 +195,8 @@ export class LiveRoom {
 
   /**
    * Tells of a change to something that is sent whole each time, such as a list or a poll's votes.
-   * When hundreds change it at once, it is told in steps, because slow lines could not carry every
-   * change. `tell` sends it as it is by then. Answers whether it was told at once.
+   * When hundreds change it at once, it is told in steps, because slow connections could not carry
+   * every change. `tell` sends it as it is by then. Returns whether it was told at once.
    */
   tellInSteps(name: string, tell: () => void): boolean {
     const known = this.#lists.get(name)

@@ -31,7 +31,7 @@ export class Receipts<Value> {
   /** What has changed since `markSaved`; a forgotten key has no value. */
   unsaved = () => [...this.#unsaved].map((key) => [key, this.#values.get(key)] as const)
 
-  /** Takes all changes as saved. The function that it answers takes that back. */
+  /** Takes all changes as saved. Returns a function that takes that back. */
   markSaved(): () => void {
     const saved = [...this.#unsaved]
     this.#unsaved.clear()

@@ -33,7 +33,7 @@ async function plan(session_type: string, more: object = {}) {
   return { id, settings: { room, join: { scheduledMeetingId: id } } }
 }
 
-/** Answers the token of their personal link. */
+/** Returns the token of their personal link. */
 async function register(meetingId: string, firstName: string): Promise<string | undefined> {
   const email = `${firstName.toLowerCase()}@example.com`
   await call('POST', '/auth/pre-register', { meetingId, email, firstName })

@@ -31,13 +31,8 @@ async function comeFromOutside(webinarId: string): Promise<string> {
   const token = await platform.signIn()
   const event =
     webinarId && (await platform.call('GET', `/api/entities/scheduled-meeting/${webinarId}`, { token })).body
-  return [
-    door.code ? 'waits' : door.rtcRole === 'subscriber' ? 'listens' : 'speaks',
-    seat.status,
-    event && event.currentStatus,
-  ]
-    .filter(Boolean)
-    .join(', ')
+  const inside = door.rtcRole === 'subscriber' ? 'listens' : 'speaks'
+  return [door.code ? 'waits' : inside, seat.status, event && event.currentStatus].filter(Boolean).join(', ')
 }
 
 const stream = async (host: TestPage, isLiveStreaming: boolean) => {

@@ -38,8 +38,7 @@ function launchWebinar({ state, room, live }: RoomCaller) {
 
 function needReactions({ state, id, room, participant: { personKey } }: RoomCaller) {
   if (!mayAsGuest(state, id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
-  if (room.reactionLimit.waitSeconds(personKey) > 0) throw new Denied('throttled')
-  room.reactionLimit.failed(personKey)
+  if (!room.reactionLimit.allow(personKey)) throw new Denied('throttled')
 }
 
 const LONGEST_EMOJI = 32

@@ -19,7 +19,7 @@ async function planShow(more: object = {}) {
   const body = { ...plan, scheduled_start, ...more }
   return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
 }
-/** Invites a speaker, and answers the token of their own link. */
+/** Invites a speaker, and returns the token of their own link. */
 async function inviteSpeaker(webinarId: string) {
   const { platform } = test
   const asked = { token: await platform.signIn(), body: { name: 'Sam', email: 'sam@example.com' } }

@@ -41,7 +41,7 @@ export function atPace<Result>(
   const result = change()
   const bytes = room.toldBytes - before
   if (bytes === 0) return result
-  changeLimit.failed(personKey)
+  changeLimit.count(personKey)
   guestTraffic.add(personKey, bytes)
   return result
 }

@@ -101,7 +101,7 @@ async function carryOutAndStore(
     await Promise.resolve()
     if (!live.rooms.ensureStored(room)) throw unavailable()
   }
-  const result = await records.together(() => carryOut(live, socket, name, payload, storing(handle)))
+  const result = await records.transaction(() => carryOut(live, socket, name, payload, storing(handle)))
   if (room && !live.rooms.ensureStored(room)) throw unavailable()
   return result
 }

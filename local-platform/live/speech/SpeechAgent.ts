@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { CaptionHealthRecord, CaptionHealthStatus, SpokenSegment } from '@protocol/room/captions'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -38,8 +38,8 @@ export class SpeechAgent {
   /** What people say that they speak, by participant id. */
   readonly languages = new Map<string, string>()
   /** Counts what each person hands in for the transcript. */
-  readonly transcriptLimit: TryLimit
-  readonly draftLimit: TryLimit
+  readonly transcriptLimit: RateLimit
+  readonly draftLimit: RateLimit
   readonly #platform: Platform
   readonly #room: LiveRoom
   readonly #state: RoomState
@@ -56,11 +56,11 @@ export class SpeechAgent {
     this.#platform = platform
     this.#room = room
     this.#state = state
-    this.transcriptLimit = new TryLimit(platform.clock.now, {
+    this.transcriptLimit = new RateLimit(platform.clock.now, {
       allowed: SENTENCES_PER_HOUR,
       windowMs: 3_600_000,
     })
-    this.draftLimit = new TryLimit(platform.clock.now, {
+    this.draftLimit = new RateLimit(platform.clock.now, {
       allowed: DRAFTS_IN_TEN_SECONDS,
       windowMs: 10_000,
     })
@@ -75,7 +75,7 @@ export class SpeechAgent {
     return this.#phase.at === 'running' && this.#phase.isHung
   }
 
-  /** A repeat answers the same id; null once the host has switched transcription off. */
+  /** A repeat returns the same id; null once the host has switched transcription off. */
   start(): string | null {
     if (this.#state.hostControls.transcriptionOff) this.stop()
     else if (!this.id) this.#run()

@@ -71,7 +71,7 @@ class Speech {
     return agent
   }
 
-  /** Answers the agent's id; null when no session runs, or its host has switched transcription off. */
+  /** Returns the agent's id; null when no session runs, or its host has switched transcription off. */
   startAgent(room: LiveRoom): string | null {
     return room.state && this.agentOf(room, room.state).start()
   }
@@ -89,7 +89,7 @@ class Speech {
     })
   }
 
-  /** Somebody speaks, by default a whole sentence. Answers whether an agent has heard it. */
+  /** Somebody speaks, by default a whole sentence. Returns whether an agent has heard it. */
   say(room: LiveRoom, participant: Participant, spoken: Spoken): boolean {
     const { state } = room
     const agent = state && this.agentOf(room, state)

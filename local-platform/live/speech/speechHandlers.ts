@@ -85,8 +85,8 @@ export const speechHandlers: Handlers = {
     const words = shortText(text, LONGEST_SENTENCE)
     // Drafts are counted apart, so that they never use up the limit for finished sentences.
     const counted = `${participant.personKey} ${isFinal === true}`
-    if (!mayTalk(state, participant) || draftLimit.waitSeconds(counted) > 0) return
-    for (let length = 0; length <= words.length; length += USUAL_DRAFT) draftLimit.failed(counted)
+    const weight = 1 + Math.floor(words.length / USUAL_DRAFT)
+    if (!mayTalk(state, participant) || !draftLimit.allow(counted, weight)) return
     speechOf(live.platform).say(room, participant, {
       sentence: shortText(sentence, 80),
       text: words,
@@ -99,11 +99,9 @@ export const speechHandlers: Handlers = {
     if (sessionId !== state.sessionId) throw new Denied('session_ended', '', { retryable: false })
     if (state.hostControls.transcriptionOff) throw new Denied('transcription_off', '', { retryable: false })
     const { transcriptLimit } = agentAt(caller)
-    if (transcriptLimit.waitSeconds(participant.personKey) > 0)
-      throw new Denied('throttled', '', { retryable: true })
     const { length } = shortText(recordOf(sent).text, LONGEST_SENTENCE)
-    for (let counted = 0; counted <= length; counted += USUAL_SENTENCE)
-      transcriptLimit.failed(participant.personKey)
+    if (!transcriptLimit.allow(participant.personKey, 1 + Math.floor(length / USUAL_SENTENCE)))
+      throw new Denied('throttled', '', { retryable: true })
     const segment = readSegment(caller, sent)
     if (segment && keepSegment(live.platform, room, segment))
       room.tell('meeting-state:transcript-segment', { segment }, { to: 'managers' })

@@ -114,7 +114,7 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const recordingId = (recording ?? parts.find((one) => hasRun(one, segment)))?.id
   const { pausedAt } = room.state?.recording ?? {}
   const isOffRecord = !recordingId && !!pausedAt && pausedAt <= segment.endMs
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     segments.create({
       ...key,
       segmentId: segment.id,

@@ -64,8 +64,7 @@ function needRoomFor(points: unknown[], strokes: AnnotationStroke[]) {
 
 /** Everybody gets each stroke: one that begins with many points counts as several. */
 function keepPace({ room, participant: { personKey } }: RoomCaller, { points }: AnnotationStroke) {
-  if (room.reactionLimit.waitSeconds(personKey) > 0) throw new Denied('throttled')
-  for (let counted = 0; counted <= points.length; counted += 100) room.reactionLimit.failed(personKey)
+  if (!room.reactionLimit.allow(personKey, 1 + Math.floor(points.length / 100))) throw new Denied('throttled')
 }
 
 function needStroke(

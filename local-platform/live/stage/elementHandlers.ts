@@ -238,7 +238,7 @@ export const elementHandlers: Handlers = {
     if (!isReady) return putOnStage(sent, payload, caller)
     return isReady.then(() => {
       needPresent()
-      return live.platform.records.together(() => putOnStage(sent, payload, caller))
+      return live.platform.records.transaction(() => putOnStage(sent, payload, caller))
     })
   },
 

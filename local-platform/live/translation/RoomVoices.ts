@@ -5,7 +5,7 @@ import type {
   TranslationTrack,
   TranslationVoice,
 } from '@protocol/room/translation'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Platform } from '../../platform'
 import { mediaNetworkOf } from '../media/mediaNetwork'
 import { issueMediaToken } from '../media/tokens'
@@ -49,7 +49,7 @@ export class RoomVoices {
   readonly #publishedUntil = new Map<string, number>()
   readonly #echoReportedAt = new Map<string, number>()
   #voices: Voice[] = []
-  readonly #starts: TryLimit
+  readonly #starts: RateLimit
   #isStartDue = false
   #revision = 0
 
@@ -57,7 +57,7 @@ export class RoomVoices {
     this.#platform = platform
     this.#room = room
     this.#state = state
-    this.#starts = new TryLimit(platform.clock.now, STARTS)
+    this.#starts = new RateLimit(platform.clock.now, STARTS)
   }
 
   get list() {
@@ -105,7 +105,7 @@ export class RoomVoices {
   /** Whether voices may start now. If not, `review` runs again as soon as they may. */
   #mayStart(): boolean {
     const seconds = this.#starts.waitSeconds('')
-    if (seconds === 0) this.#starts.failed('')
+    if (seconds === 0) this.#starts.count('')
     else if (!this.#isStartDue) {
       this.#isStartDue = true
       this.#platform.clock.after(seconds * 1_000, () => {
@@ -133,7 +133,7 @@ export class RoomVoices {
     this.#tellStatus(participantId, isRunning ? 'ready' : 'degraded', [voice])
   }
 
-  /** Takes a listener's report of a room echo, and answers whether they alone listen to that voice. */
+  /** Takes a listener's report of a room echo, and returns whether they alone listen to that voice. */
   reportEcho(reporter: Participant, speakerId: string, language: string): boolean {
     const now = this.#platform.clock.now()
     const speaker = this.#room.participantOf(speakerId)

@@ -126,9 +126,10 @@ test.each([
   await speak(2)
   await gus.ask('translation:set-speaker-consent', { consented: false })
   await speak(3)
-  const chunks = (await hana.all('translation:audio')).map(({ sequence, chunkIndex, end, aborted }) =>
-    `${sequence}/${chunkIndex} ${aborted ? 'aborted' : end ? 'end' : ''}`.trim(),
-  )
+  const chunks = (await hana.all('translation:audio')).map(({ sequence, chunkIndex, end, aborted }) => {
+    const ending = end ? 'end' : ''
+    return `${sequence}/${chunkIndex} ${aborted ? 'aborted' : ending}`.trim()
+  })
   expect(chunks).toEqual(expected)
 })
 

@@ -132,7 +132,7 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const waiting = waitingRoomOf(seat.room)
     if (seat.room.chatLimit.waitSeconds(personKey) > 0 || waiting.isWrittenTooMuch(words.length))
       return reply(answer, { ok: false, message: 'You are writing very quickly. Please wait a moment.' })
-    seat.room.chatLimit.failed(personKey)
+    seat.room.chatLimit.count(personKey)
     const message = {
       id: live.platform.records.nextId(),
       odId: guest.odId,

@@ -8,7 +8,7 @@ import {
   WHITEBOARD_NAMESPACE,
 } from '@protocol/whiteboard'
 import type { Namespace, Socket } from 'socket.io'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import type { LivePlatform } from '../live'
 import { lastMomentThere } from '../people/stays'
@@ -43,7 +43,7 @@ function shownTo(live: LivePlatform, ticket: BoardTicket, { since, past, isWithG
   return JSON.stringify([since, isForHost, isForHost && !isWithGuests ? [] : past])
 }
 
-function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLimit) {
+function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: RateLimit) {
   const { records } = live.platform
   /** Rights can end while a page stays: the token and the room must both allow it. */
   const writersTicket = () => {
@@ -61,8 +61,7 @@ function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: TryLi
     if ('grant' in ticket.proof) {
       const { participantId } = ticket.proof.grant
       // Closing only the connection makes the page come back by itself.
-      if (joins.waitSeconds(participantId) > 0) return socket.conn.close()
-      joins.failed(participantId)
+      if (!joins.allow(participantId)) return socket.conn.close()
     }
     if (!boardRoleOf(live, ticket))
       return answer({ ok: false, isGone: records.of(BOARDS).get(ticket.boardId) === null })
@@ -162,7 +161,7 @@ function review(live: LivePlatform, socket: BoardSocket, view: BoardView) {
 export function openBoardSockets(live: LivePlatform) {
   const { sockets, events, clock } = live.platform
   const boards: Namespace<BoardRequests, BoardNotices, object, BoardClient> = sockets.of(WHITEBOARD_NAMESPACE)
-  const joins = new TryLimit(clock.now, MOST_JOINS)
+  const joins = new RateLimit(clock.now, MOST_JOINS)
   boards.on('connection', (socket) => answerBoardSocket(live, socket, joins))
 
   live.rooms.followChanges(({ id }) => {

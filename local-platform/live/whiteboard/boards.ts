@@ -111,7 +111,7 @@ function layMarks(shown: readonly BoardMark[], view: BoardView): Mark[] {
   })
 }
 
-/** Stores a change and answers who gets it; null when the board has no room for it. */
+/** Stores a change and returns who gets it; null when the board has no room for it. */
 export function changeBoard(
   records: Records,
   boardId: string,
@@ -172,7 +172,7 @@ export function noteTaken(records: Records, { page, order, ...place }: LastChang
 
 /** Leaves nothing of a room's boards. */
 export function removeBoardsOf(records: Records, roomId: string): void {
-  records.together(() => {
+  records.transaction(() => {
     for (const { id: boardId } of records.of(BOARDS).list({ roomId })) {
       records.of(MARKS).removeWhere({ boardId })
       records.of(LAST_CHANGES).removeWhere({ boardId })

@@ -93,7 +93,7 @@ export async function sendCommunication(
   // Members can't unsubscribe, so the number of such mails is limited. Each counts like a single
   // mail.
   countInvitation(platform, agency.ownerId, 'members', { isNew: false })
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     platform.records
       .of(MESSAGES)
       .create({ ownerId: agency.ownerId, subject, audienceLabel, recipientCount, messageType })

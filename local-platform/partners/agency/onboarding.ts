@@ -167,7 +167,7 @@ export async function commitOnboarding(
     if (status === 'valid') countInvitation(platform, agency.ownerId, email, { isListed: true })
   const seen = new Set<string>()
   const rows = await inPieces(sent, OFFERED_AT_ONCE, (piece, from) =>
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       const visit = readVisit()
       return piece.map((row, place): BulkOnboardVerdict => {
         const verdict = judgeRow(platform, visit, recordOf(row), from + place, seen)

@@ -139,7 +139,7 @@ function saveSettings(platform: Platform, visit: PortalCaller, body: Fields): St
     ...readBrand(body, agency),
     ...readDomain(platform, body, agency),
   }
-  return platform.records.together(() => {
+  return platform.records.transaction(() => {
     const saved = platform.records.of(AGENCIES).update(agency.id, changes)
     if ('telehealthHandoff' in body.all) saveHandoff(platform, agency, body.all.telehealthHandoff)
     if ('timezone' in body.all) saveTimezone(platform, agency, body.text('timezone'))
@@ -244,7 +244,7 @@ export function settingsRoutes(api: FastifyInstance, platform: Platform) {
     ['generate-ssl', generateSsl],
   ] as const) {
     api.post(`/agency/settings/${step}`, (request) => {
-      platform.records.together(() => take(platform, needAgency(platform, request)))
+      platform.records.transaction(() => take(platform, needAgency(platform, request)))
       return { success: true }
     })
   }

@@ -80,7 +80,7 @@ function movePayoutOn(platform: Platform, payout: StoredPayout) {
  * first.
  */
 export function catchUp(platform: Platform) {
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     matureCommissions(platform)
     const open = platform.records.of(PAYOUTS).list({ status: IS_OPEN })
     if (open.length === 0 || !arePayoutsEnabled(platform)) return
@@ -101,7 +101,7 @@ export function catchUpDaily(platform: Platform) {
       arrange()
       syncPrice(platform)
       catchUp(platform)
-      platform.records.together(() => mailLateOperators(platform))
+      platform.records.transaction(() => mailLateOperators(platform))
     })
   }
   arrange()

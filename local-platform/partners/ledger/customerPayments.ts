@@ -45,7 +45,7 @@ export function matureCommissions(books: Books) {
   const payments = books.records.of(CUSTOMER_PAYMENTS)
   const due = payments.list({ state: 'Maturing', maturesAt: within({ before: books.clock.isoNow() }) })
   for (const { id, ownerId, earnedCents, maturesAt } of due) {
-    books.records.together(() => {
+    books.records.transaction(() => {
       payments.update(id, { state: 'Available' })
       book(books, ownerId ?? '', {
         program: 'referral',

@@ -75,7 +75,7 @@ export function book(
 ): Stored<LedgerEntry> {
   const { program, amount, from, to, at = clock.isoNow() } = entry
   if (!Number.isSafeInteger(amount) || amount <= 0) throw new Error(`${amount} cannot be booked.`)
-  return records.together(() => {
+  return records.transaction(() => {
     const balances = records.of(BALANCES)
     const account = { ownerId: userId, program }
     const balance = balances.find(account) ?? balances.create({ ...account, ...NOTHING })

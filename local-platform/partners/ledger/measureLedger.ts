@@ -22,7 +22,7 @@ export async function measureLedger() {
     const { records } = platform
     const books = { records, clock: new Clock() }
     const userId = records.of(USERS).find({ email: 'host@example.com' })?.id ?? ''
-    records.together(() => {
+    records.transaction(() => {
       for (let turn = 0; turn < ENTRIES / 2; turn += 1) {
         const customerId = `customer-${turn % CUSTOMERS}`
         refer(books, userId, customerId)

@@ -155,7 +155,7 @@ export function requestPayout(
 ): StoredPayout {
   const { records, clock } = books
   const { program, amount } = terms
-  return records.together(() => {
+  return records.transaction(() => {
     needNoOpenPayout(books, userId, program)
     const payout = records.of(PAYOUTS).create({
       ...terms,
@@ -236,7 +236,7 @@ function takeBackRefunded(books: Books, { id, ownerId, earnedCents: amount }: St
 function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout {
   const { records, clock } = books
   const isPaid = outcome.status === 'completed'
-  return records.together(() => {
+  return records.transaction(() => {
     const open = needOpen(books, id)
     const { ownerId, program, reserved } = isPaid && open.reviewHold ? undoHold(books, open) : open
     const move = isPaid

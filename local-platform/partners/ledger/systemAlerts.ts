@@ -23,7 +23,7 @@ export const SYSTEM_ALERTS = recordKind<SystemAlert>('system-alert', ['status'])
 export const raiseAlert = ({ records }: Books, alert: Pick<SystemAlert, 'type' | 'message' | 'data'>) =>
   records.of(SYSTEM_ALERTS).create({ ...alert, status: 'new' })
 
-/** Raises an alert that names its user. What staff have not resolved yet is not told again, which answers null. */
+/** Raises an alert that names its user. Returns null, and tells nobody, if staff have not resolved the same alert yet. */
 export function alertAbout(
   books: Books,
   userId: string | null,

@@ -74,7 +74,7 @@ export function claimSlug(books: Ground, userId: string, wanted: string): string
 
 function enrol(books: Books, userId: string): StoredAffiliate {
   const { name } = books.records.of(USERS).need(userId)
-  return books.records.together(() =>
+  return books.records.transaction(() =>
     books.records.of(AFFILIATES).create({
       ownerId: userId,
       userId,

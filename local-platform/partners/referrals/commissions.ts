@@ -56,7 +56,7 @@ export function creditPayment(
   const ownerId = referral?.ownerId
   const isSettled = payment.ownerId || payment.refundedAt || payment.state === 'Paid'
   if (!referral || !ownerId || isSettled) return payment
-  return records.together(() => {
+  return records.transaction(() => {
     const payments = records.of(CUSTOMER_PAYMENTS)
     const nextRenewalAt = daysAfter(paidAt, isAnnual ? 365 : 30)
     records.of(REFERRALS).update(referral.id, { status: 'active', tier, nextRenewalAt })
@@ -86,7 +86,7 @@ export function recordPayment(
 ): Stored<CustomerPayment> {
   const payments = books.records.of(CUSTOMER_PAYMENTS)
   const monthNumber = monthsPaidOf(payments.list({ customerId: payment.customerId })) + 1
-  return books.records.together(() =>
+  return books.records.transaction(() =>
     creditPayment(books, payments.create({ ...payment, monthNumber, earnedCents: 0, state: 'Not earned' })),
   )
 }
@@ -120,7 +120,7 @@ function cancelCommission(books: Books, payment: Stored<CustomerPayment>): boole
 /** A customer got a payment back. A commission that was already sent stays with the referrer. */
 export function refundCustomerPayment(books: Books, id: string) {
   const payments = books.records.of(CUSTOMER_PAYMENTS)
-  books.records.together(() => {
+  books.records.transaction(() => {
     const payment = payments.need(id)
     const isCancelled = cancelCommission(books, payment)
     if (!isCancelled) alertOfSentCommission(books, payment)
@@ -144,7 +144,7 @@ export function tellOfCommission(
 /** Staff take back a commission that nobody has requested yet. */
 export function clawBack(books: Books, id: string, clawbackReason: string) {
   const payments = books.records.of(CUSTOMER_PAYMENTS)
-  books.records.together(() => {
+  books.records.transaction(() => {
     const payment = payments.need(id)
     if (payment.state !== 'Maturing' && payment.state !== 'Available')
       throw new Refusal(409, 'Only a pending commission can be taken back.')

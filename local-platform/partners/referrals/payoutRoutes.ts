@@ -95,7 +95,7 @@ async function saveTaxForm(platform: Platform, request: FastifyRequest, userId: 
     throw badRequest('Choose a signed PDF, JPG or PNG under 10 MB.')
   }
   const { id, tax: before } = affiliateOf(platform, userId)
-  return records.together(() => {
+  return records.transaction(() => {
     // While a request is open, the form can't be changed, because its approval depends on the form
     // that staff have checked.
     const open = openPayoutOf(platform, userId, 'referral')

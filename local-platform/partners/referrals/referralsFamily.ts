@@ -4,7 +4,7 @@ import { USERS } from '../../accounts/users/users'
 import { networkOf } from '../../ground/effort'
 import { badRequest } from '../../ground/refusal'
 import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import type { Family, Platform } from '../../platform'
 import { recordKind } from '../../ground/storage/records'
@@ -95,12 +95,12 @@ export const referralsFamily: Family = {
     /**
      * Limits how many future sign-ups are stored from one network, because anybody can send them.
      */
-    const intents = new TryLimit(clock.now, { allowed: 60, windowMs: 10 * 60_000 })
+    const intents = new RateLimit(clock.now, { allowed: 60, windowMs: 10 * 60_000 })
     /**
      * Limits how many clicks are stored from one network. Further ones still lead to the page, but
      * aren't counted.
      */
-    const clicks = new TryLimit(clock.now, { allowed: 100, windowMs: 10 * 60_000 })
+    const clicks = new RateLimit(clock.now, { allowed: 100, windowMs: 10 * 60_000 })
     events.on('platform.reset', () => [intents, clicks].forEach((limit) => limit.clear()))
 
     const needCode = (fields: Fields, name?: string) => {
@@ -112,9 +112,7 @@ export const referralsFamily: Family = {
     api.get('/affiliate/redirect', (request) => {
       const query = queryOf(request)
       const slug = needCode(query, 'slug')
-      const place = networkOf(request.ip)
-      if (clicks.waitSeconds(place) > 0) return { success: true, click_id: platform.records.nextId() }
-      clicks.failed(place)
+      if (!clicks.allow(networkOf(request.ip))) return { success: true, click_id: platform.records.nextId() }
       const destination = cutText(query.text('dest'), LONGEST_DESTINATION)
       const visit = { slug, destination, ownerId: referrerOf(platform, slug) }
       const click = platform.records.of(CLICKS).create(visit)

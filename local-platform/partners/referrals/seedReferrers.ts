@@ -107,7 +107,7 @@ function seedOthers(platform: Platform, past: Past) {
 export async function seedReferrers(platform: Platform, hostId: string) {
   const form = await platform.files.save('w-8ben.pdf', '%PDF-1.4\n%%EOF\n', null, { isGuarded: true })
   const past = openPast(platform, hostId)
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     seedPetra(platform, past, form.key)
     seedOthers(platform, past)
   })

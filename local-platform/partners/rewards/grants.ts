@@ -93,7 +93,7 @@ export function grant(
     amount > 0
       ? ({ from: 'platform', to: 'available' } as const)
       : ({ from: 'available', to: 'platform' } as const)
-  books.records.together(() => {
+  books.records.transaction(() => {
     book(books, userId, { program: 'studio', reason, amount: Math.abs(amount), ...way, ...details })
     const weeks = books.records.of(WEEKS)
     const key = currentWeek(books, userId)
@@ -157,7 +157,7 @@ export function grantMilestones(books: Books, userId: string) {
 
 /** The bonus of a new account. */
 export function welcome(books: Books, userId: string) {
-  books.records.together(() => {
+  books.records.transaction(() => {
     grant(books, userId, 'signup', REWARD_RULES.signupBonus)
     grantMilestones(books, userId)
   })
@@ -193,7 +193,7 @@ export function rewardActivity(books: Books, userId: string, activity: RewardAct
   const doneThisWeek = books.records.of(WEEKS).find(currentWeek(books, userId))?.counts[activity] ?? 0
   if (doneThisWeek >= weeklyCaps[activity]) return
   if (activity === 'host' && hostedToday(books, userId) >= dailyHostCap) return
-  books.records.together(() => {
+  books.records.transaction(() => {
     grant(books, userId, activity, rates[activity], { subjectId })
     if (activity === 'host' && doneThisWeek + 1 === weeklyStreakThreshold)
       grant(books, userId, 'streak', weeklyStreakBonus)

@@ -65,7 +65,7 @@ const PAGE = {
 }
 
 const visits = ({ platform }: Story, event: EventRecord, count: number) =>
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     for (let visitor = 0; visitor < count; visitor += 1)
       notePageVisitor(platform, event, `visitor ${event.id} ${visitor}`)
   })
@@ -125,7 +125,7 @@ async function holdWebinar(story: Story, folderId: string, past: PastWebinar, in
   })
   visits(story, event, Math.round(registrants * 2.3))
   story.goTo(daysAgo, 18)
-  platform.records.together(() => addPastRegistrants(platform, event, startMs, registrants, index * 70))
+  platform.records.transaction(() => addPastRegistrants(platform, event, startMs, registrants, index * 70))
   const came = registrationsIn(platform).list({ webinarId: event.id, attendedLive: true })
   const minutes = 62
   const held = story.hold({
@@ -159,7 +159,7 @@ async function holdWebinar(story: Story, folderId: string, past: PastWebinar, in
   })
   story.goTo(daysAgo - 1, 20)
   const registered = registrationsIn(platform).list({ webinarId: event.id }, { limit: replays })
-  platform.records.together(() => registered.forEach((one) => openReplay(platform, one)))
+  platform.records.transaction(() => registered.forEach((one) => openReplay(platform, one)))
   if (scene === 'glazes')
     await clip(story, recording, scene, ['Why glazes run', 5, 15], {
       platform: 'youtube',
@@ -267,7 +267,7 @@ async function addComing(story: Story) {
       capacityLimit: 24,
     },
   )
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     fillWebinar(story, handles.event, handles.page, 46, 240)
     fillWebinar(story, kitchen.event, kitchen.page, 14, 300)
   })

@@ -79,7 +79,7 @@ export async function clip(
     endTimeSeconds: end,
   })
   const sinceMs = story.goTo(0, 24) - Date.parse(made.createdAt)
-  if (more.views > 0) platform.records.together(() => addClipViews(platform, made, more.views, sinceMs))
+  if (more.views > 0) platform.records.transaction(() => addClipViews(platform, made, more.views, sinceMs))
 }
 
 const TEAM = ['June Ashby', 'Theo Marsh', 'Lucía Romero', 'Owen Pryce'] as const

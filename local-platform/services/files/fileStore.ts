@@ -121,7 +121,7 @@ export class FileStore {
         await pipeline(content, file.createWriteStream(LASTING))
       }
       const { size } = await stat(path)
-      return this.#store.together(() => {
+      return this.#store.transaction(() => {
         const file = this.#records.update(coming.id, { size, isComing: undefined })
         use(file)
         return file
@@ -196,7 +196,7 @@ export class FileStore {
     const file = this.#records.get(id)
     if (!file || file.isSigned) return
     this.#records.update(id, { isGoing: true })
-    this.#store.afterwards(() => attempt(() => this.#erase(file)))
+    this.#store.afterCommit(() => attempt(() => this.#erase(file)))
   }
 
   removeAll() {

@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { sendLetterToBuyer } from '../../commerce/orders/orderLetters'
 import { bodyOf } from '../../ground/http/fields'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { describePdf } from '../decks/convertDeck'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Family } from '../../platform'
@@ -15,7 +15,7 @@ export const integrationsFamily: Family = {
   routes(api, platform) {
     const { callers, clock, events, faults, files } = platform
     const messages = openOwnMessages(platform)
-    const buyersLetters = new TryLimit(clock.now, { allowed: 10, windowMs: 60 * 60_000 })
+    const buyersLetters = new RateLimit(clock.now, { allowed: 10, windowMs: 60 * 60_000 })
     events.on('platform.reset', () => buyersLetters.clear())
 
     api.post('/integrations/invoke-llm', upTo(MB), (request) => {

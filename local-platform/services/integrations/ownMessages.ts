@@ -8,7 +8,7 @@ import { senderName } from '../../accounts/users/senderName'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { registrationsIn } from '../../events/registrations/registration'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { letter } from '../../ground/letters'
 import { badRequest, forbidden, tooManyTries } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
@@ -42,7 +42,7 @@ function knowsAddress(platform: Platform, { accountId: ownerId, user }: Caller, 
  */
 export function openOwnMessages(platform: Platform) {
   const { callers, clock, events, outbox } = platform
-  const texted = new TryLimit(clock.now, { allowed: 100, windowMs: HOUR_MS })
+  const texted = new RateLimit(clock.now, { allowed: 100, windowMs: HOUR_MS })
   events.on('platform.reset', () => texted.clear())
 
   function needSender(request: FastifyRequest): Caller {

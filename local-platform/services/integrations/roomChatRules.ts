@@ -91,7 +91,7 @@ function answerAboutRoom(prompt: string): string {
   return "I can't find that in this room's chat or details. The host may know."
 }
 
-/** Answers the Studio's room assistant and chat summary from the lines of their prompts; null for any other prompt. */
+/** Answers the Studio's room assistant and chat summary from the lines of their prompts. Returns null for any other prompt. */
 export function answerAboutRoomChat(prompt: string): string | null {
   if (prompt.includes('<untrusted-attendee-roster>')) return answerAboutRoom(prompt)
   return prompt.startsWith('Analyze the chat') ? summarizeChat(readFenced(prompt, 'chat-transcript')) : null

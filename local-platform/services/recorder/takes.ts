@@ -92,7 +92,7 @@ export async function saveLeftTakes(platform: Platform): Promise<void> {
     if (room) stopRecording(platform, id, room, { stoppedAt: room.state?.storedAt })
   }
   for (const recording of left)
-    platform.records.together(() => {
+    platform.records.transaction(() => {
       // Stored together with the end, so that the next start treats it like any finished recording.
       if (recording.status === 'recording')
         changeRecording(platform, recording.id, { partialReason: CUT_SHORT })

@@ -6,7 +6,7 @@ import { hasSignedOut } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
 import { presentStandingOf } from '../../live/people/standingOfAccount'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { capturesOf } from '../recorder/capture/captures'
@@ -65,11 +65,11 @@ class Broadcasts {
   readonly changed = createSignal<[LiveRoom]>()
   readonly #platform: Platform
   readonly #byRoom = new Map<string, Broadcast>()
-  readonly #requests: TryLimit
+  readonly #requests: RateLimit
 
   constructor(platform: Platform) {
     this.#platform = platform
-    this.#requests = new TryLimit(platform.clock.now, { allowed: REQUESTS_OF_A_SEAT, windowMs: 10_000 })
+    this.#requests = new RateLimit(platform.clock.now, { allowed: REQUESTS_OF_A_SEAT, windowMs: 10_000 })
     platform.events.on('room.ended', ({ data }) => this.stop(String(data.roomId)))
     platform.events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
     // Players also get the last seconds before they start, so a stream restarts for the next guest.

@@ -9,7 +9,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPermission } from '../../workspace/rooms/roomAccess'
 
-/** A place to which a workspace streams. Its key is stored unreadable and never answered. */
+/** A place to which a workspace streams. Its key is stored encrypted, and no answer contains it. */
 export interface StreamingDestination {
   provider: string
   label: string
@@ -62,7 +62,7 @@ function readDestination(
     rtmpUrl,
     label: cutText(body.text('label').trim(), 100) || before?.label || provider,
     enabled: 'enabled' in body.all ? body.flag('enabled') : (before?.enabled ?? true),
-    hiddenKey: key ? seals.hide('stream key', key) : (before?.hiddenKey ?? ''),
+    hiddenKey: key ? seals.encrypt('stream key', key) : (before?.hiddenKey ?? ''),
   }
 }
 

@@ -19,7 +19,7 @@ export const streamingFamily: Family = {
         label,
         rtmpUrl,
         enabled: true,
-        hiddenKey: seals.hide('stream key', records.nextId()),
+        hiddenKey: seals.encrypt('stream key', records.nextId()),
         ...more,
       })
     add('youtube', 'Lumen Labs channel', 'rtmp://a.rtmp.youtube.com/live2')

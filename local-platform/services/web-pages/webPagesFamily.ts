@@ -1,8 +1,8 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { numberOf, recordOf, textOf } from '@protocol/fields'
 import { networkOf } from '../../ground/effort'
-import { TryLimit } from '../../ground/http/tryLimit'
-import { badRequest, forbidden, notSignedIn, Refusal, tooManyTries } from '../../ground/refusal'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
+import { badRequest, forbidden, notSignedIn, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { type OpenedPage, openPage, readPage } from './openPage'
 import { failureDocument, PROXIED_HEADERS, proxiedDocument, proxiedType } from './proxiedDocument'
@@ -59,7 +59,7 @@ function sendFailure(reply: FastifyReply, error: unknown) {
 /** Web pages on stage. Checks whether a page allows frames, and proxies those that don't. */
 export const webPagesFamily: Family = {
   routes(api, platform) {
-    const requests = new TryLimit(platform.clock.now, { allowed: REQUESTS_A_MINUTE, windowMs: 60_000 })
+    const requests = new RateLimit(platform.clock.now, { allowed: REQUESTS_A_MINUTE, windowMs: 60_000 })
 
     /** The address that is asked for, and for whom, once the caller is known, may ask for it and has been counted. */
     function admit(request: FastifyRequest) {
@@ -70,9 +70,7 @@ export const webPagesFamily: Family = {
       // Everybody in a room has the same token, so requests are also counted by network. One guest
       // can't use up the limit for all.
       const asker = caller ? pass.holder : `${pass.holder} ${networkOf(request.ip)}`
-      const waitSeconds = requests.waitSeconds(asker)
-      if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Too many webpage requests.', 'rate_limited')
-      requests.failed(asker)
+      countTry(requests, asker, 'Too many webpage requests.', 'rate_limited')
       return { address: textOf(url), holder: pass.holder }
     }
 

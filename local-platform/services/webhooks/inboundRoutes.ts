@@ -42,7 +42,7 @@ function showIntake(platform: Platform, intake: Stored<Intake>): InboundRegistra
   }
 }
 
-/** Counts a request that came with the right secret, and answers the webinar that it is for. */
+/** Counts a request that came with the right secret, and returns the webinar that it is for. */
 function receive(platform: Platform, intake: Stored<Intake>) {
   if (!intake.enabled) throw new Refusal(409, 'This webhook is switched off.')
   platform.records.of(INTAKES).update(intake.id, { requestCount: intake.requestCount + 1 })

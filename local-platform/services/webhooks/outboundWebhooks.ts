@@ -76,7 +76,7 @@ export function issueSecret({ seals }: Platform) {
   const secret = `whsec_${newSecret()}`
   return {
     secret,
-    stored: { hiddenSecret: seals.hide(SECRET_PURPOSE, secret), secretEnding: secret.slice(-4) },
+    stored: { hiddenSecret: seals.encrypt(SECRET_PURPOSE, secret), secretEnding: secret.slice(-4) },
   }
 }
 
@@ -98,7 +98,7 @@ export function showWebhook(platform: Platform, webhook: Stored<Webhook>): Outbo
   }
 }
 
-/** Stores a webhook, and answers it with its secret. */
+/** Stores a webhook. Returns it with its secret. */
 export function addWebhook(
   platform: Platform,
   ownerId: string,
@@ -166,7 +166,7 @@ const isWebhookWorking = (platform: Platform, webhook: Stored<Webhook>) =>
 async function deliver(platform: Platform, { webhookId, payload, laterWaitsMs, isRetry = false }: Delivery) {
   const webhook = platform.records.of(WEBHOOKS).find({ id: webhookId, enabled: true })
   if (!webhook || !isWebhookWorking(platform, webhook)) return undefined
-  const secret = platform.seals.reveal(SECRET_PURPOSE, webhook.hiddenSecret)
+  const secret = platform.seals.decrypt(SECRET_PURPOSE, webhook.hiddenSecret)
   const isTaken = await deliverWebhook(platform, webhook.url, payload, secret)
   return () => {
     if (isTaken || !isRetry) countOutcome(platform, webhook, isTaken)

@@ -77,7 +77,7 @@ export function staffRoutes(api: FastifyInstance, platform: Platform, options: O
         const call = admit(request, right)
         const loaded = (load && (await load(call))) as Loaded
         const { id, name, email } = call.staff.user
-        return records.together(() => {
+        return records.transaction(() => {
           const { data, audit } = work(call, loaded)
           const actor = { id, name, email }
           if (audit) records.of(AUDIT_ENTRIES).create({ action, ...audit, actor, ip: request.ip })

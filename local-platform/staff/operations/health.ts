@@ -55,7 +55,7 @@ function runChecks(platform: Platform, failedToday: number): HealthCheck[] {
 function readMachine(): Pick<SystemHealth, 'process' | 'system'> {
   const { rss, heapUsed, heapTotal } = process.memoryUsage()
   const [free, total] = [freemem(), totalmem()]
-  // Windows keeps no load average, and answers zeros.
+  // Windows keeps no load average, and returns zeros.
   const [loadAvg1, loadAvg5, loadAvg15] =
     process.platform === 'win32' ? [] : loadavg().map((load) => rounded(load, 2))
   const memory = { freeMemMb: rounded(free / MB), totalMemMb: rounded(total / MB) }

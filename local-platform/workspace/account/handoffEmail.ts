@@ -87,7 +87,7 @@ export function handoffEmailRoutes(api: FastifyInstance, platform: Platform) {
     const email = body.all.customEmail === null ? null : normalizeEmail(body.text('customEmail'))
     if (email !== null && (email.length > 254 || !HANDOFF_EMAIL_PATTERN.test(email)))
       throw badRequest('Enter one valid email address.', { code: 'invalid_email' })
-    records.together(() => {
+    records.transaction(() => {
       records.of(HANDOFF_EMAILS).removeWhere({ ownerId })
       if (email) records.of(HANDOFF_EMAILS).create({ ownerId, email })
       const now = handoffEmailOf(platform, ownerId).email

@@ -46,7 +46,7 @@ export const brandKitsFamily: Family = {
       const isGlobalDefault = (content.isGlobalDefault ?? wasDefault) === true
       if (isGlobalDefault !== wasDefault && caller.member)
         throw forbidden('Only the owner chooses the default brand kit.')
-      return records.together(() => {
+      return records.transaction(() => {
         const former = isGlobalDefault ? kits.list({ ownerId, isGlobalDefault }) : []
         for (const { id } of former) kits.update(id, { isGlobalDefault: false })
         const kit = { ...content, isGlobalDefault }

@@ -141,7 +141,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
 
   api.delete(`${PATH}/:id`, (request: IdRequest) => {
     const clip = needClip(platform, callers.need(request), request.params.id, 'change')
-    records.together(() => {
+    records.transaction(() => {
       records.of(CLIP_LINKS).removeWhere({ clipId: clip.id })
       records.of(CLIP_VIEWS).removeWhere({ clipId: clip.id })
       clips.remove(clip.id)

@@ -131,6 +131,6 @@ export async function seedClips(platform: Platform, { hostId: ownerId, isForChec
       startTimeSeconds: start,
       endTimeSeconds: end,
     })
-    if (views > 0) platform.records.together(() => addClipViews(platform, clip, views))
+    if (views > 0) platform.records.transaction(() => addClipViews(platform, clip, views))
   }
 }

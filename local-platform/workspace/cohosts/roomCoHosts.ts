@@ -18,7 +18,7 @@ export const addCoHost = (
   room: Stored<Room>,
   user: { id: string; email: string; name: string },
 ) =>
-  ground.records.together(() => {
+  ground.records.transaction(() => {
     giveSmartLink(ground, room, user)
     return ground.records.of(ROOMS).update(room.id, {
       coHostIds: [...without(room.coHostIds, user.id), user.id],

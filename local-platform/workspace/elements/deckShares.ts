@@ -7,7 +7,7 @@ import { openSharedPasswords } from '../../accounts/users/sharedPasswords'
 import { networkOf } from '../../ground/effort'
 import { bodyOf, queryOf, type Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -119,7 +119,7 @@ function ownerRoutes(api: FastifyInstance, platform: Platform) {
     if (!SHARE_CODE.test(shareCode) || shares.find({ shareCode }))
       throw badRequest('This code cannot be used.')
     const { id: presentationId, ownerId } = element
-    const share = records.together(() => {
+    const share = records.transaction(() => {
       const made = shares.create({
         ownerId,
         presentationId,
@@ -157,16 +157,14 @@ function visitorRoutes(api: FastifyInstance, platform: Platform) {
   const { records, files, seals, clock } = platform
   const shares = records.of(DECK_SHARES)
   const isRightPassword = openSharedPasswords(platform, { allowed: 10, windowMs: 60_000 })
-  const views = new TryLimit(clock.now, { allowed: 1, windowMs: DAY_MS })
+  const views = new RateLimit(clock.now, { allowed: 1, windowMs: DAY_MS })
   platform.events.on('platform.reset', () => views.clear())
 
   /** Each browser counts once a day, however often it loads the page. */
   function countView(request: ShareRequest, { id, viewCount }: Stored<DeckShare>) {
     const browser = bodyOf(request).text('viewerId') || `${request.ip} ${request.headers['user-agent']}`
     const viewer = `${id} ${browser}`
-    if (views.waitSeconds(viewer) > 0) return
-    views.failed(viewer)
-    shares.update(id, { viewCount: viewCount + 1 })
+    if (views.allow(viewer)) shares.update(id, { viewCount: viewCount + 1 })
   }
 
   function needOpenShare({ params }: ShareRequest) {
@@ -178,7 +176,7 @@ function visitorRoutes(api: FastifyInstance, platform: Platform) {
 
   async function needPassword(request: ShareRequest, { id, passwordHash }: Stored<DeckShare>) {
     const body = bodyOf(request)
-    const asker = { place: `${networkOf(request.ip)} ${id}`, browser: body.text('viewerId') }
+    const asker = { network: `${networkOf(request.ip)} ${id}`, browser: body.text('viewerId') }
     if (!(await isRightPassword(asker, body.text('password'), passwordHash)))
       throw forbidden('That password is not right. Check it and try again.')
   }

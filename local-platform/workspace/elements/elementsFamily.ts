@@ -60,7 +60,7 @@ export const elementsFamily: Family = {
       const sold = recordOf(withoutPayees(source.data))
       const data = type === 'contract' ? await withOwnFile(platform, ownerId, sold) : sold
       needWebhookToStore({ platform, caller, stored: null }, { type, data })
-      const copy = records.together(() => {
+      const copy = records.transaction(() => {
         const made = records.of(ELEMENTS).create({
           ownerId,
           createdBy: caller.user.id,

@@ -56,7 +56,7 @@ export function sessionWordRoutes(api: FastifyInstance, platform: Platform) {
   api.delete(PATH, (request: WordsRequest) => {
     const parts = needParts(platform, request, 'change')
     if (parts.some(isStillWritten)) throw new Refusal(409, 'This transcript is still being written.')
-    platform.records.together(() => parts.forEach((part) => deleteTranscript(platform, part)))
+    platform.records.transaction(() => parts.forEach((part) => deleteTranscript(platform, part)))
     return { success: true }
   })
 

@@ -3,9 +3,9 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { inPieces } from '../../ground/inPieces'
-import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import { notFound, Refusal } from '../../ground/refusal'
 import type { Match } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { needViewer } from '../../live/audience/seats'
@@ -65,7 +65,7 @@ export const listLatestLeads = (platform: Platform, caller: Caller, limit: numbe
 /** How people in a room sign up: in the Studio by their grant, in the Viewer by their seat. */
 function signUpRoutes(api: FastifyInstance, platform: Platform) {
   const live = liveOf(platform)
-  const limit = new TryLimit(() => platform.clock.now(), { allowed: 10, windowMs: 60_000 })
+  const limit = new RateLimit(() => platform.clock.now(), { allowed: 10, windowMs: 60_000 })
   platform.events.on('platform.reset', () => limit.clear())
 
   function signUp(
@@ -75,9 +75,7 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
     key: PersonKey,
   ) {
     const sender = `${room.id} ${key}`
-    const wait = limit.waitSeconds(sender)
-    if (wait > 0) throw tooManyTries(wait, 'Too many sign-ups. Please wait a moment.', 'TOO_MANY_LEADS')
-    limit.failed(sender)
+    countTry(limit, sender, 'Too many sign-ups. Please wait a moment.', 'TOO_MANY_LEADS')
     const body = bodyOf(request)
     const { lead, reward } = storeLead(platform, room, {
       elementId: body.text('leadCaptureId') || body.text('elementId'),

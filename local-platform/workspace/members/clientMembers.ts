@@ -93,7 +93,7 @@ export const findUnansweredOffer = (
 export function acceptOffer(platform: Platform, offer: Stored<ClientMember>): Stored<User> {
   const { records } = platform
   const { id, name, email, ownerId, roomName } = offer
-  return records.together(() => {
+  return records.transaction(() => {
     const user = createAccount(platform, {
       name,
       email,
@@ -126,7 +126,7 @@ export function setMemberStatus(
   status: ClientMember['status'],
   reason = '',
 ): Stored<ClientMember> {
-  const member = records.together(() => {
+  const member = records.transaction(() => {
     if (userId) records.of(USERS).update(userId, { isSuspendedByClient: status === 'suspended' || undefined })
     return records.of(CLIENT_MEMBERS).update(id, { status, statusReason: cutText(reason, 500) })
   })

@@ -8,7 +8,7 @@ import { SIGN_INS } from '../../accounts/users/signIns'
 import { USERS } from '../../accounts/users/users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import { letter } from '../../ground/letters'
 import { badRequest, forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'
@@ -129,7 +129,7 @@ function importMembers(platform: Platform, request: IdRequest) {
   if (rows.length > MOST_IMPORTED) throw badRequest(`Send at most ${MOST_IMPORTED} members at a time.`)
   const members: ReturnType<typeof showClientMember>[] = []
   const errors: { index: number; message: string }[] = []
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     for (const [index, row] of rows.entries()) {
       try {
         members.push(showClientMember(platform, addMember(platform, clientId, recordOf(row))))
@@ -146,7 +146,7 @@ function importMembers(platform: Platform, request: IdRequest) {
 export function memberRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events, outbox, records, signIns } = platform
   const resets = openResets(platform)
-  const resetMails = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
+  const resetMails = new RateLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
   events.on('platform.reset', () => resetMails.clear())
   const answer = (data: unknown) => ({ success: true, data })
   const sendResetLink = (member: Stored<ClientMember>) => {
@@ -159,7 +159,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
         'RESET_RATE_LIMITED',
       )
     if (!member.userId) countInvitation(platform, member.ownerId, member.email)
-    resetMails.failed(member.email)
+    resetMails.count(member.email)
     resets.send(member.email, { returnTo: '', isRoleInvite: false, offer: member })
     return records.of(CLIENT_MEMBERS).update(member.id, { invitedAt: clock.isoNow() })
   }
@@ -171,7 +171,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const clientId = needClientId(platform, request)
     // A member whose mail is refused is not there either, so that the form can be sent again.
-    const member = records.together(() => {
+    const member = records.transaction(() => {
       const added = addMember(platform, clientId, body.all)
       return body.flag('sendWelcomeEmail') ? sendResetLink(added) : added
     })

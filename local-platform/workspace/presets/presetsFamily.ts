@@ -156,7 +156,7 @@ export const presetsFamily: Family = {
       const { presets, ownerId, need } = open(platform, request, 'templates.delete')
       const { id } = need(request.params.id)
       const rooms = records.of(ROOMS)
-      records.together(() => {
+      records.transaction(() => {
         for (const room of rooms.list({ ownerId, defaultTemplateId: id }))
           rooms.update(room.id, { defaultTemplateId: '' })
         presets.remove(id)
@@ -168,7 +168,7 @@ export const presetsFamily: Family = {
     api.post('/room-presets/:id/default', (request: PresetRequest) => {
       const { presets, ownerId, need } = open(platform, request, 'templates.edit')
       const { id } = need(request.params.id)
-      const saved = records.together(() => {
+      const saved = records.transaction(() => {
         for (const former of presets.list({ ownerId, isDefault: true }))
           presets.update(former.id, { isDefault: false })
         return presets.update(id, { isDefault: true })

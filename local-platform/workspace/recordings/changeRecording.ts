@@ -32,7 +32,7 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
   const file = recording.file && files.find(recording.file.key)
   const what = `A file of the deleted recording “${recording.name}” is still on the disk.`
   const alert = { type: 'recording_deletion_incomplete', what, data: { recordingId: id } } as const
-  records.together(() => {
+  records.transaction(() => {
     records.of(RECORDING_WORDS).removeWhere({ recordingId: id })
     records.of(RECORDING_VIEWS).removeWhere({ recordingId: id })
     records.of(RECORDINGS).remove(id)

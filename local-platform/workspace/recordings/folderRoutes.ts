@@ -53,7 +53,7 @@ export function folderRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = ownerOf(request)
     const { id } = needFolder(ownerId, request.params.id)
     const recordings = records.of(RECORDINGS)
-    records.together(() => {
+    records.transaction(() => {
       for (const inside of recordings.list({ folderId: id })) recordings.update(inside.id, { folderId: null })
       folders.remove(id)
     })

@@ -59,7 +59,7 @@ function countView({ records, events }: Platform, recording: StoredRecording, vi
   const view = { recordingId, viewer: digestOf(viewerId) }
   const views = records.of(RECORDING_VIEWS)
   if (views.count(view) > 0) return null
-  records.together(() => {
+  records.transaction(() => {
     views.create({ ...view, ownerId })
     records.of(RECORDINGS).update(recordingId, { viewCount: viewCount + 1 })
   })

@@ -43,7 +43,7 @@ export function addRoom(
   // Doctors give all patients the same permanent link to their quick meeting. With a waiting room,
   // no patient can walk in on another one.
   const hasLobby = isOfClinic && !isForVisits && !isWebinarLikeSessionType(fields.sessionType)
-  return records.together(() => {
+  return records.transaction(() => {
     const made = records.of(ROOMS).create({
       ...fields,
       ...(isForVisits && { kind: 'visit' }),
@@ -86,7 +86,7 @@ export function removeRoom(platform: Platform, room: Stored<Room>): void {
   const live = liveOf(platform)
   const open = live.rooms.byId(id)
   if (open) endSession(live, open)
-  records.together(() => {
+  records.transaction(() => {
     const members = records.of(TEAM_MEMBERS)
     for (const { id: memberId, roomIds } of members.list({ ownerId }))
       if (roomIds.includes(id)) members.update(memberId, { roomIds: roomIds.filter((other) => other !== id) })

@@ -71,7 +71,7 @@ export const storeTicket = (
   user: Stored<User>,
   ticket: NewTicket,
 ): Stored<StoredTicket> =>
-  platform.records.together(() =>
+  platform.records.transaction(() =>
     platform.records.of(SUPPORT_TICKETS).create({
       surface: '',
       roomSlug: '',

@@ -136,7 +136,7 @@ function invite(platform: Platform, request: FastifyRequest) {
   if (email === user.email || members.find({ ownerId, email, status: noneOf(GONE) }))
     throw new Refusal(409, 'This person is already a team member.')
   const place = { email, name: readName(body), role: readRole(body), ...readRooms(platform, ownerId, body) }
-  const member = platform.records.together(() => {
+  const member = platform.records.transaction(() => {
     const made = members.create({ ...place, ownerId, userId: null, status: 'pending' })
     sendInvitation(platform, { memberId: made.id, inviterId: user.id })
     return made

@@ -109,7 +109,7 @@ export function openRecoveries(platform: Platform) {
       if (recovery.state === 'waiting') return recovery
       if (recovery.state !== 'requested') throw unavailable()
       const waitUntil = clock.now() + WAIT_MS
-      return records.together(() => {
+      return records.transaction(() => {
         askStaff(recovery, waitUntil)
         return recoveries.update(recovery.id, { state: 'waiting', waitUntil, expiresAt: null })
       })

@@ -3,11 +3,11 @@ import { USERS } from '../../users/users'
 import { networkOf } from '../../../ground/effort'
 import { badRequest } from '../../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
-import { TryLimit } from '../../../ground/http/tryLimit'
+import { RateLimit } from '../../../ground/http/rateLimit'
 import type { Platform } from '../../../platform'
 import { askForPhone, needChallenge } from '../challenges'
 import { openRecoveries } from './recoveries'
-import { rateLimited } from '../texts'
+import { rateLimited } from '../smsCodes'
 import { HELP_REQUESTS } from './helpRequests'
 
 const HOUR_MS = 3_600_000
@@ -16,7 +16,7 @@ const HOUR_MS = 3_600_000
 export function recoveryRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events, records } = platform
   const recoveries = openRecoveries(platform)
-  const helpAsked = new TryLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
+  const helpAsked = new RateLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
   events.on('platform.reset', () => helpAsked.clear())
 
   api.post('/auth/mfa/recovery/request', (request) => {
@@ -51,10 +51,10 @@ export function recoveryRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const email = normalizeEmail(body.text('email'))
     if (!email.includes('@')) throw badRequest('Enter the email address you sign in with.')
-    const place = networkOf(request.ip)
-    const waitSeconds = helpAsked.waitSeconds(place)
+    const network = networkOf(request.ip)
+    const waitSeconds = helpAsked.waitSeconds(network)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
-    helpAsked.failed(place)
+    helpAsked.count(network)
     const phone = body.text('phone').trim().slice(0, 40)
     records.of(HELP_REQUESTS).create({ email, phone, status: 'open' })
     return { success: true }

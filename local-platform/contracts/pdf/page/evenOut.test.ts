@@ -17,7 +17,7 @@ it.each<[string, (column: number, row: number) => number]>([
   ['rows', (column, row) => (isInk(column) && row % 2 === 1 ? BLACK : WHITE)],
   ['dots, in one colour', (column, row) => (isInk(column) && (column + row) % 2 === 1 ? RED : WHITE)],
   ['columns of white on black', (column) => (isInk(column) && column % 2 === 1 ? WHITE : BLACK)],
-])('lets nobody read words that stand in every other one of its %s alone', (_, dotAt) => {
+])('lets nobody read words that only every other one of its %s contains', (_, dotAt) => {
   const dots = draw(dotAt)
   evenOut(dots, SIDE)
   const greenOf = (column: number, row: number) => (dots[row * SIDE + column]! >> 8) & 255

@@ -59,7 +59,7 @@ export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
   api.delete('/api-keys/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
     const key = keys.find({ id: request.params.id, ownerId: needIntegratedAccount(platform, request) })
     if (!key) throw notFound()
-    records.together(() => {
+    records.transaction(() => {
       keys.remove(key.id)
       records.of(WEBHOOKS).removeWhere({ accessId: key.id })
     })

@@ -118,7 +118,7 @@ export function automationRoutes(api: FastifyInstance, platform: Platform) {
 
   api.delete('/integrations/zapier/connections', (request) => {
     const { ownerId, hooks, count } = connectionsOf(request)
-    records.together(() => {
+    records.transaction(() => {
       records.of(WEBHOOKS).removeWhere(hooks)
       records.of(GRANTS).removeWhere({ ownerId })
     })

@@ -32,7 +32,7 @@ export function tellOfEndedPrograms({ records }: Pick<Platform, 'records'>, owne
  */
 export function forgetPrograms(platform: Platform, userId: string): boolean {
   const { records } = platform
-  const ended = records.together(() => {
+  const ended = records.transaction(() => {
     const ownerId = findIntegratedAccount(platform, userId)
     if (ownerId && ownerId !== userId) tellOfEndedPrograms(platform, ownerId, userId)
     return [

@@ -47,7 +47,7 @@ export async function syncUpcoming(platform: Platform, ownerId: string): Promise
   const ids = sessions.listPieces({ ...STILL_TO_COME, ownerId }).flat()
   // Works in pieces, because a clinic may have thousands of sessions.
   await inPieces(ids, 50, (some) =>
-    records.together(() => some.map((id) => syncSession(platform, ownerId, id, sessions.get(id)))),
+    records.transaction(() => some.map((id) => syncSession(platform, ownerId, id, sessions.get(id)))),
   )
 }
 

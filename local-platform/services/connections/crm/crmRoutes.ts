@@ -41,10 +41,10 @@ export function crmRoutes(api: FastifyInstance, platform: Platform) {
       throw new Refusal(502, 'We could not check GoHighLevel just now. Please try again.')
     if (answer === 'refused' || !LOCATION_ID.test(locationId))
       throw badRequest('GoHighLevel did not accept this token for this location.')
-    records.together(() => {
+    records.transaction(() => {
       links.removeWhere({ ownerId })
       const { user } = callers.need(request)
-      const hiddenToken = seals.hide(CRM_TOKEN_PURPOSE, token)
+      const hiddenToken = seals.encrypt(CRM_TOKEN_PURPOSE, token)
       links.create({ ownerId, createdBy: user.id, locationId, hiddenToken })
       tellOfConnection(platform, ownerId, user, 'connected GoHighLevel')
     })

@@ -27,7 +27,7 @@ export function askCrm({ faults }: Platform, token: string): 'accepted' | 'refus
 export function checkCrmLink(platform: Platform, ownerId: string) {
   const link = platform.records.of(CRM_LINKS).find({ ownerId })
   if (!link || isMakerUnknown(platform, link)) return null
-  const answer = askCrm(platform, platform.seals.reveal(CRM_TOKEN_PURPOSE, link.hiddenToken))
+  const answer = askCrm(platform, platform.seals.decrypt(CRM_TOKEN_PURPOSE, link.hiddenToken))
   return { locationId: link.locationId, answer }
 }
 

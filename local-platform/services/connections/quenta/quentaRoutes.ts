@@ -82,7 +82,7 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
     const token = body.text('apiToken').trim()
     const baseUrl = needWebAddress(body.text('baseUrl').trim() || DEFAULT_BASE_URL)
     needAccepted(askQuenta(platform, token))
-    const hiddenToken = seals.hide(QUENTA_TOKEN_PURPOSE, token)
+    const hiddenToken = seals.encrypt(QUENTA_TOKEN_PURPOSE, token)
     const { user } = platform.callers.need(request)
     const made = { createdBy: user.id, checkedAt: clock.isoNow() }
     const link = { ...made, hiddenToken, baseUrl, isTokenRejected: false }
@@ -102,7 +102,7 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post(`${PATH}/disconnect`, (request) => {
     const ownerId = needIntegratedAccount(platform, request)
-    records.together(() => {
+    records.transaction(() => {
       links.removeWhere({ ownerId })
       deliveries.removeWhere({ ownerId, state: oneOf([...QUENTA_PENDING_STATES, 'failed']) })
     })

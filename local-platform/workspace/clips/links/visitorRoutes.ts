@@ -4,7 +4,7 @@ import { openSharedPasswords } from '../../../accounts/users/sharedPasswords'
 import { networkOf } from '../../../ground/effort'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../../ground/http/openToVisitors'
-import { TryLimit } from '../../../ground/http/tryLimit'
+import { RateLimit } from '../../../ground/http/rateLimit'
 import { digestOf } from '../../../ground/oneTimeSecrets'
 import { badRequest, forbidden, notFound } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
@@ -44,11 +44,11 @@ function deviceOf(userAgent: string): ClipView['device'] {
   return /iPad|Android|Tablet/.test(userAgent) ? 'tablet' : 'desktop'
 }
 
-function countView(platform: Platform, request: LinkRequest, newViewers: TryLimit, email?: string) {
+function countView(platform: Platform, request: LinkRequest, newViewers: RateLimit, email?: string) {
   const { records, clock } = platform
   const userAgent = request.headers['user-agent'] ?? ''
   const browser = bodyOf(request).text('viewerId') || `${request.ip} ${userAgent}`
-  return records.together(() => {
+  return records.transaction(() => {
     // Read again: while the password was checked, others may have taken the last view.
     const { id: linkId, clipId, ownerId, viewCount, maxViews } = needOpenLink(platform, request)
     const views = records.of(CLIP_VIEWS)
@@ -58,7 +58,7 @@ function countView(platform: Platform, request: LinkRequest, newViewers: TryLimi
     // themselves.
     if (!maxViews && last && Date.parse(last.viewedAt) > clock.now() - DAY_MS) return last
     if (!maxViews && newViewers.waitSeconds(linkId) > 0) return null
-    newViewers.failed(linkId)
+    newViewers.count(linkId)
     records.of(CLIP_LINKS).update(linkId, { viewCount: viewCount + 1 })
     return views.create({
       ownerId,
@@ -82,12 +82,12 @@ function countView(platform: Platform, request: LinkRequest, newViewers: TryLimi
 export function visitorRoutes(api: FastifyInstance, platform: Platform) {
   const { records, clock, seals, events } = platform
   const isRightPassword = openSharedPasswords(platform, PASSWORD_TRIES)
-  const newViewers = new TryLimit(clock.now, NEW_VIEWERS)
+  const newViewers = new RateLimit(clock.now, NEW_VIEWERS)
   events.on('platform.reset', () => newViewers.clear())
 
   async function checkPassword(link: StoredClipLink, request: LinkRequest) {
     const body = bodyOf(request)
-    const asker = { place: `${link.id} ${networkOf(request.ip)}`, browser: body.text('viewerId') }
+    const asker = { network: `${link.id} ${networkOf(request.ip)}`, browser: body.text('viewerId') }
     if (!(await isRightPassword(asker, body.text('password'), link.passwordHash ?? null)))
       throw forbidden('Incorrect password')
   }

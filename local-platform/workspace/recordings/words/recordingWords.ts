@@ -57,7 +57,7 @@ function splitForRecords<Item>(items: readonly Item[]): Item[][] {
 export function changeWords(ground: Ground, recording: StoredRecording, changes: Partial<RecordingWords>) {
   const { id: recordingId, ownerId } = recording
   const words = ground.records.of(RECORDING_WORDS)
-  ground.records.together(() => {
+  ground.records.transaction(() => {
     const { notes, ...lists } = { ...wordsOf(ground, recordingId), ...changes }
     const [segments, messages] = [splitForRecords(lists.segments), splitForRecords(lists.messages)]
     words.removeWhere({ recordingId })
@@ -122,7 +122,7 @@ export function summarize(platform: Platform, recording: StoredRecording): Store
 /** Deletes the transcript of a recording, and the notes that were made from it. */
 export function deleteTranscript(platform: Platform, recording: StoredRecording): void {
   if (recording.recordingType === 'transcript_only') return removeRecording(platform, recording)
-  platform.records.together(() => {
+  platform.records.transaction(() => {
     changeWords(platform, recording, { segments: [], notes: null })
     changeRecording(platform, recording.id, { transcriptStatus: 'deleted', summaryStatus: undefined })
   })

@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { expect, it } from 'vitest'
-import { TryLimit } from './tryLimit'
+import { RateLimit } from './rateLimit'
 
 setFlagsFromString('--expose_gc')
 const collectGarbage = runInNewContext('gc') as () => void
@@ -13,16 +13,16 @@ const heldMegabytes = () => {
 it.each([
   ['long ones', { keys: 500, length: 100_000 }],
   ['ones that no longer count', { keys: 100_000, length: 20 }],
-])('holds little of the keys that strangers think up: %s', (_, { keys, length }) => {
+])('needs little memory for keys that strangers invent: %s', (_, { keys, length }) => {
   let now = 0
-  const limit = new TryLimit(() => now, { allowed: 3, windowMs: 1_000 })
+  const limit = new RateLimit(() => now, { allowed: 3, windowMs: 1_000 })
   const before = heldMegabytes()
   for (let at = 0; at < keys; at += 1) {
     now += 1
-    limit.failed(`${at}`.padEnd(length, 'x'))
+    limit.count(`${at}`.padEnd(length, 'x'))
   }
   expect(heldMegabytes() - before).toBeLessThan(5)
   const last = `${keys - 1}`.padEnd(length, 'x')
-  for (let tries = 0; tries < 2; tries += 1) limit.failed(last)
+  for (let tries = 0; tries < 2; tries += 1) limit.count(last)
   expect([limit.waitSeconds(last), limit.waitSeconds('another')]).toEqual([1, 0])
 })

@@ -1,7 +1,7 @@
 import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import { newSixDigits } from '../../ground/oneTimeSecrets'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { RateLimit } from '../../ground/http/rateLimit'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
 import { type Challenge, challengesIn } from './challenges'
@@ -20,9 +20,9 @@ const TEXT_CODE = 'text-code'
 const limitsOf = ({ userId, mode }: Challenge, phone: string) => [userId, `${mode} ${phone}`]
 
 /** Sends codes by text message, and limits how many. */
-export function openTexts(platform: Platform) {
+export function openSmsCodes(platform: Platform) {
   const { clock, events, faults, outbox, seals } = platform
-  const sent = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
+  const sent = new RateLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
   events.on('platform.reset', () => sent.clear())
 
   function refuseHaste(challenge: Stored<Challenge>, phone: string, ip: string) {
@@ -34,8 +34,8 @@ export function openTexts(platform: Platform) {
     const waitSeconds = Math.max(...limitsOf(challenge, phone).map((key) => sent.waitSeconds(key)))
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
     const { mode, userId } = challenge
-    const placeWaitSeconds = mode === 'enroll' ? delayCodeToNamedPhone(platform, userId, ip) : 0
-    if (placeWaitSeconds > 0) throw rateLimited(placeWaitSeconds)
+    const networkWaitSeconds = mode === 'enroll' ? delayCodeToNamedPhone(platform, userId, ip) : 0
+    if (networkWaitSeconds > 0) throw rateLimited(networkWaitSeconds)
   }
 
   return {
@@ -50,10 +50,14 @@ export function openTexts(platform: Platform) {
       // The same code is only sent again to the same phone. Otherwise somebody with the first phone
       // could confirm the second.
       const isSamePhone = phone === challenge.phone
-      const code = (isSamePhone && readCode(platform, challenge)) || newSixDigits()
+      const code = (isSamePhone && readSmsCode(platform, challenge)) || newSixDigits()
       const resendAfter = clock.now() + RESEND_WAIT_MS
-      for (const key of limitsOf(challenge, phone)) sent.failed(key)
-      challengesIn(platform).update(challenge.id, { phone, code: seals.hide(TEXT_CODE, code), resendAfter })
+      for (const key of limitsOf(challenge, phone)) sent.count(key)
+      challengesIn(platform).update(challenge.id, {
+        phone,
+        code: seals.encrypt(TEXT_CODE, code),
+        resendAfter,
+      })
       outbox.send({ channel: 'sms', to: phone, text: `${code} is your Halvo Studio code. Never share it.` })
       if (faults.switched('text.unconfirmed')) {
         const message = text('We could not confirm that the text went out.')
@@ -64,8 +68,8 @@ export function openTexts(platform: Platform) {
   }
 }
 
-export const readCode = ({ seals }: Pick<Platform, 'seals'>, { code }: Challenge) =>
-  code && seals.reveal(TEXT_CODE, code)
+export const readSmsCode = ({ seals }: Pick<Platform, 'seals'>, { code }: Challenge) =>
+  code && seals.decrypt(TEXT_CODE, code)
 
 export const rateLimited = (waitSeconds: number) =>
   new Refusal(429, 'Too many tries. Please wait a little while.', {
