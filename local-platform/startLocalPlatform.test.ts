@@ -11,7 +11,7 @@ import { PASSWORD, startTestPlatform, type TestPlatform } from './startTestPlatf
 let platform: TestPlatform | undefined
 afterEach(() => platform?.stop())
 
-it('keeps people, sessions and records over a restart, and forgets them when asked to', async () => {
+it('keeps people, sessions and records over a restart, and deletes them when asked to', async () => {
   platform = await startTestPlatform()
   const token = await platform.signIn()
   await platform.call('POST', '/api/entities/element', { token, body: { name: 'Poll' } })
@@ -24,7 +24,7 @@ it('keeps people, sessions and records over a restart, and forgets them when ask
   ).toEqual([])
 })
 
-it('stops at once although a page still holds its connections', async () => {
+it('stops at once even if a page still has open connections', async () => {
   platform = await startTestPlatform()
   const socket = io(platform.origin, { transports: ['websocket'], reconnection: false })
   await new Promise<void>((resolve) => socket.on('connect', resolve))
@@ -33,21 +33,21 @@ it('stops at once although a page still holds its connections', async () => {
   expect(performance.now() - startedAt).toBeLessThan(4_000)
 })
 
-it('makes up a password once, and takes a new one at a later start', async () => {
+it('invents a password once, and accepts a new one at a later start', async () => {
   platform = await startTestPlatform({ demoHost: {} })
   await expect(platform.signIn()).rejects.toThrow('Incorrect')
   await platform.restart({ demoHost: { password: PASSWORD, email: 'Me@Example.com' } })
   expect(await platform.signIn('me@example.com')).toBeTruthy()
 })
 
-it('gives the first account no address by which somebody else signs in', async () => {
+it('gives the first account no address with which somebody else signs in', async () => {
   platform = await startTestPlatform({ seed: 'checks' })
   const taken = platform.restart({ demoHost: { email: 'Ada@example.com' } })
   await expect(taken).rejects.toThrow('"ada@example.com" has another one')
   platform = await startTestPlatform({ seed: 'checks', dataFolder: platform.dataFolder })
 })
 
-it('leaves a password that was changed since, though an earlier one stays in the settings', async () => {
+it('keeps a password that was changed since, even if an earlier one is still in the settings', async () => {
   platform = await startTestPlatform()
   const { call, signIn } = platform
   const body = { oldPassword: PASSWORD, newPassword: 'only mine from now on' }
@@ -61,7 +61,7 @@ it('leaves a password that was changed since, though an earlier one stays in the
   }
 })
 
-it('puts out whoever knew the password before a start that sets a new one', async () => {
+it('signs out everybody who knew the password before a start that sets a new one', async () => {
   platform = await startTestPlatform()
   const token = await platform.signIn()
   // Nor does a lost phone keep the only person of an installation out.
@@ -78,7 +78,7 @@ it('puts out whoever knew the password before a start that sets a new one', asyn
   expect((await platform.call('POST', '/api/auth/login', { body })).body.token).toBeTruthy()
 })
 
-it('makes somebody a super admin at the word of a start, and not again while the word stays there', async () => {
+it('makes somebody a super admin when a start asks for it, and not again while the setting stays', async () => {
   const word = { seed: 'checks', staffEmail: 'ada@example.com' } as const
   platform = await startTestPlatform(word)
   const { call, records, signIn } = platform
@@ -95,7 +95,7 @@ it('makes somebody a super admin at the word of a start, and not again while the
   expect(roles).toEqual([false, false, false, true])
 })
 
-it('shows the first password once the first start has not failed', async () => {
+it('shows the first password at the first start that succeeds', async () => {
   platform = await startTestPlatform()
   const own = { dataFolder: join(platform.dataFolder, 'other'), port: 0 }
   const first = startLocalPlatform({ ...own, staffEmail: 'nobody@example.com' })
@@ -112,7 +112,7 @@ it('shows no test controls unless asked', async () => {
   }
 })
 
-it('tells in a sentence why it cannot start, and leaves everything as it was', async () => {
+it('says in a sentence why it cannot start, and leaves everything as it was', async () => {
   platform = await startTestPlatform()
   const { dataFolder, origin } = platform
   const port = Number(new URL(origin).port)
@@ -132,7 +132,7 @@ it('tells in a sentence why it cannot start, and leaves everything as it was', a
   )
 })
 
-it('lets one server at a time into a data folder, whatever an ended one has left there', async () => {
+it('lets one server at a time into a data folder, whatever a former one has left there', async () => {
   platform = await startTestPlatform()
   const { dataFolder } = platform
   await expect(startLocalPlatform({ dataFolder, port: 0 })).rejects.toThrow(

@@ -49,7 +49,7 @@ describe('the address book', () => {
     expect(marksOf(path)).toBe(marks)
   })
 
-  it('keeps rooms off every name that something else answers to', () => {
+  it('lets no room take a name that something else answers to', () => {
     const taken = [
       'whitelabelreferralredirect',
       'Text-Updates',
@@ -63,7 +63,7 @@ describe('the address book', () => {
     expect(isTakenSegment('demo')).toBe(false)
   })
 
-  it('lets a pasted link lead to rooms, attendee pages and invites, and to nothing else', () => {
+  it('lets a pasted link lead to rooms, attendee pages and invites, and nowhere else', () => {
     expect(['demo', 'Viewer', 'Register', 'invite', 'shared'].filter(isUnjoinableSegment)).toEqual([])
     const refused = ['Dashboard', 'login', 'r', 'setup', 'api', '__kit']
     expect(refused.filter((segment) => !isUnjoinableSegment(segment))).toEqual([])

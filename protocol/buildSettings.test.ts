@@ -17,7 +17,7 @@ test('no value can end the script element that carries it', () => {
   expect(parseSettingsBlock(contentOf(page))).toEqual(settings)
 })
 
-test('a server writes over what the build wrote, and keeps the rest', () => {
+test('a server replaces what the build wrote, and keeps the rest', () => {
   const built = withPageSettings('<head></head>', { HALVO_BUILD_ID: 'abc', STUDIO_SIGNUP_DISABLED: '1' })
   const served = withPageSettings(built, {
     ...settingsForDeployment('http://127.0.0.1:3000', '/api'),
@@ -32,7 +32,7 @@ test('a server writes over what the build wrote, and keeps the rest', () => {
   })
 })
 
-test('what a deployment leaves out follows from its own addresses', () => {
+test('missing settings of a deployment follow from its own addresses', () => {
   const own = { PUBLIC_APP_ORIGIN: 'https://live.example.com', API_URL: 'https://api.example.com/api' }
   expect(completeSettings(own)).toMatchObject({
     BASE_URL: own.API_URL,
@@ -42,7 +42,7 @@ test('what a deployment leaves out follows from its own addresses', () => {
   expect(completeSettings({ ...own, AFFILIATE_LINK_BASE_URL: '' }).AFFILIATE_LINK_BASE_URL).toBe('')
 })
 
-test('an unreadable block counts as none, and only texts are settings', () => {
+test('an unreadable block counts as empty, and only texts are settings', () => {
   expect(parseSettingsBlock('{"API_URL":')).toEqual({})
   expect(parseSettingsBlock('{"API_URL":7,"BASE_URL":"/api"}')).toEqual({ BASE_URL: '/api' })
   expect(parseSettingsBlock(contentOf(renderSettingsBlock({})))).toEqual({})

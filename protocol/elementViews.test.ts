@@ -43,11 +43,11 @@ it.each([
   // Kinds without secrets, and names that every object has.
   ['timer', { notes: 'Go' }, { notes: 'Go' }],
   ['valueOf', { notes: 'Go' }, { notes: 'Go' }],
-])('keeps of a %s what is only for those who run the room', (type, data, shown) => {
+])('removes from a %s what is only for people who run the room', (type, data, shown) => {
   expect(view(type, data)).toEqual(shown)
 })
 
-it('hides it wherever an element holds its settings', () => {
+it('removes it wherever an element stores its settings', () => {
   const codes = { discountCodes: ['HALF'] }
   const element = {
     id: 'e1',

@@ -62,7 +62,7 @@ describe('uids made from identities', () => {
     expect(screenShareUidFor('12345')).toBe(999_199_189)
   })
 
-  test('nobody lands in the band of somebody else', () => {
+  test('nobody gets a uid in the range of somebody else', () => {
     for (let index = 0; index < 2_000; index += 1) {
       const uid = personUidFor(`user:${index}`)
       expect(isServiceUid(uid)).toBe(false)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { hasTeamPermission, normalizeTeamRole } from './teamRoles'
 
-test('a role that is not known gets the fewest rights', () => {
+test('an unknown role gets the fewest rights', () => {
   expect([' ADMIN ', 'Editor', 'cohost', '', null].map(normalizeTeamRole)).toEqual([
     'admin',
     ...Array<string>(4).fill('moderator'),

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { keepAssetsOfOpenPages } from './ensureBuild'
 
-it('keeps what pages of the replaced build still load, and nothing of the builds before', () => {
+it('keeps what pages of the replaced build still load, but nothing of the builds before', () => {
   const root = mkdtempSync(join(tmpdir(), 'build-'))
   const [replaced, next] = ['replaced', 'next'].map((name) => join(root, name)) as [string, string]
   const build = (folder: string, ...assets: string[]) => {

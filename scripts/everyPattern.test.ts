@@ -79,21 +79,17 @@ function findWorstPiece(pattern: Pattern): string | undefined {
   )
 }
 
-it(
-  'no pattern takes the square of the length of what somebody else has written',
-  { timeout: 300_000 },
-  () => {
-    const files = ['src', 'protocol', 'local-platform'].flatMap((folder) =>
-      readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => `${folder}/${file}`),
-    )
-    const patterns = files
-      .filter((file) => /\.tsx?$/.test(file) && !LEFT_OUT.some((one) => one.test(file)))
-      .flatMap(patternsIn)
-    expect(patterns.length).toBeGreaterThan(500)
-    const slow = patterns.flatMap((one) => {
-      const piece = findWorstPiece(one)
-      return piece ? [`${one.place} ${String(one.pattern)} with many ${JSON.stringify(piece)}`] : []
-    })
-    expect(slow, `\n${slow.join('\n')}\n`).toEqual([])
-  },
-)
+it("no pattern takes a time that grows with the square of a text's length", { timeout: 300_000 }, () => {
+  const files = ['src', 'protocol', 'local-platform'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => `${folder}/${file}`),
+  )
+  const patterns = files
+    .filter((file) => /\.tsx?$/.test(file) && !LEFT_OUT.some((one) => one.test(file)))
+    .flatMap(patternsIn)
+  expect(patterns.length).toBeGreaterThan(500)
+  const slow = patterns.flatMap((one) => {
+    const piece = findWorstPiece(one)
+    return piece ? [`${one.place} ${String(one.pattern)} with many ${JSON.stringify(piece)}`] : []
+  })
+  expect(slow, `\n${slow.join('\n')}\n`).toEqual([])
+})

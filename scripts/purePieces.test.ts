@@ -39,7 +39,7 @@ it('keeps routes and links working, without what loads data by the route', async
   expect(renderToStaticMarkup(page)).toMatch(/^<a href="\/exit".*>demo<\/a>$/)
 })
 
-it('leaves of an icon its lines', async () => {
+it('removes everything but the lines from an icon', async () => {
   const icon = await importChanged<{ __iconData: object }>(`${ICONS}/file-pen-line.mjs`, keepLines)
   expect(icon.__iconData).toEqual({
     node: Array.from({ length: 4 }, () => ['path', { d: expect.any(String) }]),

@@ -57,6 +57,16 @@ function suggestTopics(prompt: string) {
   return { suggestions: suggestions.slice(0, MOST_TOPICS) }
 }
 
+function sentimentOf(score: number) {
+  if (score > 0.6) return 'positive'
+  return score < 0.4 ? 'negative' : 'neutral'
+}
+
+function engagementOf(score: number) {
+  if (score > 0.5) return 'high'
+  return score > 0.25 ? 'medium' : 'low'
+}
+
 function analyzeSentiment(prompt: string) {
   const [transcript = ''] = prompt.split('\n\n')
   const lines = transcript.split('\n').filter((line) => line.includes(': '))
@@ -74,8 +84,8 @@ function analyzeSentiment(prompt: string) {
     Math.max(1, lines.length - 1)
   const [loudest] = [...counts].toSorted(([, one], [, other]) => other - one)
   return {
-    sentiment: sentimentScore > 0.6 ? 'positive' : sentimentScore < 0.4 ? 'negative' : 'neutral',
-    engagement: engagementScore > 0.5 ? 'high' : engagementScore > 0.25 ? 'medium' : 'low',
+    sentiment: sentimentOf(sentimentScore),
+    engagement: engagementOf(engagementScore),
     sentimentScore,
     engagementScore,
     emotionalMoments: [...troubled, ...glad].slice(0, MOST_MOMENTS),

@@ -66,7 +66,7 @@ async function watch(hana: TestPage, webinarId?: string) {
   return waitingList[0].odId as string
 }
 
-it.each(Object.entries(PLANS))('tells no host by what an attendee of a %s is known', async (_, plan) => {
+it.each(Object.entries(PLANS))('tells no host the secret id of an attendee of a %s', async (_, plan) => {
   const { hana, webinarId } = await startWithWaitingRoom(plan)
   const shownId = await watch(hana, webinarId)
   expect(await askEveryEvent(SECRET, hana, shownId)).toEqual([])

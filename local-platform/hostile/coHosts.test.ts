@@ -217,7 +217,7 @@ const ROUTES_MAY_CHANGE: Record<string, readonly string[]> = {
   ),
 }
 
-it('no request of a co-host changes what the workspace has', { timeout: 300_000 }, async () => {
+it('no request of a co-host changes the records of the workspace', { timeout: 300_000 }, async () => {
   const { platform } = test
   const rooms = platform.records.of(ROOMS)
   const { id: coleId } = platform.records.of(USERS).find({ email: COLE })!

@@ -118,7 +118,7 @@ async function fillOtherRooms() {
   return { roomId, colleague: await platform.signIn('rosa@example.com'), owner: await platform.signIn() }
 }
 
-it('an admin of one room reads nothing of what belongs to others', { timeout: 600_000 }, async () => {
+it('an admin of one room reads nothing that belongs to other rooms', { timeout: 600_000 }, async () => {
   const { roomId, colleague, owner } = await fillOtherRooms()
   const listTelling = (token?: string) =>
     askEveryRoute(test.platform, WORD, { room: ROOM, sessionId: roomId }, { token })
@@ -127,7 +127,7 @@ it('an admin of one room reads nothing of what belongs to others', { timeout: 60
   expect((await listTelling(owner)).length, 'the walk finds what there is').toBeGreaterThan(15)
 })
 
-it('no request for a change tells them of it or changes it', { timeout: 600_000 }, async () => {
+it('no changing request of theirs reads or changes anything there', { timeout: 600_000 }, async () => {
   const { roomId, colleague, owner } = await fillOtherRooms()
   expect(await sendChanges(colleague, roomId)).toEqual({ telling: [], changing: [] })
   const byOwner = await sendChanges(owner, roomId, { most: 10 })
@@ -135,7 +135,7 @@ it('no request for a change tells them of it or changes it', { timeout: 600_000 
   expect(Math.min(...counts), 'the same requests do much for the owner').toBeGreaterThanOrEqual(10)
 })
 
-it('neither does any event in their own room', { timeout: 600_000 }, async () => {
+it('no event in their own room does either', { timeout: 600_000 }, async () => {
   const { colleague } = await fillOtherRooms()
   const before = inOtherRooms((_, rows) => rows)
   const sendAbout = async ({ kind, id }: Row) => {

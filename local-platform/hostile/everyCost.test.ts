@@ -134,7 +134,7 @@ it('no event of a guest costs much, however large it is', { timeout: 300_000 }, 
   await hana.next('meeting-state:chat-message-broadcast', (notice) => notice.message.id === 'honest')
 })
 
-it('no request of a guest costs much or leaves much behind', { timeout: 300_000 }, async () => {
+it('no request of a guest costs much or stores much', { timeout: 300_000 }, async () => {
   const hana = await test.host().enter()
   const { grant } = await test.page('Gus').enter()
   const { call } = test.platform
@@ -178,7 +178,7 @@ const withLongTexts = (record: AnyRecord): AnyRecord[] =>
 
 const SMALL_RECORD = { name: 'New', title: 'New', type: 'text', status: 'draft' }
 
-it('no text of a host costs much when it is saved, or read later', { timeout: 300_000 }, async () => {
+it('no text of a host costs much when it is saved or read later', { timeout: 300_000 }, async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { call, records, signIn } = test.platform
   const token = await signIn()
@@ -232,7 +232,7 @@ it.each(CRAFTED_REQUESTS)('no crafted request of a host costs much: %s %s', asyn
   expect(await weigh(`${method} ${url}`, send, 1)).toEqual([])
 })
 
-it('the notes of a meeting cost little, whatever its guests hand in as their words', async () => {
+it('the notes of a meeting cost little, whatever its guests send as their words', async () => {
   const lines = Array.from({ length: 100 }, () => ({ text: `a${','.repeat(9_999)}`, speakerName: 'Gus' }))
   expect(await weigh('Writing notes', async () => writeNotes(lines), 1)).toEqual([])
 })

@@ -65,14 +65,14 @@ async function openRoom(): Promise<TestPage> {
 
 const readRoom = async (page: TestPage) => (await page.snapshot()).body.snapshot
 
-it('learns the events of room, waiting room and media network from the protocol', () => {
+it('finds the events of room, waiting room and media network in the protocol', () => {
   const fieldsOf = (wanted: string) => EVENTS.find(({ name }) => name === wanted)?.fields
   expect(fieldsOf('meeting-state:join')).toContain('joinAttemptId')
   expect(fieldsOf('admit-participant')).toContain('odId')
   expect(fieldsOf('renew-token')).toContain('token')
 })
 
-it('misses no event that the platform listens to', async () => {
+it('finds every event that the platform listens to', async () => {
   const listening = vi.spyOn(PlatformSocket.prototype, 'on')
   await test.host().enter()
   const served = listening.mock.calls.map(([name]) => String(name))
@@ -106,7 +106,7 @@ it('no event shows or changes anything of a room for people outside it', { timeo
   })
 })
 
-it('no event of a guest fails on junk or does what only hosts may', { timeout: 120_000 }, async () => {
+it('no event of a guest fails on junk or does what only hosts may do', { timeout: 120_000 }, async () => {
   const hana = await openRoom()
   const readHostsPart = async () => {
     const { hostId, cohostIds, hostControls, sessionId, sessionName, bannedParticipants, chatMessages } =

@@ -27,7 +27,7 @@ it('gives a breakout room’s token to its members only, and not after a ban', a
   expect(await enter(gus)).toBe(403)
 })
 
-it('lets one person in on one admission', async () => {
+it('lets one person in by one admission', async () => {
   const room = 'lobby'
   const hana = await test.host({ room }).enter()
   const door = { email: 'gus@example.com', registrationDevice: 'browser-of-gus' }
@@ -64,7 +64,7 @@ it('lets one person in on one admission', async () => {
   await test.page('Gus', { room, door }).enter()
 })
 
-it('takes nobody for a guest whose browser another host knows from a registration', async () => {
+it('treats nobody as a guest because another host knows their browser from a registration', async () => {
   const registrationDevice = 'browser-of-ann'
   const mallory = await test.platform.signIn('other@example.com')
   const call = (path: string, body?: object, token?: string) =>
@@ -88,7 +88,7 @@ it('takes nobody for a guest whose browser another host knows from a registratio
   expect(await readsPrivateWords({ door: { registrationDevice } })).toBe(true)
 })
 
-it('judges ten guesses of a room’s password, however they name the room, and gives no hash away', async () => {
+it('allows ten guesses of a room’s password, however they name the room, and never shows its hash', async () => {
   const guess = (name: string, password: string) =>
     test.platform.call('POST', '/api/element/verify-room-password', { body: { name, password } })
   const { accessToken } = (await guess('secret', 'open sesame')).body
@@ -112,7 +112,7 @@ it('shows visitors the named settings of a room and nothing else', async () => {
   expect(JSON.stringify(body)).not.toContain('for-hosts')
 })
 
-it('shows the others a guest who is back after a lost connection, whatever their page says of a move', async () => {
+it('shows the others a guest who is back after a lost connection, even if their page calls it a move', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   gus.cut()
@@ -122,7 +122,7 @@ it('shows the others a guest who is back after a lost connection, whatever their
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ connectionState: 'connected' })
 })
 
-it('hides no guest from the others who takes another media uid or name, and calls that a move', async () => {
+it('shows the others a guest who takes another media uid or name and calls that a move', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   gus.uid = 123_456_789
@@ -134,7 +134,7 @@ it('hides no guest from the others who takes another media uid or name, and call
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ name: 'Ivy' })
 })
 
-it('keeps nobody out of a locked room under whose id a guest has watched who was put out', async () => {
+it('keeps nobody out of a locked room because a guest who was put out had watched under their id', async () => {
   const hana = await test.host().enter()
   const ann = await test.page('Ann', { door: { registrationDevice: 'hers' } }).enter()
   const own = { registrationDevice: 'his' }
@@ -146,7 +146,7 @@ it('keeps nobody out of a locked room under whose id a guest has watched who was
   expect((await ann.askDoor()).status).toBe(200)
 })
 
-it('keeps a drawing from a guest who names another share, and only the known fields of a stroke', async () => {
+it('hides a drawing from a guest who names another share, and stores only the known fields of a stroke', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestAnnotate: true } })
   const draw = (page: TestPage, id: string, shareId: string) =>
@@ -163,7 +163,7 @@ it('keeps a drawing from a guest who names another share, and only the known fie
   ])
 })
 
-it('lets no guest take the shared picture by drawing first under a made-up share', async () => {
+it('lets no guest block the drawings on a shared screen by drawing first on an invented share', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   const mallory = await test.page('Mallory').enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestAnnotate: true } })
@@ -176,7 +176,7 @@ it('lets no guest take the shared picture by drawing first under a made-up share
   expect(await draw(gus, shareIdOf(screenShare))).toMatchObject({ allowed: true })
 })
 
-it('tells a thief who has held a meeting as the host’s own page nothing of the next, after a new password', async () => {
+it('tells a thief who has held a meeting as the host’s page nothing of the next one after a new password', async () => {
   const hana = await test.host().enter()
   const { settings, participantId } = hana
   await hana.ask('meeting-state:end')

@@ -230,11 +230,11 @@ async function listKept(
   return works
 }
 
-it('finds each memory while nothing is lost', async () => {
+it('finds every memory of a right as long as nothing is lost', async () => {
   expect(Object.keys(await listKept(async () => {}))).toEqual(Object.keys({ ...CONTROLS, ...MEMORIES }))
 })
 
-it.each(Object.entries(LOSSES))('keeps no memory of a colleague’s right once %s', async (_, lose) => {
+it.each(Object.entries(LOSSES))('keeps no memory of a colleague’s right after %s', async (_, lose) => {
   expect(await listKept(lose)).toEqual({})
 })
 
@@ -242,6 +242,6 @@ it('opens nothing of a meeting that has ended', async () => {
   expect(await listKept(({ host }) => host.ask('meeting-state:end'), MEMORIES)).toEqual({})
 })
 
-it.each(Object.entries(DEMOTIONS))('leaves nothing by which to run a room once %s', async (_, lose) => {
+it.each(Object.entries(DEMOTIONS))('leaves nobody a way to run a room after %s', async (_, lose) => {
   expect(await listKept(lose, CONTROLS)).toEqual({})
 })

@@ -58,7 +58,7 @@ it.each([
   expect((await listChanging(meeting, host.token)).length, 'and changes it').toBeGreaterThan(20)
 })
 
-it('a co-host from outside keeps nothing once the host has dropped them', { timeout: 600_000 }, async () => {
+it('a co-host from outside keeps nothing after the host has removed them', { timeout: 600_000 }, async () => {
   const meeting = await meet('host@example.com', 'other@example.com', 'demo')
   const { host, leaver, roomId } = meeting
   const { email, id: targetUserId } = leaver

@@ -43,7 +43,7 @@ describe('what is too large or too deep', () => {
     expect(await statusOf('POST', '/integrations/invoke-llm', question, token)).toBe(200)
   })
 
-  it('is refused by the room, which echoes only what it has checked', async () => {
+  it('is refused by the room, which echoes only checked fields', async () => {
     const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
     const report = (reason: unknown) =>
       gus.ask('meeting-state:report', { participantId: hana.participantId, reason })
@@ -56,7 +56,7 @@ describe('what is too large or too deep', () => {
     expect(await gus.next('halvo:pong')).toMatchObject({ t0: null })
   })
 
-  it('is read in a time that grows only as the text does', async () => {
+  it('is read in a time that grows only with the length of the text', async () => {
     const startedAt = process.cpuUsage()
     const body = { text: `${'!'.repeat(95_000)}?.-`, targetLang: 'es' }
     expect((await test.platform.call('POST', '/api/translate', { body })).status).toBe(200)
@@ -74,7 +74,7 @@ User question: ${words.join(' ')}`
     expect(process.cpuUsage(startedAt).user / 1000).toBeLessThan(2_000)
   })
 
-  it('is compared with a stored record in a time that grows only as the records do', () => {
+  it('is compared with a stored record in a time that grows only with the size of both', () => {
     const keys = (start: string) =>
       Object.fromEntries(Array.from({ length: 10_000 }, (_, index) => [`${start}Key${index}`, index]))
     const deep = () => JSON.parse(`${'{"a":'.repeat(60)}1${'}'.repeat(60)}`)
@@ -92,26 +92,23 @@ it.each([
   ['/auth/login', { email: 'host@example.com', password: 'a guess' }],
   ['/auth/mfa/help-request', { email: 'host@example.com' }],
   ['/public/text-updates', { phone: '' }],
-])(
-  'counts tries at %s by the line that they come from, however many addresses it has',
-  async (path, body) => {
-    let host = 0
-    const comeFromElsewhere = (request: unknown) =>
-      Object.defineProperty((request as { socket: Socket }).socket, 'remoteAddress', {
-        value: `2001:db8:1:2::${(host += 1).toString(16)}`,
-        configurable: true,
-      })
-    subscribe('http.server.request.start', comeFromElsewhere)
-    const statuses = []
-    for (let tries = 0; tries < 20; tries += 1)
-      statuses.push((await test.platform.call('POST', `/api${path}`, { body })).status)
-    unsubscribe('http.server.request.start', comeFromElsewhere)
-    expect(statuses[0]).not.toBe(429)
-    expect(statuses.at(-1)).toBe(429)
-  },
-)
+])('counts tries at %s by network, however many addresses it has', async (path, body) => {
+  let host = 0
+  const comeFromElsewhere = (request: unknown) =>
+    Object.defineProperty((request as { socket: Socket }).socket, 'remoteAddress', {
+      value: `2001:db8:1:2::${(host += 1).toString(16)}`,
+      configurable: true,
+    })
+  subscribe('http.server.request.start', comeFromElsewhere)
+  const statuses = []
+  for (let tries = 0; tries < 20; tries += 1)
+    statuses.push((await test.platform.call('POST', `/api${path}`, { body })).status)
+  unsubscribe('http.server.request.start', comeFromElsewhere)
+  expect(statuses[0]).not.toBe(429)
+  expect(statuses.at(-1)).toBe(429)
+})
 
-it('opens the test controls to no other site and no other name', async () => {
+it('opens the test controls to no other site and by no other host name', async () => {
   const { call, origin } = test.platform
   const reset = await call('POST', '/local/reset', { headers: { Origin: 'https://elsewhere.example.com' } })
   const read = (path: string) =>
@@ -123,7 +120,7 @@ it('opens the test controls to no other site and no other name', async () => {
   expect([reset.status, await read('/local/outbox'), await read('/%6cocal/outbox')]).toEqual([403, 403, 403])
 })
 
-it('gives the answer under a request key to nobody else, not for ever, and keeps no session', async () => {
+it('gives the answer to a request key to nobody else and not forever, and stores no session', async () => {
   const { call, dataFolder } = test.platform
   const headers = { 'Idempotency-Key': 'shared-key' }
   const signIn = (password: string) =>

@@ -106,7 +106,7 @@ const listGetRoutes = async () =>
 const stemsIn = (text: string) =>
   text.split(/[^a-z]+/).flatMap((word) => (word.length > 3 ? word.slice(0, 3) : []))
 
-it('much of whatever an account can have is read a little at a time, too', async () => {
+it('an account with much of everything is read a little at a time, too', async () => {
   const { call, signIn, records } = test.platform
   const staff = await signIn('stella@example.com')
   const times = 1_500
@@ -133,7 +133,7 @@ it('much of whatever an account can have is read a little at a time, too', async
   expect([...new Set(faults)]).toEqual([])
 }, 300_000)
 
-it('thousands of sessions and rooms are looked through a little at a time, whatever is asked', async () => {
+it('thousands of sessions and rooms are read a little at a time, whatever is asked', async () => {
   const { call, signIn } = test.platform
   const host = await signIn()
   const { room, session } = await fillWorkspaces(host)

@@ -202,47 +202,55 @@ it.each(Object.keys(WAYS))(
   },
 )
 
-it('tells neither of two clients of the other once the host has gone', { timeout: 300_000 }, async () => {
-  const { platform } = test
-  const clients = { zephyrine: 'other@example.com', quandahl: 'silvia@example.com' }
-  const hana = await test.host().enter()
-  await hana.ask('oxa:invite')
-  const { sessionId } = (await hana.snapshot()).body.snapshot
-  const pages: TestPage[] = []
-  for (const [word, email] of Object.entries(clients)) {
-    const client = await visit(word, await platform.signIn(email))
-    pages.push(client)
-    await leaveEverything(hana, client, word)
-    await client.ask('meeting-state:leave', { leftOnPurpose: true })
-  }
-  await hana.ask('meeting-state:end')
-  await test.moveClock(3_600_000)
-  const words = Object.keys(clients)
-  for (const [index, email] of Object.values(clients).entries()) {
-    const [page, other = ''] = [pages[index]!, words[1 - index]]
-    const told = await askEveryRoute(platform, other, { room: 'demo', sessionId }, page.settings)
-    const isMailed = isWordIn(other, await readMessages(platform, email))
-    expect([email, told, isMailed]).toEqual([email, [], false])
-  }
-})
+it(
+  'tells neither of two clients anything about the other after the host has gone',
+  { timeout: 300_000 },
+  async () => {
+    const { platform } = test
+    const clients = { zephyrine: 'other@example.com', quandahl: 'silvia@example.com' }
+    const hana = await test.host().enter()
+    await hana.ask('oxa:invite')
+    const { sessionId } = (await hana.snapshot()).body.snapshot
+    const pages: TestPage[] = []
+    for (const [word, email] of Object.entries(clients)) {
+      const client = await visit(word, await platform.signIn(email))
+      pages.push(client)
+      await leaveEverything(hana, client, word)
+      await client.ask('meeting-state:leave', { leftOnPurpose: true })
+    }
+    await hana.ask('meeting-state:end')
+    await test.moveClock(3_600_000)
+    const words = Object.keys(clients)
+    for (const [index, email] of Object.values(clients).entries()) {
+      const [page, other = ''] = [pages[index]!, words[1 - index]]
+      const told = await askEveryRoute(platform, other, { room: 'demo', sessionId }, page.settings)
+      const isMailed = isWordIn(other, await readMessages(platform, email))
+      expect([email, told, isMailed]).toEqual([email, [], false])
+    }
+  },
+)
 
-it('tells the co-host of an event nothing of whom its host saw before', { timeout: 300_000 }, async () => {
-  const { platform, host, page } = test
-  const hana = await host().enter()
-  await hana.ask('oxa:invite')
-  const ada = await visit('Ada Zephyrine')
-  await leaveEverything(hana, ada, 'zephyrine')
-  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
-  // Another guest stays, so the call goes on.
-  await visit('Dan')
-  const again = await plan(hana.settings.token, 'meeting', { co_host_emails: ['other@example.com'] })
-  const cole = await page('Cole', { token: await platform.signIn('other@example.com') }).enter()
-  const { sessionId, cohostIds } = (await again.snapshot()).body.snapshot
-  expect(cohostIds).toContain(cole.participantId)
-  expect(await listTold(cole, 'zephyrine', sessionId)).toEqual([])
-})
+it(
+  'tells the co-host of an event nothing about people whom its host saw before',
+  { timeout: 300_000 },
+  async () => {
+    const { platform, host, page } = test
+    const hana = await host().enter()
+    await hana.ask('oxa:invite')
+    const ada = await visit('Ada Zephyrine')
+    await leaveEverything(hana, ada, 'zephyrine')
+    await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+    // Another guest stays, so the call goes on.
+    await visit('Dan')
+    const again = await plan(hana.settings.token, 'meeting', { co_host_emails: ['other@example.com'] })
+    const cole = await page('Cole', { token: await platform.signIn('other@example.com') }).enter()
+    const { sessionId, cohostIds } = (await again.snapshot()).body.snapshot
+    expect(cohostIds).toContain(cole.participantId)
+    expect(await listTold(cole, 'zephyrine', sessionId)).toEqual([])
+  },
+)
 
-it('lets nobody who has only watched a talk watch the next one, where newcomers have to be let in', async () => {
+it('lets nobody who has only watched one meeting watch the next one where newcomers have to be let in', async () => {
   const hana = await test.host().enter()
   const ada = await visit('Ada')
   const stan = await watch('Stan')
@@ -291,7 +299,7 @@ it('keeps a former guest’s co-hosts from outside away from the next one', asyn
   expect((await present.askDoor()).status).toBe(403)
 })
 
-it('asks whoever met the next guest at the door, and wakes up in their talk', async () => {
+it('makes an earlier guest ask again at the door while the next one is there', async () => {
   const hana = await test.host().enter()
   const setDoor = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
   await setDoor({ waitingRoomEnabled: true })
@@ -319,7 +327,7 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   expect((await ann.snapshot()).status, 'once a host lets them in').toBe(200)
 })
 
-it.each(['guest', 'co-host'])('does so, too, while a %s stays from one guest to the next', async (role) => {
+it.each(['guest', 'co-host'])('does the same while a %s stays from one guest to the next', async (role) => {
   const { signIn } = test.platform
   const email = 'other@example.com'
   const more = { title: 'Divorce', duration_minutes: 50, co_host_emails: [email] }
@@ -358,7 +366,7 @@ it.each(['guest', 'co-host'])('does so, too, while a %s stays from one guest to 
   expect(await seenBy(await letIn(hana, 'Cem'))).toEqual(['demo', 0])
 })
 
-it('takes a group for no guests who follow each other, though people come and go and connections break', async () => {
+it('does not treat a group as guests who follow each other, even if people come and go and connections break', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const poll = { id: 'poll', type: 'poll', data: { question: 'Where?', options: ['Here', 'There'] } }
@@ -386,7 +394,7 @@ it('takes a group for no guests who follow each other, though people come and go
   expect(await votesSeenBy(await phone.enter()), 'who goes on at his phone').toBe(1)
 })
 
-it('goes on after a break, though whoever had come just before it is back first', async () => {
+it('continues after a break, even if somebody who came just before it is back first', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const stroke = { id: 'plan', points: [{ x: 0, y: 0 }] }
@@ -400,7 +408,7 @@ it('goes on after a break, though whoever had come just before it is back first'
   expect((await hana.snapshot()).body.snapshot.annotation.strokes).toMatchObject([{ id: 'plan' }])
 })
 
-it('knows whoever goes back and forth between phone and laptop', async () => {
+it('recognises somebody who changes between phone and laptop', async () => {
   const hana = await test.host().enter()
   const poll = { id: 'poll', type: 'poll', data: { question: 'Where?', options: ['Here', 'There'] } }
   await hana.ask('meeting-state:element-add', { element: poll })
@@ -416,7 +424,7 @@ it('knows whoever goes back and forth between phone and laptop', async () => {
   expect((await phone.snapshot()).body.snapshot.activeElements[0].data.options[0].votes).toBe(1)
 })
 
-it('goes on with a guest whose laptop has died, and who is back on the phone', async () => {
+it('continues with a guest whose laptop has died and who is back on the phone', async () => {
   const hana = await test.host().enter()
   const ann = await visit('Ann Miller')
   await ann.ask('meeting-state:annotation-start', { stroke: { id: 'plan', points: [{ x: 0, y: 0 }] } })
@@ -428,7 +436,7 @@ it('goes on with a guest whose laptop has died, and who is back on the phone', a
   expect((await phone.snapshot()).body.snapshot.annotation.strokes).toMatchObject([{ id: 'plan' }])
 })
 
-it('takes whoever comes while others are there into their meeting, and whoever has only looked in into none', async () => {
+it('joins people who come while others are there to their meeting, but not people who have only looked in', async () => {
   const hana = await plan(await test.platform.signIn(), 'meeting', { title: 'Divorce', duration_minutes: 30 })
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const ann = await letIn(hana, 'Ann')
@@ -452,7 +460,7 @@ it('takes whoever comes while others are there into their meeting, and whoever h
   expect(await shown(await letIn(hana, 'Cem'))).toEqual(['demo', [0, 0]])
 })
 
-it('keeps the door shut for whoever waits for the appointment after the next one', async () => {
+it('keeps the door shut for people who wait for the appointment after the next one', async () => {
   const token = await test.platform.signIn()
   const hana = await plan(token, 'meeting')
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
@@ -467,7 +475,7 @@ it('keeps the door shut for whoever waits for the appointment after the next one
   expect((await cem.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
-it('takes back members of a group whose phone has slept, and whoever is in charge', async () => {
+it('lets members of a group back in after their phone has slept, and also people in charge', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const [ann, gus] = [await letIn(hana, 'Ann'), await letIn(hana, 'Gus')]

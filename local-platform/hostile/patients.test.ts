@@ -200,7 +200,7 @@ function walkAs(asker: Asker, sessionId: string): Promise<string[]> {
 
 const hearsOf = (page: TestPage) => page.everHeard.filter(({ notice }) => isNamedIn(notice))
 
-it('tells nobody of a patient who is no doctor of the clinic', { timeout: 600_000 }, async () => {
+it('tells nobody about a patient except the doctors of the clinic', { timeout: 600_000 }, async () => {
   const { platform } = test
   const { records } = platform
   const members = records.of(TEAM_MEMBERS)

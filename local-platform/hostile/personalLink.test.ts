@@ -33,7 +33,7 @@ async function launch() {
   return { event, hana, link: { registrationToken }, control, guest, cancel }
 }
 
-it('lets nobody in without a seat because everybody who waited was let in', async () => {
+it('lets nobody in without a seat after everybody who waited was let in', async () => {
   const { link, control, guest } = await launch()
   await control({ waitingRoomEnabled: true })
   const wait = async (name: string, more: object) => {
@@ -53,7 +53,7 @@ it('lets nobody in without a seat because everybody who waited was let in', asyn
   expect((await rita.askDoor(link)).status).toBe(200)
 })
 
-it('seats one who only watches, too, and ends what they see and hear with their registration', async () => {
+it('gives a seat to somebody who only watches, too, and ends what they see and hear with their registration', async () => {
   const { link, hana, guest, cancel } = await launch()
   const rita = guest('Rita')
   const door = await rita.askDoor(link)
@@ -70,7 +70,7 @@ it('seats one who only watches, too, and ends what they see and hear with their 
   expect(await rita.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: false })
 })
 
-it('brings people back on their own seat alone, also when they name it no more', async () => {
+it('lets people back only on their own seat, even if they no longer send its link', async () => {
   const { link, guest, cancel } = await launch()
   const [first, second] = [guest('Rita'), guest('Fred')]
   await first.askDoor(link)
@@ -89,7 +89,7 @@ it('brings people back on their own seat alone, also when they name it no more',
   for (const page of [first, second]) expect((await page.askDoor()).status).toBe(403)
 })
 
-it('seats one attendee on a link, whoever has closed the page meanwhile', async () => {
+it('gives one attendee a seat by a link, even after another one has closed the page', async () => {
   const { link } = await launch()
   const post = async (action: string, viewerSessionId: string, more: object) => {
     const body = { viewerSessionId, registrationDevice: `browser-of-${viewerSessionId}`, ...more }
@@ -101,7 +101,7 @@ it('seats one attendee on a link, whoever has closed the page meanwhile', async 
   expect(await post('admit', 'rita', {})).toMatchObject({ code: 'REGISTRATION_SEAT_IN_USE' })
 })
 
-it('goes on for its own people alone when it is moved to another room while they watch', async () => {
+it('stays open only for its own people when the event moves to another room while they watch', async () => {
   const { event, hana, link, guest } = await launch()
   const watch = async (viewerSessionId: string, more: object) => {
     const body = { viewerSessionId, registrationDevice: `browser-of-${viewerSessionId}`, ...more }
@@ -127,7 +127,7 @@ it('goes on for its own people alone when it is moved to another room while they
   }
 })
 
-it('files no question under the address of another registered person', async () => {
+it('stores no question under the address of another registered person', async () => {
   const { link, guest } = await launch()
   const rita = guest('Rita')
   await rita.askDoor(link)

@@ -35,7 +35,7 @@ async function leave(page: TestPage) {
   await page.ask('meeting-state:leave', { leftOnPurpose: true })
 }
 
-it('keeps backstage people from the ears of the others, and removed ones out of the media', async () => {
+it('keeps people backstage from being heard by others, and removed ones out of the media', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   const gusMedia = await onAir(gus)
@@ -59,13 +59,13 @@ it('keeps backstage people from the ears of the others, and removed ones out of 
   await expect.poll(() => [gusMedia, gusShare].map(({ isPutOut }) => isPutOut)).toEqual([true, true])
 })
 
-it('lets a co-host be heard in a webinar from the first token on', async () => {
+it('lets a co-host be heard in a webinar with their first token', async () => {
   await test.host({ room: 'show' }).enter()
   const ada = test.page('Ada', { room: 'show', token: await test.platform.signIn('ada@example.com') })
   expect((await ada.askDoor()).body).toMatchObject({ rtcRole: 'publisher' })
 })
 
-it('connects people, and lets them read, as long as they are in the room: not before they join, nor after they leave', async () => {
+it('connects people and shows them the chat only while they are in the room: not before they join, nor after they leave', async () => {
   const hana = await test.host().enter()
   const speaker = await onAir(hana)
   const lea = test.page('Lea')
@@ -116,7 +116,7 @@ it('brings everybody’s sound back after a restart, but nobody who was put out'
   expect(await atGus.overhears(atHana)).toBe(true)
 })
 
-it('ends the ears of whoever knew the password, and came under the id of the host’s page, once it is changed', async () => {
+it("stops somebody listening who came with the host's password and page id once the password is changed", async () => {
   const door = { registrationDevice: 'browser of Hana' }
   const hana = await test.host({ door }).enter()
   const [atHana, speaker] = [await onAir(hana), await onAir(await test.page('Gus').enter())]
@@ -171,7 +171,7 @@ it('shows a shared screen only while it is on stage', async () => {
   await expect.poll(() => watching.from(screen)).toEqual(['off', 'off'])
 })
 
-it('makes no ear and no second voice of the client that sends a screen, when its person goes between rooms', async () => {
+it('gives the client of a shared screen neither sound nor a second voice when its person changes rooms', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   const [atMain, screen] = [await onAir(hana), { uid: screenShareUidFor(gus.uid) }]
   const plan = { name: 'One', participants: [{ odId: String(gus.uid), odName: 'Gus' }] }
@@ -196,7 +196,7 @@ it('makes no ear and no second voice of the client that sends a screen, when its
   expect(atMain.from(screen)).toEqual(['off', 'off'])
 })
 
-it('carries nothing between two rooms, though the one has the address that the other had, or that of a breakout room', async () => {
+it('carries nothing between two rooms, even if one has the former address of the other or that of a breakout room', async () => {
   const [token, other] = [await test.platform.signIn(), await test.platform.signIn('other@example.com')]
   const save = async (path: string, owner: string, roomPermalink: string) =>
     (
@@ -238,7 +238,7 @@ it('carries nothing between two rooms, though the one has the address that the o
   expect(await renew(spy.page, other)).toMatchObject({ mediaChannel: channelName })
 })
 
-it('ends the share of a browser that has crashed before its person is given up', async () => {
+it('ends the share of a crashed browser before its person counts as gone', async () => {
   const [hana, gus, nia] = [
     await test.host().enter(),
     await test.page('Gus').enter(),
@@ -257,7 +257,7 @@ it('ends the share of a browser that has crashed before its person is given up',
   expect(await nia.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: true })
 })
 
-it('leaves somebody backstage, and an audience silent, when they leave the room and their media stay', async () => {
+it('keeps people backstage, and an audience silent, who leave the room while their media stay connected', async () => {
   const [hana, ann, bert] = [
     await test.host().enter(),
     await test.page('Ann').enter(),
@@ -273,7 +273,7 @@ it('leaves somebody backstage, and an audience silent, when they leave the room 
   expect(audience.from(bert)).toEqual(['off', 'off'])
 })
 
-it('carries no microphone that the host has muted, until that mute is lifted, and no camera that is kept off', async () => {
+it('passes on no microphone that the host has muted until that mute is lifted, and no camera that is kept off', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   const [listener, line] = [await onAir(hana), await onAir(gus)]
   const set = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
@@ -312,7 +312,7 @@ it('carries no microphone that the host has muted, until that mute is lifted, an
   expect(await gusSends()).toEqual(['on', 'on'])
 })
 
-it('carries nothing that somebody switches on while their controls are locked, and what was on until a host ends it', async () => {
+it('passes on nothing that people switch on while their controls are locked, but what was on until a host ends it', async () => {
   const [hana, gus, nia] = [
     await test.host().enter(),
     await test.page('Gus').enter(),
@@ -347,7 +347,7 @@ it('carries nothing that somebody switches on while their controls are locked, a
   ])
 })
 
-it('gives an attendee a seat in the audience, and no second place among the people of the room', async () => {
+it('gives an attendee a seat in the audience, but no second place as a participant', async () => {
   const hana = await test.host({ room: 'show' }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const viewer = { viewerSessionId: 'watching', name: 'Vic' }
@@ -375,7 +375,7 @@ it('gives an attendee a seat in the audience, and no second place among the peop
   expect([(await listViewers()).length, await watching.overhears(speaker)]).toEqual([1, true])
 })
 
-it('gives nobody who is in the room a second pair of ears in its audience', async () => {
+it('lets nobody in the room listen as its audience, too', async () => {
   const speaker = await onAir(await test.host().enter())
   const { participantId, grant } = await test.page('Gus').enter()
   const watching = test.page('Gus', { participantId, grant: grant ?? '', door: { uid: 4_711 } })
@@ -385,7 +385,7 @@ it('gives nobody who is in the room a second pair of ears in its audience', asyn
   expect(await opensEars(door, speaker)).toBe(false)
 })
 
-it('lets nobody hear on a second page what is said while they wait in a breakout room', async () => {
+it('lets people in a breakout room hear the main room on no second page', async () => {
   const hana = await test.host().enter()
   const speaker = await onAir(hana)
   const device = { registrationDevice: 'bob' }

@@ -16,7 +16,7 @@ beforeAll(async () => {
 })
 afterAll(() => platform.stop())
 
-it('holds a past whose figures agree, with nothing that has happened in the future', async () => {
+it('contains a past whose figures agree, and nothing that happens in the future', async () => {
   const { records } = platform
   const rooms = records.of(ROOMS).list()
   const meetings = records.of(SAVED_SESSIONS).list()
@@ -56,7 +56,7 @@ it('holds a past whose figures agree, with nothing that has happened in the futu
     for (const { createdAt } of records.of<object>(kind).list()) expect(createdAt < now).toBe(true)
 })
 
-it('plays its recordings, and keeps the changes of whoever looks around', async () => {
+it('plays its recordings, and keeps the changes of people who look around', async () => {
   const token = await platform.signIn()
   const { body } = await platform.call('GET', '/api/recording/user/list', { token })
   expect(body.recordings).toHaveLength(4)

@@ -37,7 +37,7 @@ const logIn = (name: string) =>
   platform.call('POST', '/api/auth/login', { body: { email: `${name}@example.com`, password: PASSWORD } })
 const audited = () => platform.records.of(AUDIT_ENTRIES).list()
 
-it('refuses customers every staff route, and viewers every change', async () => {
+it('refuses all staff routes for customers, and all changes for viewers', async () => {
   const all: ListedRoute[] = (await platform.call('GET', '/local/routes')).body
   const routes = all.filter(
     ({ method, url }) => /^\/api\/admin\/(platform|affiliates)/.test(url) && method !== 'HEAD',
@@ -76,7 +76,7 @@ describe('users', () => {
     expect(JSON.stringify((await host('GET', '/auth/profile')).body)).not.toMatch(/"QA"|isSynthetic/)
   })
 
-  it('have as many leads for staff as in their own list', async () => {
+  it('have as many leads in the staff console as in their own list', async () => {
     const leads = (await host('GET', '/leads')).body
     const { user, featureUsage } = await read(`/users/${idOf('host')}`)
     expect(user.counts.leads).toBe(leads.length)
@@ -84,7 +84,7 @@ describe('users', () => {
     expect(featureUsage).toContainEqual(expect.objectContaining({ feature: 'leads', events: leads.length }))
   })
 
-  it('have used the minutes of a webinar once, also where a meeting was around it', async () => {
+  it('have used the minutes of a webinar once, even if there was a meeting around it', async () => {
     const ownerId = idOf('other')
     const now = Date.now()
     for (const [startedAt, endedAt] of [
@@ -107,7 +107,7 @@ describe('users', () => {
     )
   })
 
-  it('keep their own address when staff save a profile', async () => {
+  it('keep their own email address when staff save their profile', async () => {
     await admin('PUT', `/users/${idOf('host')}/profile`, {
       name: 'Hanna Host',
       email: 'old@example.com',
@@ -125,7 +125,7 @@ describe('users', () => {
   it.each([
     ['disable', 'ACCOUNT_DISABLED'],
     ['pause', 'ACCOUNT_PAUSED'],
-  ])('are out at once after "%s", until they are enabled', async (mode, code) => {
+  ])('are signed out at once after "%s", until they are enabled', async (mode, code) => {
     await tokenOf('host')
     await admin('POST', `/users/${idOf('host')}/access`, { mode, reason: 'Chargeback' })
     expect((await host('GET', '/auth/profile')).status).toBe(401)
@@ -145,7 +145,7 @@ describe('users', () => {
     expect((await platform.call('GET', '/api/auth/profile', { token: later })).status).toBe(200)
   })
 
-  it('are created once, and deleted by their address; the audit log outlives them', async () => {
+  it('are created once, and deleted by their address, and the audit log stays', async () => {
     const newcomer = { name: 'Nina New', email: ' Nina@Example.com', sendWelcome: true }
     const { id } = (await admin('POST', '/users', newcomer)).body.data
     expect((await admin('POST', '/users', newcomer)).status).toBe(409)
@@ -164,7 +164,7 @@ describe('users', () => {
     ])
   })
 
-  it('get staff roles from super admins only, whom no admin can lock out', async () => {
+  it('get staff roles only from super admins, whom no admin can lock out', async () => {
     const promotion = { isAdmin: true, adminRole: 'super_admin' }
     const refused = [
       await admin('POST', `/users/${idOf('host')}/admin-role`, promotion),
@@ -206,7 +206,7 @@ it('clears a second factor once, and the next sign-in sets up a new one', async 
   ])
 })
 
-it('lets nobody replace their own second factor, but for the last super admin', async () => {
+it('lets nobody replace their own second factor, except the last super admin', async () => {
   const clearOwn = async (name: string, by: typeof admin) => {
     const body = { email: `${name}@example.com`, phone: '+1 201 555 0999' }
     await platform.call('POST', '/api/auth/mfa/help-request', { body })
@@ -220,7 +220,7 @@ it('lets nobody replace their own second factor, but for the last super admin', 
   expect(await clearOwn('adam', superAdmin)).toBe(200)
 })
 
-it('shows a customer the new status of a ticket, and never its notes', async () => {
+it('shows a customer the new status of a ticket, but never its notes', async () => {
   const { items, counts } = await read('/support-tickets?status=active&search=ECHO')
   expect(counts).toMatchObject({ active: 1, in_progress: 1, open: 0 })
   const listOwn = async () => (await host('GET', '/support/tickets')).body.data
@@ -242,7 +242,7 @@ it('shows a customer the new status of a ticket, and never its notes', async () 
   ])
 })
 
-it('publishes announcements with web links only, and takes one down without touching the rest', async () => {
+it('publishes announcements with web links only, and hides one without changing the rest', async () => {
   const news = { message: 'Maintenance tonight', link_url: 'https://example.com/status', variant: 'urgent' }
   expect((await admin('POST', '/announcements', { ...news, link_url: 'javascript:alert(1)' })).status).toBe(
     400,
@@ -256,7 +256,7 @@ it('publishes announcements with web links only, and takes one down without touc
   expect(JSON.stringify((await host('GET', '/platform-announcements/active')).body)).not.toContain(id)
 })
 
-it('lets Pellix answer from the records, in conversations that are their asker’s alone', async () => {
+it('lets Pellix answer from the records, in conversations that only their asker can read', async () => {
   const { body } = await viewer('POST', '/chat', {
     messages: [{ role: 'user', content: 'Who is Liam Alvarez?' }],
   })
@@ -277,7 +277,7 @@ describe('a visit', () => {
       .list({ ownerId: idOf('host') })
       .find(({ file }) => file)!
 
-  it('shows every screen without anything that opens a door', async () => {
+  it('shows every screen without passwords, keys or links that open something', async () => {
     const ownerId = idOf('host')
     platform.records.of(entityKind('scheduled-meeting')).create({
       ownerId,
@@ -301,7 +301,7 @@ describe('a visit', () => {
     }
   })
 
-  it('says of a clinic’s appointments only when they are', async () => {
+  it('shows of a clinic’s appointments only when they are', async () => {
     const plan = {
       ownerId: idOf('klara'),
       scheduledStart: '2027-01-05T09:00:00.000Z',
@@ -317,7 +317,7 @@ describe('a visit', () => {
     }
   })
 
-  it('finds addresses in the longest texts at once: a customer could have staff stop the platform by a look', async () => {
+  it('finds addresses in the longest texts at once, because a customer could otherwise block the platform', async () => {
     const question = `${'a-'.repeat(31)}.`.repeat(14_000)
     const elements = platform.records.of(entityKind('element'))
     for (let count = 0; count < 10; count += 1)
@@ -326,7 +326,7 @@ describe('a visit', () => {
     expect(shown).toHaveLength(10)
   })
 
-  it('is its staff member’s alone, never of staff, and over after its end or its time', async () => {
+  it('belongs to one staff member, never shows staff, and ends when it is closed or after its time', async () => {
     expect((await admin('POST', `/view-as/users/${idOf('stella')}`)).status).toBe(403)
     const [left, forgotten] = [await visit(), await visit()]
     expect((await superAdmin('GET', `${left}/rooms`)).status).toBe(404)
@@ -341,7 +341,7 @@ describe('a visit', () => {
     expect(audited().at(-1)?.action).toBe('platform.user.impersonate.end')
   })
 
-  it('makes a view-only link that ends, beside the settings of the owner, who hears of it', async () => {
+  it("makes a view-only link that expires, does not change the owner's settings, and tells the owner", async () => {
     const recordings = platform.records.of(RECORDINGS)
     const { id, share } = readyRecording()
     const own = { shareToken: 'for-members', share: { ...share, isPublic: true, requiresAuth: true } }
@@ -401,7 +401,7 @@ describe('a visit', () => {
 describe('what staff close', () => {
   const access = (name: string, mode: string) => admin('POST', `/users/${idOf(name)}/access`, { mode })
 
-  it('an agency that is disabled has no more say over its members, who are let out of its lock', async () => {
+  it('a disabled agency has no more control of its members, who can sign in again', async () => {
     const [alma, klara] = [as('alma'), as('klara')]
     const defaults = { defaultEmail: 'specialists@northlight.example.com', allowDoctorOverride: false }
     await alma('PATCH', '/agency/settings', { domain: 'portal.example.com', telehealthHandoff: defaults })
@@ -437,7 +437,7 @@ describe('what staff close', () => {
     expect((await logIn('klara')).status).toBe(200)
   })
 
-  it('the events of a disabled account take nobody in, and come back with it', async () => {
+  it('the events of a disabled account accept nobody, and are back when it is enabled', async () => {
     const other = as('other')
     const plan = {
       title: 'Double your money',

@@ -75,7 +75,7 @@ test.each([
   expect((await ask('host', 'POST', '/rooms', room)).body.code).toBe(code)
 })
 
-test('links to an address that a room has given up lead to no other workspace', async () => {
+test('links to an address that a room has given up open no other workspace', async () => {
   const take = (person: string, roomPermalink: string, roomName = roomPermalink) =>
     ask(person, 'POST', '/rooms', { roomName, roomPermalink })
   const { id } = (await take('host', 'our-talks')).body.data
@@ -93,7 +93,7 @@ test('links to an address that a room has given up lead to no other workspace', 
   expect((await take('host', 'our-talks')).status).toBe(200)
 })
 
-test('what is planned under the address of a room stays with it, whatever gets that address next', async () => {
+test('events under the address of a room stay with that room, whoever gets the address next', async () => {
   const take = (roomName: string) => ask('host', 'POST', '/rooms', { roomName, roomPermalink: 'town-hall' })
   const first = (await take('Town hall')).body.data
   const session = { title: 'Salaries', room_id: 'town-hall', scheduled_start: '2037-03-02T14:00:00Z' }
@@ -145,7 +145,7 @@ test('a quick room is made once, run by its maker, and found by its id alone', a
   expect((await platform.call('GET', '/api/element/meeting-by-name?name=Quick%20Meeting')).status).toBe(400)
 })
 
-test('any number of quick rooms is listed whole, and a little at a time', async () => {
+test('any number of quick rooms is listed completely, and a little at a time', async () => {
   const { records } = platform
   const ownerId = records.of(USERS).find({ email: 'other@example.com' })!.id
   const room = { ownerId, roomPermalink: '', isStudioRoom: true } as const
@@ -174,7 +174,7 @@ test('a workspace has one default preset, and strangers cannot save over its pre
   expect((await ask('other', 'POST', '/room-presets', { id: data.id, name: 'Theirs' })).status).toBe(404)
 })
 
-test('notifications are the addressee’s alone, whatever the filter says', async () => {
+test('only the addressee can read a notification, whatever the filter says', async () => {
   const own = (await ask('host', 'GET', '/entities/notification?sort=-createdAt')).body
   expect(own.map(({ title }: { title: string }) => title)).toContain('A thousand guests')
   expect((await ask('ada', 'GET', `/entities/notification?userId=${own[0].userId}`)).body).toEqual([])

@@ -75,7 +75,7 @@ test.each<[unknown, unknown, string]>([
   expect(applyWorkspaceEdit(BEFORE, { op, args }, GUS)).toEqual({ ok: false, error })
 })
 
-test('sections alone are no content, a presented diagram may be gone, and the colours go round', () => {
+test('empty sections are no content, a presented diagram may be gone, and the colours repeat', () => {
   expect(isOxaWorkspaceEmpty(completeOxaWorkspace({ board: { ...BEFORE.board, notes: [] } }))).toBe(true)
   const withoutDiagram: OxaWorkspace = { ...BEFORE, diagrams: [] }
   expect(oxaPresentedPayload(withoutDiagram)).toEqual({

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { tableOf } from './figures'
 
-it('marks what is above its aim, or beside an exact one', () => {
+it('marks figures above their aim, or different from an exact one', () => {
   const rows = tableOf([
     { what: 'first load', measured: 1234.5, aim: 150, unit: 'kB' },
     { what: 'seats given', measured: 899, aim: 900, isExact: true, unit: 'people' },

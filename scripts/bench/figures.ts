@@ -15,8 +15,10 @@ export const misses = ({ measured, aim, isExact }: Figure): boolean =>
 const numberOf = (value: number): string =>
   value.toLocaleString('en', { maximumFractionDigits: Math.abs(value) < 10 ? 1 : 0 })
 
-const aimOf = ({ aim, isExact }: Figure): string =>
-  aim === undefined ? '' : isExact || aim === 0 ? numberOf(aim) : `≤ ${numberOf(aim)}`
+function aimOf({ aim, isExact }: Figure): string {
+  if (aim === undefined) return ''
+  return isExact || aim === 0 ? numberOf(aim) : `≤ ${numberOf(aim)}`
+}
 
 /** Shows figures as a table. A star marks those that miss their aim. */
 export function tableOf(figures: readonly Figure[]): string {

@@ -18,7 +18,7 @@ const filesOf = (chunks: Chunk[]) => {
   return (...modules: string[]) => new Set(modules.map((module) => plan.get(`${module}.ts`))).size
 }
 
-it('joins small pieces that the same pages load, and leaves those apart that one would load in vain', () => {
+it('joins small pieces that the same pages load, but no piece that a page would load in vain', () => {
   const filesFor = filesOf([
     chunk('main', 90_000, [], 'application'),
     chunk('home', 900, ['icon', 'button', 'chart'], 'page'),
@@ -33,7 +33,7 @@ it('joins small pieces that the same pages load, and leaves those apart that one
   expect(filesFor('main', 'home', 'list', 'door')).toBe(4)
 })
 
-it('counts what a joined piece brings along', () => {
+it('counts what a joined piece imports', () => {
   const filesFor = filesOf([
     chunk('home', 900, ['one'], 'page'),
     chunk('list', 900, ['one', 'two'], 'page'),

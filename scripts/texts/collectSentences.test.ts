@@ -31,7 +31,7 @@ it.each([
   expect(collectSentences(parseSource('screen.tsx', source)).join(', ')).toBe(expected)
 })
 
-it('finds what the local platform refuses with', () => {
+it('finds the refusals of the local platform', () => {
   const source = `
     throw new Refusal(409, 'Taken.', { code: 'TAKEN' }); badRequest('Which one?'); fields.text('name')
     throw new Denied('is_host', 'The host stays.'); throw new Denied('invalid'); throw conflict('Too late.')
@@ -48,7 +48,7 @@ it('finds what the local platform refuses with', () => {
   ])
 })
 
-it('finds sentences of a screen that no translator sees', () => {
+it('finds sentences of a screen that are not translated', () => {
   const source = `<>
     <p title="Not seen by all">{t('Seen by the translator')}</p> <b>Halvo Studio</b>
     <Empty message={isOld ? 'It has ended' : text} placeholder="name@example.com" id="one two" />

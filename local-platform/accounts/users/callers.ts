@@ -6,7 +6,7 @@ import type { Records, Stored } from '../../ground/storage/records'
 import { badRequest, notSignedIn } from '../../ground/refusal'
 import { isPassword } from './passwords'
 import type { SignIn, SignIns } from './signIns'
-import { type TeamMember, type TeamRole, type User, USERS, TEAM_MEMBERS } from './users'
+import { type StoredTeamRole, type TeamMember, type User, USERS, TEAM_MEMBERS } from './users'
 
 /** Who sends a request, and in whose workspace they work. */
 export interface Caller {
@@ -16,7 +16,7 @@ export interface Caller {
   accountId: string
   /** The place in that workspace; null for the owner. */
   member: Stored<TeamMember> | null
-  role: TeamRole | null
+  role: StoredTeamRole | null
 }
 
 export class Callers {

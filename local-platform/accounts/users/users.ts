@@ -37,14 +37,15 @@ export interface User {
 
 export const USERS = recordKind<User>('user', ['email', 'name', 'lastActiveAt', 'staffBlock', 'isSynthetic'])
 
-export type TeamRole = 'owner' | 'admin' | 'cohost'
+/** As it is stored. Pages call a co-host a moderator (`protocol/teamRoles.ts`). */
+export type StoredTeamRole = 'owner' | 'admin' | 'cohost'
 
 /** A person's place in the workspace of somebody else; the record's owner is the workspace's owner. */
 export interface TeamMember {
   userId: string | null
   email: string
   name: string
-  role: Exclude<TeamRole, 'owner'>
+  role: Exclude<StoredTeamRole, 'owner'>
   status: 'active' | 'pending' | 'expired' | 'suspended' | 'removed' | 'cancelled'
   allRooms: boolean
   roomIds: string[]

@@ -32,7 +32,7 @@ function serve(page: TestPage, event: string, answer: object | null) {
   return requests
 }
 
-it('is invited, paused and sent away by hosts alone', async () => {
+it('is invited, paused and sent away by hosts only', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   expect(await gus.ask('oxa:sync')).toMatchObject({ active: false, available: true, canCommand: true })
@@ -54,7 +54,7 @@ it('is invited, paused and sent away by hosts alone', async () => {
   expect((await gus.ask('oxa:edit', { op: 'board_add', args: { text: 'Late' } })).error).toBe('oxa_left')
 })
 
-it('takes notes, does what is said and written, and hands it all to the recap', async () => {
+it('takes notes, does what people say and write, and puts it all into the recap', async () => {
   const { hana, gus } = await meet()
   await says('Gus', 'We decided to launch in May.')
   await says('Gus', 'Who is going to write the announcement?')
@@ -90,7 +90,7 @@ it('takes notes, does what is said and written, and hands it all to the recap', 
   })
 })
 
-it('shows nobody a note of what was begun before they came', async () => {
+it('shows nobody a note of what was said before they came', async () => {
   const { hana, gus } = await meet()
   const says = async (sentence: string, text: string, isFinal: boolean) => {
     hana.tell('speech:recognized', { sentence, text, isFinal })
@@ -106,7 +106,7 @@ it('shows nobody a note of what was begun before they came', async () => {
   expect([await notesOf(gus), await notesOf(nia)]).toEqual([2, 1])
 })
 
-it('answers nobody so often that the words of others leave the chat', async () => {
+it('never answers somebody so often that the messages of others leave the chat', async () => {
   const { hana, gus } = await meet()
   await writes(hana, 'Our address is on page 2.')
   for (let count = 0; count < 520; count++)
@@ -117,7 +117,7 @@ it('answers nobody so often that the words of others leave the chat', async () =
   expect(chatMessages[0]).toMatchObject({ message: 'Our address is on page 2.' })
 })
 
-it('acts only after a host’s go-ahead, on exactly what was approved, and once', async () => {
+it('acts only after a host’s go-ahead, does exactly what was approved, and only once', async () => {
   const { hana, gus } = await meet()
   serve(hana, 'oxa:look', { ok: true, message: '', data: { pin: { element: 'Lunch' }, targets: ['e1'] } })
   const executed = serve(hana, 'oxa:execute', { ok: false, message: 'That element is gone.' })
@@ -139,7 +139,7 @@ it('acts only after a host’s go-ahead, on exactly what was approved, and once'
   expect(await gus.all('oxa:ask')).toEqual([])
 })
 
-it('brings nobody’s message on stage with other words than a host has agreed to', async () => {
+it('brings a message on stage only with the words that a host has approved', async () => {
   const { hana, gus } = await meet()
   const executed = serve(hana, 'oxa:execute', { ok: true, message: 'Featured.' })
   const edit = (message: string) => gus.ask('meeting-state:message-edit', { messageId: 'praise', message })
@@ -158,7 +158,7 @@ it('brings nobody’s message on stage with other words than a host has agreed t
   expect(executed).toHaveLength(1)
 })
 
-it('names nothing of the host’s library to a guest, unless a host agrees', async () => {
+it('tells a guest no names from the host’s library, unless a host agrees', async () => {
   const { hana, gus } = await meet()
   const answers = [
     { ok: false, message: 'Which contract: Settlement Miller, Divorce Schmidt?' },
@@ -175,7 +175,7 @@ it('names nothing of the host’s library to a guest, unless a host agrees', asy
   expect(JSON.stringify(gus.everHeard)).not.toMatch(/Settlement|Schmidt/)
 })
 
-it('lets a host replace a card but no guest, and lets it run out', async () => {
+it('lets a host replace a card, but no guest, and lets it expire', async () => {
   const { hana, gus } = await meet()
   await hana.ask('oxa:command', { text: 'mute everyone' })
   await hana.ask('oxa:command', { text: 'mute Gus' })
@@ -190,7 +190,7 @@ it('lets a host replace a card but no guest, and lets it run out', async () => {
   expect((await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })).code).toBe('not_waiting')
 })
 
-it('lends no co-host the page of the host, also when their own has just gone', async () => {
+it("never lets a co-host act through the host's page, even if their own has just gone", async () => {
   const { hana, gus } = await meet()
   const { participantId, clientSessionId, uid } = gus
   await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
@@ -208,7 +208,7 @@ it('lends no co-host the page of the host, also when their own has just gone', a
   expect(executed).toEqual([])
 })
 
-it('lends it to none who leaves in place of acting', async () => {
+it("never uses the host's page for a co-host who leaves instead of acting", async () => {
   const { hana, gus } = await meet()
   await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
   await test.page('Mallory').enter()
@@ -236,7 +236,7 @@ it('lets no co-host swap the card that the host is about to confirm', async () =
   expect(executed).toMatchObject([{ action: 'mute_everyone' }])
 })
 
-it('asks a silent page again under the same id, and never calls that done', async () => {
+it('asks a silent page again under the same id, and never reports that as done', async () => {
   const { hana } = await meet()
   const executed = serve(hana, 'oxa:execute', null)
   await hana.ask('oxa:command', { text: 'lower all hands' })
@@ -248,7 +248,7 @@ it('asks a silent page again under the same id, and never calls that done', asyn
   expect((await answerTo(hana)).message).toBe("I couldn't confirm that went through. Check the screen.")
 })
 
-it('keeps a hidden chat a secret from the room', async () => {
+it('tells the room nothing of a hidden chat', async () => {
   const { hana, gus } = await meet()
   serve(hana, 'oxa:execute', { ok: true, message: "Gus's chat messages are hidden from everyone else now." })
   await hana.ask('oxa:command', { text: "hide Gus's chat" })
@@ -258,7 +258,7 @@ it('keeps a hidden chat a secret from the room', async () => {
   expect(JSON.stringify(gus.heard)).not.toMatch(/hid(e|den)/i)
 })
 
-it('lets everybody on stage edit the workspace, and only hosts show it', async () => {
+it('lets everybody on stage edit the workspace, but only hosts show it', async () => {
   const { hana, gus } = await meet()
   expect(await gus.ask('oxa:edit', { op: 'board_add', args: { text: 'Idea' } })).toEqual({
     ok: true,
@@ -285,7 +285,7 @@ it('sends a large workspace to everybody less often than it changes', async () =
   await hana.next('oxa:workspace', ({ workspace }) => workspace.notes.blocks.length === 200)
 })
 
-it('joins by herself with the host where the room says so', async () => {
+it('joins by herself with the host if the room is set to that', async () => {
   const hana = test.host()
   const { token } = hana.settings
   const { body: rooms } = await test.platform.call('GET', '/api/rooms', { token })
@@ -295,7 +295,7 @@ it('joins by herself with the host where the room says so', async () => {
   expect((await hana.ask('oxa:sync')).state.invitedByName).toBe('auto')
 })
 
-it('shows a webinar’s audience her mood and what is presented, and takes nothing from it', async () => {
+it('shows a webinar’s audience her mood and what is presented, and accepts nothing from it', async () => {
   const hana = await test.host({ room: 'show' }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   await hana.ask('oxa:invite')
@@ -338,7 +338,7 @@ it('shows a webinar’s audience her mood and what is presented, and takes nothi
   expect(await listRead()).toEqual([true, true, 1])
 })
 
-it('gives what she has kept to the people of the room, but to no audience and to nobody who was put out', async () => {
+it('gives the workspace to the people in the room, but not to an audience or to people who were put out', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()
   await hana.ask('oxa:invite')
@@ -360,7 +360,7 @@ it('gives what she has kept to the people of the room, but to no audience and to
   expect(await countReadable()).toBe(0)
 })
 
-it('gives it to whoever was there with her, however shortly, and not to those who had left before she came', async () => {
+it('gives it to everybody who was there with her, however shortly, but not to people who left before she came', async () => {
   const meetingId = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!.id
   const hana = await test.host().enter()
   const visit = async (email: string) => {
@@ -379,7 +379,7 @@ it('gives it to whoever was there with her, however shortly, and not to those wh
   expect([await countReadable(before), await countReadable(during)]).toEqual([0, 1])
 })
 
-it('is still there with her workspace after the platform has restarted', async () => {
+it('is still there with her workspace after a restart of the platform', async () => {
   const { hana } = await meet()
   await hana.ask('oxa:command', { text: 'add a note that prices stay' })
   await test.platform.restart()
@@ -413,7 +413,7 @@ describe('of people who were there only for a time', () => {
     return data.recap.actionItems.map(({ text }: Any) => text)
   }
 
-  it('an event’s co-host reads nothing of the client whom hosts see after they have left', async () => {
+  it("an event's co-host reads nothing about the client whom hosts see after the co-host has left", async () => {
     const token = await test.platform.signIn('other@example.com')
     const join = await plan({ co_host_emails: ['other@example.com'] })
     const hana = await test.host({ join }).enter()
@@ -434,7 +434,7 @@ describe('of people who were there only for a time', () => {
   })
 
   it.each(['with the client before', 'for everybody'])(
-    'two hosts show their next client what they have noted %s',
+    'two hosts show their next client their notes %s',
     async (how) => {
       const hana = await test.host().enter()
       await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
@@ -454,7 +454,7 @@ describe('of people who were there only for a time', () => {
     },
   )
 
-  it('a newcomer reads no note of what was said before, though it is taken only now', async () => {
+  it('a newcomer reads no note of what was said before, even if it is written only now', async () => {
     const { hana, gus } = await meet()
     const secret = 'My husband must not know that I am here with you today.'
     for (const text of ['Hello.', secret, 'All right.', 'Somebody knocks.']) await says('Gus', text)
@@ -467,7 +467,7 @@ describe('of people who were there only for a time', () => {
     for (const page of [hana, gus]) expect(await notesFor(page)).toContain(`Gus: ${secret}`)
   })
 
-  it('who waits in a breakout room reads nothing of what is said about them meanwhile', async () => {
+  it('people in a breakout room read nothing of what is said about them meanwhile', async () => {
     const { hana, gus } = await meet()
     const bob = await test.page('Bob').enter()
     const participants = [{ odId: String(bob.uid), odName: 'Bob' }]
@@ -487,7 +487,7 @@ describe('of people who were there only for a time', () => {
       ])
   })
 
-  it('who is brought on stage from a webinar’s audience reads nothing of its rehearsal', async () => {
+  it('people who are brought on stage from a webinar’s audience read nothing of its rehearsal', async () => {
     const hana = await test.host({ join: await plan({ session_type: 'webinar' }) }).enter()
     await hana.ask('oxa:invite')
     await note(hana, 'Gus gets no refund')

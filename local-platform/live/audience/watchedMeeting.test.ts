@@ -19,14 +19,14 @@ async function readsAsViewer(name: string, meanwhile?: () => Promise<unknown>) {
   return [...messages, ...heard].map(({ message }: { message: string }) => message)
 }
 
-it('tells those who watch a meeting what is written from then on', async () => {
+it('shows people who watch a meeting the messages from then on', async () => {
   await test.host().enter()
   const ada = await test.page('Ada').enter()
   await say(ada, 'My divorce')
   expect(await readsAsViewer('Vera', () => say(ada, 'Who is watching?'))).toEqual(['Who is watching?'])
 })
 
-it('ends with the talk of whoever watches on after they have left it, and not for others', async () => {
+it('ends with the conversation of somebody who left it and still watches, and not for others', async () => {
   const hana = await test.host().enter()
   const ada = await test.page('Ada', { door: { registrationDevice: 'browser of Ada' } }).enter()
   await readsAsViewer('Vera')
@@ -49,31 +49,28 @@ it('ends with the talk of whoever watches on after they have left it, and not fo
   expect(body.viewers).toMatchObject([{ name: 'Vera' }])
 })
 
-it.each(['kick', 'ban'])(
-  'lets nobody watch on in the browser of somebody who was put out (%s)',
-  async (way) => {
-    const hana = await test.host().enter()
-    const door = { registrationDevice: 'browser of Mallory' }
-    const mallory = await test.page('Mallory', { door }).enter()
-    const admit = async (viewerSessionId: string) => {
-      const own = { viewerSessionId, name: 'Vera', ...door }
-      return {
-        ...own,
-        ...(await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })),
-      }
+it.each(['kick', 'ban'])('lets nobody watch in the browser of somebody who was put out (%s)', async (way) => {
+  const hana = await test.host().enter()
+  const door = { registrationDevice: 'browser of Mallory' }
+  const mallory = await test.page('Mallory', { door }).enter()
+  const admit = async (viewerSessionId: string) => {
+    const own = { viewerSessionId, name: 'Vera', ...door }
+    return {
+      ...own,
+      ...(await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })),
     }
-    const { body, ...own } = await admit('watching')
-    const watching = await test.page('Vera').connect()
-    const seat = { ...own, admissionToken: body.admissionToken }
-    expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
-    await hana.ask(`meeting-state:${way}`, { participantId: mallory.participantId })
-    await say(hana, 'Now we are among ourselves')
-    expect(await watching.all('meeting-state:chat-message-broadcast')).toEqual([])
-    expect([(await admit('watching')).status, (await admit('again')).status]).toEqual([403, 403])
-  },
-)
+  }
+  const { body, ...own } = await admit('watching')
+  const watching = await test.page('Vera').connect()
+  const seat = { ...own, admissionToken: body.admissionToken }
+  expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  await hana.ask(`meeting-state:${way}`, { participantId: mallory.participantId })
+  await say(hana, 'Now we are among ourselves')
+  expect(await watching.all('meeting-state:chat-message-broadcast')).toEqual([])
+  expect([(await admit('watching')).status, (await admit('again')).status]).toEqual([403, 403])
+})
 
-it('shows nothing of the main room to whoever sits in a breakout room, until they are back', async () => {
+it('shows nothing of the main room to somebody in a breakout room until they are back', async () => {
   const hana = await test.host().enter()
   const show = (id: string) =>
     hana.ask('meeting-state:element-add', { element: { id, type: 'poll', data: {} } })
@@ -96,7 +93,7 @@ it('shows nothing of the main room to whoever sits in a breakout room, until the
   expect((await openViewer()).seat).toMatchObject({ ok: true, viewerState: { polls: [{ id: 'meanwhile' }] } })
 })
 
-it('shows those who watch what is drawn on a shared screen, and nothing that is written on a contract', async () => {
+it('shows people who watch the drawings on a shared screen, but nothing that is written on a contract', async () => {
   const hana = await test.host().enter()
   const ada = await test.page('Ada').enter()
   const own = { viewerSessionId: ada.participantId, name: 'Ada', admissionGrant: ada.grant }
@@ -114,7 +111,7 @@ it('shows those who watch what is drawn on a shared screen, and nothing that is 
   expect((await watch()).seat.surface.annotation).toEqual({ shareId: null, strokes: [] })
 })
 
-it('knows by which account somebody was let in, whatever sign-in their page brings along or leaves out', async () => {
+it('identifies people by the account with which they were let in, whatever sign-in their page sends', async () => {
   const { token } = (await test.host().enter()).settings
   const watch = async (settings: PageSettings, authToken = token) => {
     const page = await test.page('Hana', settings).connect()
@@ -129,7 +126,7 @@ it('knows by which account somebody was let in, whatever sign-in their page brin
   expect(await watch({ token }, '')).toMatchObject({ ok: true, canModerateChat: true })
 })
 
-it('has a colleague wait like any guest who watched by their account, and comes back without it', async () => {
+it('makes a colleague who watched by their account wait like any guest when they come back without it', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const token = await test.platform.signIn('ada@example.com')

@@ -22,7 +22,7 @@ async function sitIn({ grant }: TestPage, roomId: string) {
   return line
 }
 
-it('seats people in rooms of their own, with doors, stages and an end', async () => {
+it('gives people rooms of their own, with doors, stages and an end', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   hana.tell('breakout:create-session')
@@ -100,7 +100,7 @@ it('says how many rooms there may be', async () => {
   })
 })
 
-it('takes a call for help only for the present stay, and forgets a visit when the host starts anew', async () => {
+it('accepts a call for help only for the present stay, and forgets a visit when the host starts again', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const odId = String(gus.uid)
@@ -145,7 +145,7 @@ it('keeps no seat and no call for help of somebody who has left, but the seat of
   ])
 })
 
-it('ends all of a breakout room for somebody who is moved out of it, and tells nobody else of its stage', async () => {
+it('ends everything of a breakout room for somebody who is moved out of it, and tells nobody else about its stage', async () => {
   const [hana, ann, bo, gus] = [
     await test.host().enter(),
     await test.page('Ann').enter(),
@@ -179,7 +179,7 @@ it('ends all of a breakout room for somebody who is moved out of it, and tells n
   expect((await bo.snapshot()).body.snapshot.roomStages).toEqual({})
 })
 
-it('keeps whoever is sent to a breakout room from hearing the main one, until they are back', async () => {
+it('keeps people who are sent to a breakout room from hearing the main one until they are back', async () => {
   const [hana, ann, gus] = [
     await test.host().enter(),
     await test.page('Ann').enter(),
@@ -205,7 +205,7 @@ it('keeps whoever is sent to a breakout room from hearing the main one, until th
   expect(await gusLine.overhears(annLine)).toBe(true)
 })
 
-it('keeps people in their breakout room when their page comes back under another media uid', async () => {
+it('keeps people in their breakout room when their page comes back with another media uid', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const participants = [{ odId: String(gus.uid) }]
@@ -217,7 +217,7 @@ it('keeps people in their breakout room when their page comes back under another
   expect(breakoutAssignments).toMatchObject({ 4711: { roomName: 'Red' } })
 })
 
-it('brings whoever opens the link anew back to their breakout room', async () => {
+it('brings people who open the link again back to their breakout room', async () => {
   const hana = await test.host().enter()
   const device = { door: { registrationDevice: 'bob', freshRoomEntry: true } }
   const bob = await test.page('Bob', device).enter()
@@ -232,7 +232,7 @@ it('brings whoever opens the link anew back to their breakout room', async () =>
   expect(rooms[0].participants).toHaveLength(1)
 })
 
-it('brings whoever has left right after they had opened the link anew back to their breakout room', async () => {
+it('brings people who left right after opening the link again back to their breakout room', async () => {
   const hana = await test.host().enter()
   const device = { door: { registrationDevice: 'bob', freshRoomEntry: true } }
   const first = await test.page('Bob', device).enter()
@@ -247,7 +247,7 @@ it('brings whoever has left right after they had opened the link anew back to th
   expect(breakoutAssignments[uid]).toMatchObject({ roomName: 'Alone' })
 })
 
-it('brings whoever has gone back to where a host has moved them meanwhile', async () => {
+it('brings people who come back to the room where a host has moved them meanwhile', async () => {
   const hana = await test.host().enter()
   const device = { door: { registrationDevice: 'bob', freshRoomEntry: true } }
   const bob = await test.page('Bob', device).enter()
@@ -276,7 +276,7 @@ it('brings whoever has gone back to where a host has moved them meanwhile', asyn
   expect(await assignmentOf(await test.page('Bob', device).enter())).toBeUndefined()
 })
 
-it('ends the visit of a co-host together with their role', async () => {
+it('ends the visit of a co-host with their role', async () => {
   const [hana, ann, cora] = [
     await test.host().enter(),
     await test.page('Ann').enter(),
@@ -299,7 +299,7 @@ it('ends the visit of a co-host together with their role', async () => {
   })
 })
 
-it('tells nobody of calls for help that change nothing, and of no flood of them', async () => {
+it('sends no notice about calls for help that change nothing, and not a flood of them', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const participants = [{ odId: String(gus.uid), odName: 'Gus' }]
@@ -319,7 +319,7 @@ it('tells nobody of calls for help that change nothing, and of no flood of them'
   expect(await hana.all('breakout:session-updated')).toHaveLength(80)
 })
 
-it('takes nothing for the main stage from whoever sits in a breakout room', async () => {
+it('accepts nothing for the main stage from people in a breakout room', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   await hana.ask('breakout:add-rooms', {
     rooms: [{ name: 'Red', participants: [{ odId: String(gus.uid) }] }],

@@ -27,7 +27,7 @@ it('keeps direct messages between two people, on the socket and in the snapshot'
   expect(message).toMatchObject({ userId: gus.participantId, user: 'Gus', isPinned: false })
 })
 
-it('lets nobody but hosts write privately to somebody who watches, answer a question, or pass for a host', async () => {
+it('lets only hosts write privately to somebody who watches, or answer a question, and nobody pose as a host', async () => {
   const hana = await test.host().enter()
   const double = await test.page('Hana').enter()
   const own = { viewerSessionId: 'secret of Vera', name: 'Vera' }
@@ -49,7 +49,7 @@ it('lets nobody but hosts write privately to somebody who watches, answer a ques
   expect(told[1]).not.toHaveProperty('senderRole')
 })
 
-it('keeps private words for their person in a new tab, and from the next one at that computer', async () => {
+it('shows private messages to their person in a new tab, but not to the next one at that computer', async () => {
   const hana = await test.host().enter()
   const sitDown = (name: string) =>
     test.page(name, { door: { registrationDevice: 'the computer of both' } }).enter()
@@ -74,7 +74,7 @@ it('keeps private words for their person in a new tab, and from the next one at 
   expect(await again.ask('meeting-state:message-edit', edit)).toMatchObject({ ok: true })
 })
 
-it('shows what a shadow-banned person writes to that person alone', async () => {
+it('shows the messages of a shadow-banned person only to that person', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   await say(gus, 'm0')
@@ -125,7 +125,7 @@ it('takes files only from people who are in the room and may write', async () =>
   expect((await send(gus.grant)).body).toMatchObject({ code: 'disabled_by_host' })
 })
 
-it('passes on changes of messages no faster than anybody types or taps them', async () => {
+it('passes on changes of messages no faster than people type or tap', async () => {
   await test.host().enter()
   const gus = await test.page('Gus').enter()
   await gus.ask('meeting-state:chat-message', { message: { id: 'm', message: 'Hi' }, delivery: {} })
@@ -166,7 +166,7 @@ it("lets nobody fill the host's disk", async () => {
   expect((await send(nia.grant)).body).toMatchObject({ code: 'DISK_FULL' })
 })
 
-it('lets nobody fill the disk by coming as somebody else for each lot of files', async () => {
+it('lets nobody fill the disk by joining as somebody else for each lot of files', async () => {
   await test.host().enter()
   // A file that is sent piece by piece does not say its length.
   const sendInPieces = async ({ grant }: TestPage) => {
@@ -187,7 +187,7 @@ it('lets nobody fill the disk by coming as somebody else for each lot of files',
   expect([statuses.filter((status) => status === 200).length, statuses.at(-1)]).toEqual([160, 429])
 })
 
-it('shows only files that were uploaded for this room, as what they are', async () => {
+it('shows only files that were uploaded for this room, with their real name and type', async () => {
   const [hana, elsewhere] = [await test.host().enter(), await test.host({ room: 'lobby' }).enter()]
   const gus = await test.page('Gus').enter()
   const urlOf = async (page: TestPage, name: string) => (await send(page.grant, name)).body.url
@@ -212,7 +212,7 @@ it('shows only files that were uploaded for this room, as what they are', async 
   expect([(await fetch(photo)).status, (await fetch(notes)).status]).toEqual([404, 200])
 })
 
-it('keeps the chat, its pins and private words while others flood it with what nobody sees', async () => {
+it('keeps the chat, its pins and private messages while others flood it with messages that nobody sees', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   await say(hana, 'address')
@@ -237,7 +237,7 @@ it('keeps the chat, its pins and private words while others flood it with what n
   expect((await hana.snapshot()).body.snapshot.pinnedMessages).toMatchObject([{ id: 'address' }])
 })
 
-it('keeps no longer chat than a poor line carries to whoever comes back', async () => {
+it('keeps the chat short enough for people who come back with a poor connection', async () => {
   const hana = await test.host().enter()
   const trolls = await Promise.all(Array.from({ length: 30 }, (_, index) => test.page(`T${index}`).enter()))
   const message = 'x'.repeat(10_000)
@@ -270,7 +270,7 @@ it('refuses messages by the host’s controls, and says why', async () => {
   expect(await react('🎉')).toMatchObject({ ok: true })
 })
 
-it('lets people change their own messages, and hosts clean up', async () => {
+it('lets people change their own messages, and hosts moderate all', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   await say(gus, 'm1')
@@ -295,7 +295,7 @@ it('lets people change their own messages, and hosts clean up', async () => {
   })
 })
 
-it('keeps on stage what a host has chosen, and not what its author makes of it afterwards', async () => {
+it('keeps on stage the words that a host has chosen, not what their author changes later', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const featured = async () => (await gus.snapshot()).body.snapshot.featuredComment
@@ -315,7 +315,7 @@ it('keeps on stage what a host has chosen, and not what its author makes of it a
   expect(await featured()).toBeNull()
 })
 
-it('says nothing twice, and quotes people with their own words alone', async () => {
+it('sends nothing twice, and quotes people only with their own words', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   const sent = await say(gus, 'm1')
@@ -336,7 +336,7 @@ it('says nothing twice, and quotes people with their own words alone', async () 
   expect(await say(gus, 'm5', { recipientId: 'constructor' })).toMatchObject({ reason: 'recipient_gone' })
 })
 
-it('keeps from a webinar’s audience what was written before it went on air, except what a host has pinned', async () => {
+it('shows a webinar’s audience no messages from before it went on air, except pinned ones', async () => {
   const room = 'show'
   const hana = await test.host({ room }).enter()
   const write = (id: string) => hana.ask('meeting-state:chat-message', { message: { id, message: id } })
@@ -366,7 +366,7 @@ it('keeps from a webinar’s audience what was written before it went on air, ex
   expect(await inSnapshotOf(hana)).toEqual(['rehearsal', 'welcome', 'hello'])
 })
 
-it('leaves the people of a meeting its chat when it becomes a webinar', async () => {
+it('keeps the chat of a meeting for its people when it becomes a webinar', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await hana.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Hello' } })

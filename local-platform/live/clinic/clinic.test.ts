@@ -96,7 +96,7 @@ async function claimByMail(name: string) {
   return { status, open, page: open() }
 }
 
-it('opens a visit to its invite only, and to no later visit', async () => {
+it("lets people in by a visit's invite only to that visit, and to no later one", async () => {
   const { doctor, invited } = await openVisit()
   const codeOf = async (page: TestPage) => (await page.askDoor()).body.code
   const seller = test.page('Silvia', { room, token: await test.platform.signIn('silvia@example.com') })
@@ -112,7 +112,7 @@ it('opens a visit to its invite only, and to no later visit', async () => {
   expect(await codeOf(invited('Pia'))).toBe('visit_ended')
 })
 
-it('has whoever opens the permanent link of a doctor’s personal room wait for that doctor', async () => {
+it('makes people with the permanent link of a doctor’s personal room wait for that doctor', async () => {
   const { call, signIn } = test.platform
   const token = await signIn('klara@example.com')
   const body = { name: 'Quick Meeting', session_type: 'meeting' }
@@ -130,7 +130,7 @@ it('has whoever opens the permanent link of a doctor’s personal room wait for 
   expect(await opensToPia()).toBe('WAITING_ROOM_REQUIRED')
 })
 
-it('names to the next patient in a doctor’s personal room nobody who has only shut the laptop', async () => {
+it('never names a patient who has only shut the laptop to the next one in a doctor’s personal room', async () => {
   const token = await test.platform.signIn('klara@example.com')
   const body = { name: 'Quick Meeting', session_type: 'meeting' }
   const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
@@ -148,7 +148,7 @@ it('names to the next patient in a doctor’s personal room nobody who has only 
   expect([await isOfClinic(id), await isOfClinic('demo')]).toEqual([true, false])
 })
 
-it('has a patient wait again who did not come into a doctor’s personal room when let in, and finds the next one there', async () => {
+it('makes a patient wait again who did not come into a doctor’s personal room when let in, and finds the next one there', async () => {
   const token = await test.platform.signIn('klara@example.com')
   const body = { name: 'Quick Meeting', session_type: 'meeting' }
   const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
@@ -169,7 +169,7 @@ it('has a patient wait again who did not come into a doctor’s personal room wh
   expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
-it('opens to a patient by the mail about their appointment, from before the visit until it is over', async () => {
+it('lets a patient in by the mail about their appointment, from before the visit until it is over', async () => {
   const { call, signIn, records } = test.platform
   const token = await signIn('dorian@example.com')
   const inHours = (hours: number) => new Date(Date.now() + hours * HOUR_MS).toISOString()
@@ -233,7 +233,7 @@ const takeOffTheTeam = async (email: string) => {
   await call('DELETE', `/api/team/members/${id}`, { token })
 }
 
-it('puts a doctor out of a running visit who is taken off the team, and keeps the patient in it', async () => {
+it('removes a doctor who is taken off the team from a running visit, and keeps the patient in it', async () => {
   const { doctor, letIn, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
   await takeOffTheTeam('dorian@example.com')
@@ -245,7 +245,7 @@ it('puts a doctor out of a running visit who is taken off the team, and keeps th
   expect((await doctor.askDoor()).status).toBe(403)
 })
 
-it('lets nobody to a patient by naming them as a co-host, and gives them no recording', async () => {
+it('gives people no access to a patient or a recording because they are named as co-hosts', async () => {
   const { call, signIn, records } = test.platform
   const [klara, silvia] = [await signIn('klara@example.com'), await signIn('silvia@example.com')]
   const rooms = (await call('GET', '/api/rooms', { token: klara })).body.data
@@ -272,7 +272,7 @@ it('lets nobody to a patient by naming them as a co-host, and gives them no reco
   expect(records.of(WEBINAR_ROLES).count({ sessionId: planned.body.id })).toBe(0)
 })
 
-it('lets no doctor back into a visit who has left it before they were taken off the team', async () => {
+it('lets a doctor who has left a visit not back in after they were taken off the team', async () => {
   const { doctor, letIn, invited } = await openVisit()
   await letIn(invited('Pia'))
   await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
@@ -282,7 +282,7 @@ it('lets no doctor back into a visit who has left it before they were taken off 
   expect(await doctor.join()).toBe('door_changed')
 })
 
-it('asks once, lets one specialist claim, and only by the link of the mail', async () => {
+it('sends one request, lets one specialist claim it, and only by the link in the mail', async () => {
   const { letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
   expect((await request(pia, { patientChoiceIds: [] })).body.code).toBe('patient_selection_changed')
@@ -297,7 +297,7 @@ it('asks once, lets one specialist claim, and only by the link of the mail', asy
   await reaches('hosting')
 })
 
-it('takes in a specialist however long the doctor has let them wait', async () => {
+it('lets a specialist in however long the doctor has let them wait', async () => {
   const { letIn, request, reaches, invited } = await openVisit()
   await request(await letIn(invited('Pia')))
   const { page } = await claimByMail('Sam')
@@ -306,7 +306,7 @@ it('takes in a specialist however long the doctor has let them wait', async () =
   expect(await mailsToDesk()).toHaveLength(1)
 })
 
-it('has a specialist wait where the doctor sees them who has locked the visit', async () => {
+it('makes a specialist wait where a doctor who has locked the visit sees them', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
   const setControls = (controls: object) => doctor.ask('meeting-state:host-controls-update', { controls })
@@ -348,7 +348,7 @@ it('gives a claim one place: to its specialist, on the page that came last', asy
   expect((await first.askDoor()).status).toBe(403)
 })
 
-it('goes on with a specialist who opens the mail again on another page, also where nobody has to wait', async () => {
+it('keeps a specialist who opens the mail again on another page in the visit, even where nobody has to wait', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   await request(await letIn(invited('Pia')))
   const sam = await claimByMail('Sam')
@@ -362,7 +362,7 @@ it('goes on with a specialist who opens the mail again on another page, also whe
   await reaches('hosting')
 })
 
-it('streams a patient’s visit nowhere for a specialist', async () => {
+it('lets no specialist stream a patient’s visit', async () => {
   const { letIn, request, reaches, invited } = await openVisit()
   await request(await letIn(invited('Pia')))
   const sam = await letIn((await claimByMail('Sam')).page)
@@ -376,7 +376,7 @@ it('streams a patient’s visit nowhere for a specialist', async () => {
   expect((await start(`/webinar-broadcast/${sam.room}/start`)).status).toBe(403)
 })
 
-it('puts the specialist out of call and media when the doctor takes the request back, whatever they do', async () => {
+it('removes the specialist from call and media when the doctor withdraws the request, whatever they do', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
   const { handoffId } = (await request(pia)).body.handoff
@@ -401,7 +401,7 @@ it('puts the specialist out of call and media when the doctor takes the request 
   expect((await sam.askDoor()).body.code).toBe('telehealth_offer_not_live')
 })
 
-it('makes a recording of its own for each patient whom the doctor sees while it runs, with their words alone', async () => {
+it('makes a recording for each patient whom the doctor sees while it runs, with their words only', async () => {
   const [browsers, { doctor, letIn, invited }] = [fakeBrowsers(), await openVisit()]
   const leave = async (page: TestPage) => {
     page.tell('meeting-state:leave')
@@ -466,7 +466,7 @@ it('makes a recording of its own for each patient whom the doctor sees while it 
   ])
 })
 
-it('keeps what each patient said in a sitting apart when nobody has recorded it', async () => {
+it('stores what each patient said in one sitting separately, even if nobody has recorded it', async () => {
   const { doctor, letIn, invited } = await openVisit()
   const { sessionId } = (await doctor.snapshot()).body.snapshot
   for (const name of ['Pia', 'Paul']) {
@@ -488,7 +488,7 @@ it('keeps what each patient said in a sitting apart when nobody has recorded it'
   ])
 })
 
-it('shows a patient who was let in too early, and their specialist, nothing of what the one before has written', async () => {
+it('shows a patient who was let in too early, and their specialist, nothing that the one before has written', async () => {
   const { doctor, letIn, invited, request } = await openVisit()
   const write = (page: TestPage, message: string) =>
     page.ask('meeting-state:chat-message', { message: { id: message, message }, delivery: {} })
@@ -539,7 +539,7 @@ it('lets no specialist whose connection broke in one visit back into the next on
   expect(await sam.join()).not.toBe('in')
 })
 
-it('leaves a specialist no rights who was the host of the visit', async () => {
+it('takes the rights of a specialist who was the host of the visit', async () => {
   fakeBrowsers()
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const { handoffId } = (await request(await letIn(invited('Pia')))).body.handoff
@@ -558,7 +558,7 @@ it('leaves a specialist no rights who was the host of the visit', async () => {
   expect((await call('POST', '/api/recording/stop', stop)).status).toBe(403)
 })
 
-it('tells a specialist in charge nothing of who waits for the doctor, and lets only their patient back in', async () => {
+it('tells a specialist in charge nothing about people who wait for the doctor, and lets only their patient back in', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const onTablet = (name: string) => {
     const page = invited(name)
@@ -593,7 +593,7 @@ it('tells a specialist in charge nothing of who waits for the doctor, and lets o
     expect(await waiting.all('admission-response'), waiting.name).toEqual([])
 })
 
-it('lets the patient choose when the specialist drops after the doctor has left, and keeps all of it', async () => {
+it('lets the patient choose when the specialist drops after the doctor has left, and records all of it', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
   const { handoffId } = (await request(pia)).body.handoff
@@ -629,7 +629,7 @@ it('lets the patient choose when the specialist drops after the doctor has left,
   expect((await callAs('host@example.com', history)).status).toBe(403)
 })
 
-it('keeps the doctor out while the specialist is with the patient, and not for one who stays behind alone', async () => {
+it('keeps the doctor out while the specialist is with the patient, but not while the specialist is alone', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
   await request(pia)
@@ -649,7 +649,7 @@ it('keeps the doctor out while the specialist is with the patient, and not for o
   expect(await comesBack()).toBeUndefined()
 })
 
-it('lets a patient whose phone has slept back in to the specialist, where nobody could admit them', async () => {
+it('lets a patient whose phone has slept back in to the specialist, where nobody could let them in', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
   await request(pia)

@@ -59,7 +59,7 @@ const write = (page: TestPage, message: string) =>
 const readsIn = async (page: TestPage): Promise<string[]> =>
   (await page.snapshot()).body.snapshot.chatMessages.map(({ message }: { message: string }) => message)
 
-it('shuts the door behind a patient who has left, once the doctor sees the next one', async () => {
+it('shuts the door behind a patient who has left once the doctor sees the next one', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
   pia.tell('meeting-state:leave')
@@ -82,7 +82,7 @@ it('shuts the door behind a patient who has left, once the doctor sees the next 
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })
 
-it('keeps a patient in who loads the page anew after somebody has called off their appointment', async () => {
+it('keeps a patient in who reloads the page after their appointment was cancelled', async () => {
   const { seePatient } = await openConsultingHours()
   const { scheduledMeetingId, invite } = await planAppointment('Pia')
   const pia = await seePatient('Pia', 'browser of Pia', invite)
@@ -94,7 +94,7 @@ it('keeps a patient in who loads the page anew after somebody has called off the
   expect((await pia.askDoor()).body).toMatchObject({ code: 'visit_ended' })
 })
 
-it('keeps a patient whose connection was lost out of the next visit, and their name', async () => {
+it('keeps a patient whose connection was lost out of the next visit, and tells nobody there their name', async () => {
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
   const participants = [{ odId: String(pia.uid), odName: 'Pia' }]
@@ -118,7 +118,7 @@ it('keeps a patient whose connection was lost out of the next visit, and their n
   expect(await peter.join()).toBe('door_changed')
 })
 
-it('keeps a patient whose phone has slept out of the next visit, also where nobody else has to wait', async () => {
+it('keeps a patient whose phone has slept out of the next visit, even where nobody else has to wait', async () => {
   const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
   const pia = await seePatient('Pia')
   await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
@@ -131,7 +131,7 @@ it('keeps a patient whose phone has slept out of the next visit, also where nobo
   expect(await pia.join()).not.toBe('in')
 })
 
-it('keeps whoever has waited since before a visit out of it when the doctor opens the door', async () => {
+it('keeps people who have waited since before a visit out of it when the doctor opens the door', async () => {
   const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
   const own = { registrationDevice: 'browser of Peter', visitInvite: inviteOfSitting }
   const peter = await test.page('Peter', { room }).connect()
@@ -143,7 +143,7 @@ it('keeps whoever has waited since before a visit out of it when the doctor open
   expect((await pia.askDoor()).status).toBe(200)
 })
 
-it('gives the next patient nothing of what the one before was, to whom the doctor had handed the visit', async () => {
+it('gives the next patient no rights of the one before, to whom the doctor had handed the visit', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
   doctor.tell('meeting-state:host-transfer', { newHostParticipantId: pia.participantId })
@@ -155,7 +155,7 @@ it('gives the next patient nothing of what the one before was, to whom the docto
   expect(await peter.ask('meeting-state:end')).toMatchObject({ ok: false })
 })
 
-it('has a patient wait again who was let in and did not come, once the doctor sees another one', async () => {
+it('makes a patient who was let in and did not come wait again once the doctor sees another one', async () => {
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const [pia, paul] = [await admitPatient('Pia'), await admitPatient('Paul')]
   expect((await paul.askDoor()).status).toBe(200)
@@ -180,7 +180,7 @@ it('has a patient wait again who was let in and did not come, once the doctor se
   expect(await paul.join()).toBe('door_changed')
 })
 
-it('has a patient wait again by their mail once the doctor, who had ended the visit, is back', async () => {
+it('makes a patient wait again by their mail when the doctor is back after ending the visit', async () => {
   const token = await test.platform.signIn('dorian@example.com')
   const { scheduledMeetingId, invite } = await planAppointment('Check-up')
   const pia = test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
@@ -191,7 +191,7 @@ it('has a patient wait again by their mail once the doctor, who had ended the vi
   expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
-it('has a patient wait on whose doctor has left the room before anybody was let in', async () => {
+it('keeps a patient waiting whose doctor has left the room before anybody was let in', async () => {
   const token = await test.platform.signIn('dorian@example.com')
   const { scheduledMeetingId, invite } = await planAppointment('Check-up')
   const doctor = await test.page('Dorian', { room, token, join: { scheduledMeetingId } }).enter()
@@ -202,7 +202,7 @@ it('has a patient wait on whose doctor has left the room before anybody was let 
   expect((await pia.askDoor()).body.code).toBe('ROOM_NOT_STARTED')
 })
 
-it('lets nobody into the next visit as the co-host that they were in their own', async () => {
+it('lets nobody into the next visit because they were co-host in their own', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
   await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
@@ -219,7 +219,7 @@ it('lets nobody into the next visit as the co-host that they were in their own',
   expect(await doctor.join()).toBe('in')
 })
 
-it('lets in a couple, one after the other', async () => {
+it('lets a couple in, one after the other', async () => {
   const { admitPatient } = await openConsultingHours()
   const peter = await admitPatient('Peter')
   await peter.askDoor()
@@ -227,7 +227,7 @@ it('lets in a couple, one after the other', async () => {
   for (const patient of [peter, petra]) expect((await patient.enter()).grant).not.toBeNull()
 })
 
-it('shows the next patient nothing of what the one before has written, and everybody their own visit', async () => {
+it('shows the next patient nothing that the one before has written, and everybody their own visit', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   await write(doctor, 'She is always late')
   const pia = await seePatient('Pia')
@@ -258,7 +258,7 @@ it('shows the next patient nothing of what the one before has written, and every
 })
 
 it.each(['the mails of their appointments', 'the invite of the sitting'])(
-  'shows the next patient nothing of the one before, though an interpreter stays: both come by %s',
+  'shows the next patient nothing of the one before, even if an interpreter stays: both come by %s',
   async (way) => {
     const { doctor, admitPatient, seePatient } = await openConsultingHours()
     const come = async (name: string) => {
@@ -286,7 +286,7 @@ it.each(['the mails of their appointments', 'the invite of the sitting'])(
   },
 )
 
-it('shows whoever comes while another patient says goodbye nothing that was written before, and a family all of its own', async () => {
+it('shows people who come while another patient says goodbye no earlier messages, and a family all of its own', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const leave = (page: TestPage) => {
     page.tell('meeting-state:leave')
@@ -315,7 +315,7 @@ it('shows whoever comes while another patient says goodbye nothing that was writ
   expect(await readsIn(paul)).toEqual(['Hello'])
 })
 
-it('leaves on stage what the doctor has put there, and nothing of what was said, drawn, chosen and won during a visit', async () => {
+it('keeps on stage what the doctor has put there, but nothing that was said, drawn, chosen or won during a visit', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
   const segments = [{ id: 'a', label: 'Check-up', code: 'FREE' }]
@@ -375,7 +375,7 @@ it.each(['let in while they said goodbye', 'let in too early, and called in agai
 )
 
 it.each(['their appointments', 'the invitation of the doctor'])(
-  'lets a patient wait again who was let in too early, also when only their phone has slept since: by %s',
+  'lets a patient wait again who was let in too early, even if only their phone has slept since: by %s',
   async (way) => {
     const { doctor, admitPatient } = await openConsultingHours()
     const see = async (name: string) => {
@@ -396,7 +396,7 @@ it.each(['their appointments', 'the invitation of the doctor'])(
   },
 )
 
-it('does not name the patient for whom the doctor has opened the room to another one', async () => {
+it('never names the patient for whom the doctor has opened the room to another one', async () => {
   const [pia, peter] = [await planAppointment('Pia’s check-up'), await planAppointment('Peter’s check-up')]
   const titleFor = async ({ invite }: typeof pia) => {
     const opened = { scheduledMeetingId: pia.scheduledMeetingId, sessionName: 'Pia’s check-up' }
@@ -424,7 +424,7 @@ it.each([
   ['alone with the doctor', []],
   ['with an interpreter who stays', ['Ivo']],
 ])(
-  'tells patients apart who use the same browser, also of one name, and not one who comes back by herself: %s',
+  'tells patients apart who use the same browser, even with one name, but not one who comes back: %s',
   async (_, staying) => {
     const { doctor, seePatient } = await openConsultingHours()
     for (const name of staying) await seePatient(name)
@@ -459,7 +459,7 @@ it.each([
   },
 )
 
-it('gives each patient an empty whiteboard, and the doctor what the patient sees', async () => {
+it('gives each patient an empty whiteboard, and the doctor the board that the patient sees', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const openBoard = async (page: TestPage, path: string, body: object = {}) => {
     const headers = { 'X-Halvo-Admission': page.grant ?? '' }

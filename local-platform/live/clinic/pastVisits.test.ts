@@ -94,7 +94,7 @@ it.each([
   ['a doctor who is an admin', { ...ADMIN, telehealthRole: 'clinician' }, ['Pia', 'Talk', 'Quick', 'Former']],
   ['an admin', { ...ADMIN, telehealthRole: undefined }, ['Talk']],
   ['an admin of the sales team', { ...ADMIN, telehealthRole: 'sales' }, ['Talk']],
-] as const)('shows %s of past visits what is their business', async (_, place, seen) => {
+] as const)('shows %s only those past visits that they may see', async (_, place, seen) => {
   const ask = await silviaAs(place)
   for (const path of [...LISTS, `/polls/${pollId}/results-summary`]) {
     const listed = JSON.stringify((await ask(path)).body)
@@ -156,7 +156,7 @@ it('shows a receptionist a doctor’s quick meeting only once everybody there se
   for (const page of [klara!, silvia!]) page.close()
 })
 
-it('tells a receptionist of no change that a patient has proposed to a contract in an earlier meeting', async () => {
+it("tells a receptionist nothing about a patient's proposal for a contract in an earlier meeting", async () => {
   await silviaAs({ ...ADMIN, telehealthRole: undefined })
   const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
   const token = await platform.signIn('klara@example.com')
@@ -189,7 +189,7 @@ it('tells a receptionist of no change that a patient has proposed to a contract 
   ])
 })
 
-it('keeps the address of a patient who has signed when a receptionist, who does not see it, changes a setting', async () => {
+it("keeps the address of a patient who has signed when a receptionist, who can't see it, changes a setting", async () => {
   const signature = { party: 'participant', user_name: 'Pia', signature_type: 'typed', signature_data: 'Pia' }
   const signed = { content: 'Terms', participant_email: 'pia@example.com', signatures: [signature] }
   const elements = platform.records.of(ELEMENTS)
@@ -228,7 +228,7 @@ it('shows colleagues with some rooms nothing of visits there, unless they are do
   expect((await asDoctor('/recording/user/list')).body.recordings).toMatchObject([{ name: 'Pia' }])
 })
 
-it('gives a visit’s recording to no co-host or registrant, also when the appointment moves to another room afterwards', async () => {
+it('gives a visit’s recording to no co-host or registrant, even if the appointment moves to another room afterwards', async () => {
   const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
   const plan = { title: 'Check-up', room_id: visitRoomId, scheduled_start: '2026-01-01T09:00:00Z' }
   const { id } = (await ask('/entities/scheduled-meeting', 'POST', plan)).body
@@ -289,7 +289,7 @@ it('shows by the link of a patient’s recording no other patient whom the docto
   ])
 })
 
-it('lets no colleague who is no doctor hold an appointment outside of the rooms for visits', async () => {
+it('lets no colleague hold an appointment outside of the rooms for visits unless they are a doctor', async () => {
   const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
   const of = (...emails: string[]) => ({ invitees: emails.map((email) => ({ email })) })
   const at = { title: 'Check-up', scheduled_start: new Date().toISOString(), ...of('pia@home.example') }
@@ -325,7 +325,7 @@ it('lets no colleague who is no doctor hold an appointment outside of the rooms 
   expect((await asDoctor(`/entities/scheduled-meeting/${visit.id}`, 'PUT', { room_id })).status).toBe(200)
 })
 
-it('opens what earlier versions kept without its maker once a doctor or the owner has confirmed it', async () => {
+it('opens records of earlier versions with an unknown maker only after a doctor or the owner has confirmed them', async () => {
   const { records } = platform
   const clips = records.of(CLIPS).list()
   const shareClip = (title: string) => {
@@ -371,7 +371,7 @@ it('opens what earlier versions kept without its maker once a doctor or the owne
   await vi.waitFor(async () => expect(await readMessages(platform, 'hooks.example.com')).not.toEqual([]))
 })
 
-it('pauses a webhook of the owner that leads where a former doctor has pointed it', async () => {
+it('pauses a webhook of the owner whose address was set by a former doctor', async () => {
   const token = await platform.signIn('klara@example.com')
   const hook = { url: 'https://hooks.example.com/owner', events: ['participant.joined'] }
   const made = await platform.call('POST', '/api/webhooks', { token, body: hook })

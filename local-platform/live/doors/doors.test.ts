@@ -10,7 +10,7 @@ const test = startLiveTest()
 const DAY_MS = 86_400_000
 const refusal = (code: string) => ({ status: 403, body: { code } })
 
-it('opens with the host, and shows a guest no more than a guest may see', async () => {
+it('opens with the host, and shows a guest only what a guest may see', async () => {
   const gus = test.page('Gus')
   expect(await gus.askDoor()).toMatchObject(refusal('ROOM_NOT_STARTED'))
   const hana = await test.host().enter()
@@ -25,7 +25,7 @@ it('opens with the host, and shows a guest no more than a guest may see', async 
   expect((await stranger.snapshot()).status).toBe(403)
 })
 
-it('says so when a room is switched off, unless its host is expected for what is planned there', async () => {
+it('tells people that a room is switched off, unless its host is expected for a planned event', async () => {
   const rooms = test.platform.records.of(ROOMS)
   rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { isActive: false })
   const { body } = await test.page('Gus').askDoor()
@@ -41,7 +41,7 @@ it('says so when a room is switched off, unless its host is expected for what is
   expect([early.code, early.reason]).toEqual(['ROOM_NOT_STARTED', undefined])
 })
 
-it('finds a room by any of its names, and says which are none', async () => {
+it('finds a room by any of its names, and tells unknown names', async () => {
   const lookUp = (name: string) =>
     test.platform.call('GET', `/api/element/meeting-by-name?name=${encodeURIComponent(name)}`)
   expect((await lookUp(' DEMO ')).body).toMatchObject({
@@ -84,7 +84,7 @@ it('tells a tab that its meeting is over, but not when it comes for the next one
   expect(await lookUp()).toMatchObject({ meetingEnded: false, previousSessionEnded: true })
 })
 
-it('tells whoever comes by an earlier invitation that the meeting is in another room by now', async () => {
+it('tells people with an earlier invitation that the meeting is now in another room', async () => {
   const token = await test.platform.signIn()
   const [from, to] = ['demo', 'show'].map(
     (roomPermalink) => test.platform.records.of(ROOMS).find({ roomPermalink })!.id,
@@ -124,7 +124,7 @@ it('tells whoever comes by an earlier invitation that the meeting is in another 
   expect(await isElsewhere()).toBe(true)
 })
 
-it('calls a held meeting over to whoever opens its link once its time is up, unless another one of its name is planned', async () => {
+it('tells people who open the link of a past meeting that it is over, unless another one of its name is planned', async () => {
   const token = await test.platform.signIn()
   const { id: room_id, name } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
   const plan = async (aheadMs: number, title = 'Board', session_type = 'meeting', series = {}) => {
@@ -161,7 +161,7 @@ it('calls a held meeting over to whoever opens its link once its time is up, unl
   expect(await isOver('Class')).toBe(true)
 })
 
-it('never calls a room over to its host, who can open it again', async () => {
+it('never tells its host that a room is over, because they can open it again', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:end')
   const headers = { 'X-Halvo-Admission': hana.grant ?? '' }
@@ -203,7 +203,7 @@ it('asks for the password of a room, and takes no other', async () => {
   expect(await nia.join()).toBe('in')
 })
 
-it('lets nobody into a private room who is signed out, and everybody else as usual', async () => {
+it('lets nobody into a private room who is signed out, and others as usual', async () => {
   await test.host({ room: 'board-room' }).enter()
   expect(await test.page('Gus', { room: 'board-room' }).askDoor()).toMatchObject(
     refusal('PRIVACY_AUTH_REQUIRED'),
@@ -233,7 +233,7 @@ it('keeps newcomers out of a locked room, but not those who were inside', async 
   await gus.enter()
 })
 
-it('lets whoever has closed their tab of a locked meeting knock in a new one', async () => {
+it('lets people who have closed their tab of a locked meeting knock in a new one', async () => {
   const hana = await test.host().enter()
   const open = (name: string) => test.page(name, { door: { registrationDevice: `browser of ${name}` } })
   const [gus, ada] = [await open('Gus').enter(), await open('Ada').enter()]
@@ -245,7 +245,7 @@ it('lets whoever has closed their tab of a locked meeting knock in a new one', a
     expect(await open(name).askDoor()).toMatchObject(refusal('MEETING_LOCKED'))
 })
 
-it('takes whoever had left before the door was shut for a newcomer', async () => {
+it('treats people who had left before the door was shut like newcomers', async () => {
   const hana = await test.host().enter()
   const [gus, mallory] = [await test.page('Gus').enter(), await test.page('Mallory').enter()]
   mallory.tell('meeting-state:leave')
@@ -259,7 +259,7 @@ it('takes whoever had left before the door was shut for a newcomer', async () =>
   await gus.enter()
 })
 
-it('holds a shut door after a ban against guests who were made up before it', async () => {
+it('keeps a shut door closed after a ban for guests who were invented before it', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()
   const sleeper = await test.page('Phone in a pocket').enter()
@@ -329,7 +329,7 @@ it('gives nobody the identity of somebody else', async () => {
   expect((await claimant.snapshot()).body.snapshot.participants[claimant.uid].role).toBe('attendee')
 })
 
-it('renews tokens of a person and their screen share, and of nobody else', async () => {
+it('renews the tokens of a person and their screen share, and of nobody else', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const renew = (uid: number) =>
@@ -346,7 +346,7 @@ it('renews tokens of a person and their screen share, and of nobody else', async
   expect((await renew(screenShareUidFor(gus.uid))).body).toMatchObject({ code: 'SCREEN_SHARE_BLOCKED' })
 })
 
-it('lets nobody slip from an ended meeting into the next one', async () => {
+it('lets nobody from an ended meeting slip into the next one', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   expect(await hana.ask('meeting-state:end', { launchedAt: null })).toMatchObject({ ended: true })
@@ -388,7 +388,7 @@ it('keeps a meeting over a restart of the platform', async () => {
   expect((await gus.snapshot()).body.snapshot).toMatchObject({ sessionId, hostId: hana.participantId })
 })
 
-it('puts out for good who has a copy of the host’s own session once the host, who has changed the password there, is back', async () => {
+it('keeps out somebody with a copy of the host’s session once the host has changed the password and is back', async () => {
   const stolen = await test.platform.signIn()
   const host = await test.page('Hana', { token: stolen }).enter()
   const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
@@ -462,7 +462,7 @@ it('leaves a thief no connection by which to act as the host, who is back on the
   expect(await asks()).toMatchObject({ reason: 'not_joined' })
 })
 
-it('takes the running room from a thief once the password is changed, whatever grant they hold', async () => {
+it('takes the running room from a thief after a new password, whatever grant they have', async () => {
   const { signIn } = test.platform
   const [token, stolen] = [await signIn(), await signIn()]
   const thief = await test.page('Thief', { token: stolen }).enter()
@@ -529,7 +529,7 @@ it.each([
   })
 })
 
-it('has newcomers wait as soon as the waiting room is switched on in the settings of the room or its event', async () => {
+it('makes newcomers wait as soon as the waiting room is switched on in the settings of the room or its event', async () => {
   const { platform, host, page } = test
   const hana = await host().enter()
   const { token } = hana.settings
@@ -551,7 +551,7 @@ it('has newcomers wait as soon as the waiting room is switched on in the setting
   expect((await page('Sid', { room }).askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })
 
-it('names to a host who comes for their meeting the one that a colleague holds there with a guest', async () => {
+it('tells a host who comes for their meeting which one a colleague still holds there with a guest', async () => {
   const { platform, host, page } = test
   const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
   const [board, intake] = await Promise.all(

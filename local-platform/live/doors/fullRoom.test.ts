@@ -4,7 +4,7 @@ import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
 
-it('holds as many people as its preset says; hosts and those who were inside always fit', async () => {
+it('lets in as many people as its preset allows; hosts and people who were inside always fit', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { maxParticipants: 2 } })
   const gus = await test.page('Gus').enter()
@@ -13,7 +13,7 @@ it('holds as many people as its preset says; hosts and those who were inside alw
   expect((await test.host().askDoor()).status).toBe(200)
 })
 
-it('takes no more people than it has places, however many knock at once or come late', async () => {
+it('lets in no more people than it has places, however many knock at once or come late', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { maxParticipants: 3 } })
   const late = test.page('Late')
@@ -25,7 +25,7 @@ it('takes no more people than it has places, however many knock at once or come 
   expect(await late.join()).toBe('door_changed')
 })
 
-it('takes those who are registered for its class, though its preset is for fewer people', async () => {
+it('lets in people who are registered for its class, even if its preset is for fewer people', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const plan = { title: 'Class', room_id: 'demo', session_type: 'meeting', require_registration: true }

@@ -20,7 +20,7 @@ function openRoom() {
   return { room, has, watch }
 }
 
-it('ends the uid under which an attendee listens once the door has given them another one', () => {
+it('withdraws the uid by which an attendee listens when the door has given them another one', () => {
   const { room, has, watch } = openRoom()
   const first = giveUid(room, 'wv:vic', '1000001')
   watch('wv:vic', first)
@@ -28,7 +28,7 @@ it('ends the uid under which an attendee listens once the door has given them an
   expect([has('wv:vic', first), has('wv:vic', second)]).toEqual([false, true])
 })
 
-it('leaves everybody who is there their uid, and no former uid any use, when thousands have knocked since', () => {
+it('lets everybody who is there keep their uid, and no former uid work, after thousands of new knocks', () => {
   const { room, has, watch } = openRoom()
 
   const former = giveUid(room, 'gus', '1000001')

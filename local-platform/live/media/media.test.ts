@@ -83,7 +83,7 @@ describe('the door', () => {
     expect(codeOf(await new Line().join(1, await more()))).toBe(code)
   })
 
-  test('warns before a token ends, says when it has, and then puts the client out', async () => {
+  test('warns before a token ends, tells when it has ended, and then disconnects the client', async () => {
     const line = new Line()
     const token = await tokenFor(1)
     await line.join(1, { token })
@@ -129,7 +129,7 @@ describe('a channel', () => {
     expect(anna.left).toEqual(['Quit'])
   })
 
-  test('passes on what two clients need to connect, and no flood of it', async () => {
+  test('passes on what two clients need to connect, but no flood of it', async () => {
     const [anna, ben] = [new Line(), new Line()]
     const annaIn = await anna.join(1, LOUD)
     await ben.join(2)
@@ -159,7 +159,7 @@ describe('a channel', () => {
     for (const { socket } of [anna, ben]) await socket.emitWithAck('leave')
   })
 
-  test('the audience is invisible, sends nothing, and takes the stage with a token for it', async () => {
+  test('the audience is invisible, sends nothing, and goes on stage with a token for it', async () => {
     const [host, viewer] = [new Line(), new Line()]
     await host.join(1)
     await viewer.join(2, { role: 'audience', token: await tokenFor(2, 'audience') })
@@ -182,7 +182,7 @@ describe('a channel', () => {
     expect(second.news).toEqual([])
   })
 
-  test('a client that is back before anybody missed its old connection is sent to anew', async () => {
+  test('a client that is back before its old connection was missed gets its media again', async () => {
     const [anna, ben] = [new Line(), new Line()]
     const annaIn = await anna.join(1, LOUD)
     const benIn = await ben.join(2, LOUD)

@@ -33,7 +33,7 @@ it('hands the meeting over, and gives each role its rights at once', async () =>
   expect(await nia.next('meeting-state:host-changed')).toMatchObject({ newHostName: 'Hana' })
 })
 
-it('gives the owner the room back from whoever stands in, and from whomever that one has chosen', async () => {
+it('gives the owner the room back from a stand-in, and from the host whom a stand-in has chosen', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
@@ -58,7 +58,7 @@ it('gives the owner the room back from whoever stands in, and from whomever that
   ).toMatchObject({ newHostName: 'Hana' })
 })
 
-it('ends with the role of a guest who stood in for the host what they have given to others', async () => {
+it('ends the rights that a guest who stood in for the host has given, together with their own role', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   const ivy = await test.page('Ivy').enter()
@@ -83,7 +83,7 @@ it('ends with the role of a guest who stood in for the host what they have given
 })
 
 it.each(['was over soon', 'was missed'])(
-  'names to the next client nobody whose appointment %s',
+  'never names a person to the next client whose appointment %s',
   async (how) => {
     const token = await test.platform.signIn()
     const title = 'Burnout: Ann'
@@ -117,7 +117,7 @@ it.each(['was over soon', 'was missed'])(
   },
 )
 
-it('begins a session of its own when a host opens the empty room for the next event at once', async () => {
+it('begins a new session when a host opens the empty room for the next event at once', async () => {
   const token = await test.platform.signIn()
   const openFor = async (title: string) => {
     const body = { title, room_id: 'demo', scheduled_start: new Date().toISOString() }
@@ -151,7 +151,7 @@ it('begins a session of its own when a host opens the empty room for the next ev
   expect((await ann.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
 })
 
-it('makes nobody co-host again in an earlier tab, once they have been demoted or put out', async () => {
+it('makes nobody co-host again in an earlier tab after they have been demoted or put out', async () => {
   const hana = await test.host().enter()
   const door = { registrationDevice: 'browser of Gus' }
   const make = ({ participantId }: TestPage, isCohost: boolean) =>
@@ -190,7 +190,7 @@ it('lets no co-host make somebody host or co-host, however the role is written',
     expect(await make(role), role).toMatchObject({ reason: 'not_allowed' })
 })
 
-it('gives the owner the room back once the host whom they chose has left it or the team', async () => {
+it('gives the owner the room back when the host whom they chose has left it or the team', async () => {
   const { call, signIn } = test.platform
   const hana = await test.host().enter()
   const ada = await test.page('Ada', { token: await signIn('ada@example.com') }).enter()
@@ -233,7 +233,7 @@ async function watch(name: string, { room, token }: { room: string; token: strin
   return page
 }
 
-it('has whoever was taken off the team while they were away knock like a guest, or wait for the webinar', async () => {
+it('makes people who were taken off the team while they were away knock like guests, or wait for the webinar', async () => {
   const { call, records, signIn } = test.platform
   const [lobby, show] = [test.host({ room: 'lobby' }), test.host({ room: 'show' })]
   const token = await signIn('ada@example.com')
@@ -259,7 +259,7 @@ it('has whoever was taken off the team while they were away knock like a guest, 
   ])
 })
 
-it('lets nobody back into a class for registered people who was taken off its co-hosts while they were away', async () => {
+it('keeps people out of a class for registered people who were taken off its co-hosts while they were away', async () => {
   const { platform, host, page } = test
   const [token, email] = [await platform.signIn(), 'other@example.com']
   const body = { title: 'Class', room_id: 'demo', session_type: 'meeting', scheduled_start: new Date() }
@@ -277,7 +277,7 @@ it('lets nobody back into a class for registered people who was taken off its co
   expect((await cole.askDoor()).body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
 })
 
-it('sends whoever is taken off the team out of a rehearsal, and lets them stay in a meeting', async () => {
+it('removes people who are taken off the team from a rehearsal, but lets them stay in a meeting', async () => {
   const { call, records, signIn } = test.platform
   const token = await signIn('ada@example.com')
   const hosts = [test.host(), test.host({ room: 'show' })]
@@ -293,7 +293,7 @@ it('sends whoever is taken off the team out of a rehearsal, and lets them stay i
   ).toMatchObject({ ok: true })
 })
 
-it('keeps a colleague in the room, with their controls, whom a guest who stands in for the host would rather be rid of', async () => {
+it('protects a colleague and their controls from a guest who stands in for the host', async () => {
   const hana = await test.host().enter()
   const [gus, kim] = [await test.page('Gus').enter(), await test.page('Kim').enter()]
   for (const { participantId } of [gus, kim])
@@ -316,7 +316,7 @@ it('keeps a colleague in the room, with their controls, whom a guest who stands 
   })
 })
 
-it('lets no co-host ban another one by a page on which that one only watches', async () => {
+it('lets no co-host ban another one by a page that only watches', async () => {
   const token = await test.platform.signIn('ada@example.com')
   const hana = await test.host().enter()
   const [gus, ada] = [await test.page('Gus').enter(), await test.page('Ada', { token }).enter()]
@@ -334,7 +334,7 @@ it('lets no co-host ban another one by a page on which that one only watches', a
   expect((await ada.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
 })
 
-it('tells hosts of a report, but not the co-host whom it is about, and says when nobody reads it', async () => {
+it('tells hosts of a report, but not the co-host whom it is about, and says if nobody reads it', async () => {
   const hana = await test.host().enter()
   const [gus, cora] = [await test.page('Gus').enter(), await test.page('Cora').enter()]
   const { participantId } = cora
@@ -407,7 +407,7 @@ it('counts reactions, effects and raised hands for pages that were away', async 
   expect((await hana.snapshot()).body.snapshot.reactionTotals).toEqual({ total: 4, boosted: 1 })
 })
 
-it('puts people out, and keeps the door shut for them', async () => {
+it('removes people, and keeps the door shut for them', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   await hana.ask('meeting-state:kick', { participantId: gus.participantId })
@@ -429,7 +429,7 @@ it('puts people out, and keeps the door shut for them', async () => {
   expect((await nia.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
 })
 
-it('keeps the owner of a room visible in it, whoever runs the meeting', async () => {
+it('always shows the owner of a room in it, whoever runs the meeting', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   hana.tell('meeting-state:host-transfer', { newHostParticipantId: gus.participantId })
@@ -468,7 +468,7 @@ it('leaves no way open to somebody who was banned', async () => {
   expect((await test.platform.call('POST', '/api/agora/rtc-token/renew', { body: renewal })).status).toBe(403)
 })
 
-it('seats one person on a connection, whoever it claims to be next', async () => {
+it('gives one connection one person, whatever name it uses next', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const other = test.page('Otto')
@@ -482,7 +482,7 @@ it('seats one person on a connection, whoever it claims to be next', async () =>
   await gus.next('meeting-state:stage-layout-changed')
 })
 
-it('keeps somebody in the room whose phone has changed the network before anybody missed the old line', async () => {
+it('keeps somebody in the room whose phone changed the network before the old connection was missed', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   for (const page of [hana, gus]) {
     await page.connect()
@@ -495,7 +495,7 @@ it('keeps somebody in the room whose phone has changed the network before anybod
   expect(states).toEqual(['connected', 'connected'])
 })
 
-it('lets a guest in who loads the page anew after its connection has died, and no copy of a tab that is there', async () => {
+it('lets a guest in who reloads the page after its connection has died, but no copy of a tab that is there', async () => {
   await test.host().enter()
   const gus = await test.page('Gus').enter()
   const { participantId, grant, uid } = gus
@@ -513,7 +513,7 @@ it('lets a guest in who loads the page anew after its connection has died, and n
   expect(await again.join()).toBe('in')
 })
 
-it('tells a mute again to somebody who comes back, until they lifted it', async () => {
+it('repeats a mute to somebody who comes back, until they have lifted it', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await hana.ask('meeting-state:force-mute', { participantId: gus.participantId })
@@ -544,7 +544,7 @@ it.each([
   expect(muted).toEqual(newcomers)
 })
 
-it('leaves whoever has muted everybody their microphone after a lost connection', async () => {
+it('keeps the microphone of the person who has muted everybody on after a lost connection', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await hana.ask('meeting-state:force-mute-all')
@@ -588,7 +588,7 @@ it('repeats to somebody who comes back that they may show their camera, until ca
   expect(await comesBack()).toEqual([])
 })
 
-it('keeps attendees muted after a mute of them all, until a host lets everybody unmute', async () => {
+it('keeps attendees muted after they were all muted, until a host lets everybody unmute', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const rule = async () => (await hana.snapshot()).body.snapshot.hostControls.muteAttendees ?? false
@@ -599,7 +599,7 @@ it('keeps attendees muted after a mute of them all, until a host lets everybody 
   expect(await rule()).toBe(false)
 })
 
-it('mutes whoever comes down from the stage as the attendees are', async () => {
+it('mutes people who come down from the stage if the attendees are muted', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const makeGus = (role: string) =>
@@ -657,7 +657,7 @@ it('numbers the host controls, so that pages know the newest', async () => {
   })
 })
 
-it('tells people of a meeting that they are an audience once it becomes a webinar', async () => {
+it('tells the people of a meeting that they are an audience when it becomes a webinar', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -719,7 +719,7 @@ it('lets no co-host silence, hide or demote the host or the owner of the room', 
   })
 })
 
-it('leaves to the host who may record', async () => {
+it('lets only the host decide who may record', async () => {
   const hana = await test.host().enter()
   const cora = await test.page('Cora').enter()
   await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
@@ -743,7 +743,7 @@ it.each([
   ['banned', 'meeting-state:ban', {}],
   ['demoted', 'meeting-state:cohost-set', { isCohost: false }],
   ['made a presenter', 'meeting-state:role-assign', { role: 'presenter' }],
-])('leaves nothing of the room to a co-host by account who was %s', async (_, event, decision) => {
+])('leaves a co-host by account who was %s no control of the room', async (_, event, decision) => {
   const token = await signInAsCohost()
   const [hana, otto] = [await test.host().enter(), await test.page('Otto', { token }).enter()]
   const requests = [
@@ -802,7 +802,7 @@ it('gives a demoted co-host by account neither the host’s empty place nor anot
   expect((await test.page('Sid').askDoor()).body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
 })
 
-it('lets a guest run the room from their place in it only', async () => {
+it('lets a guest run the room only while they are in it', async () => {
   const [hana, cora] = [await test.host().enter(), await test.page('Cora').enter()]
   await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
   const headers = { 'x-halvo-admission': cora.grant! }
@@ -818,7 +818,7 @@ it('lets a guest run the room from their place in it only', async () => {
   ]).toEqual([403, 403])
 })
 
-it('opens with the settings of no session of another workspace', async () => {
+it("opens with no settings of another workspace's session", async () => {
   const session = { title: 'Secret', duration_minutes: 30, waitingRoomEnabled: true }
   const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
   const rulesOf = async (email: string) => {
@@ -844,7 +844,7 @@ it('knows an account only by what the door has seen of it', async () => {
   expect(participants[otto.uid]).toMatchObject({ accountUserId: null })
 })
 
-it('shows pictures of people only from its own files, which are small and no drawings', async () => {
+it('shows pictures of people only from its own files, and only small photos', async () => {
   const { origin, records, signIn } = test.platform
   const { id } = records.of(USERS).find({ email: 'other@example.com' })!
   const token = await signIn('other@example.com')
@@ -898,7 +898,7 @@ it('keeps a locked microphone muted for somebody who comes back on a new page', 
   expect(await back.ask('meeting-state:self-unmuted', { forceMuteVersion })).toMatchObject({ ok: false })
 })
 
-it('tells hosts that a colleague who goes on at another device is still backstage', async () => {
+it('tells hosts that a colleague who continues on another device is still backstage', async () => {
   const hana = await test.host().enter()
   const token = await test.platform.signIn('ada@example.com')
   const { participantId } = await test.page('Ada', { token }).enter()
@@ -909,7 +909,7 @@ it('tells hosts that a colleague who goes on at another device is still backstag
   await hana.next('meeting-state:people-changed', isAboutHer)
 })
 
-it('tells of a crowd that takes a break in steps: everybody gets the whole list each time', async () => {
+it('tells of a crowd that takes a break in steps, because everybody gets the whole list each time', async () => {
   const hana = await test.host().enter()
   const guests = []
   for (let count = 0; count < 40; count += 1) guests.push(await test.page(`Guest ${count}`).enter())

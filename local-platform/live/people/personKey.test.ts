@@ -26,7 +26,7 @@ it.each([
   expect(Object.keys(participants)).toHaveLength(otherStatus === 200 ? 3 : 2)
 })
 
-it('lets the next one at that computer knock after a kick, where the host lets everybody in', async () => {
+it('lets the next person at that computer knock after a kick, if the host lets everybody in', async () => {
   const hana = await test.host().enter()
   const gus = await tabOf('Gus').enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
@@ -35,7 +35,7 @@ it('lets the next one at that computer knock after a kick, where the host lets e
   expect((await gus.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_RECENTLY_REMOVED' })
 })
 
-it('keeps somebody out after a kick who opens an earlier tab again, also where they have only watched', async () => {
+it('keeps somebody out after a kick who opens an earlier tab again, even if they have only watched', async () => {
   const hana = await test.host().enter()
   const [earlier, watching, nia] = [await tabOf('Gus').enter(), tabOf('Gus'), await tabOf('Nia').enter()]
   await watching.askDoor()
@@ -50,7 +50,7 @@ it('keeps somebody out after a kick who opens an earlier tab again, also where t
   expect((await nia.askDoor()).status).toBe(200)
 })
 
-it('keeps a banned account out that comes back signed out, and the owner in their own room', async () => {
+it('keeps out a banned account that comes back signed out, but not the owner from their own room', async () => {
   const hana = await test.host({ door: { registrationDevice: 'shared' } }).enter()
   const token = await test.platform.signIn('other@example.com')
   const door = { registrationDevice: 'shared' }
@@ -59,7 +59,7 @@ it('keeps a banned account out that comes back signed out, and the owner in thei
   expect(await hana.join()).toBe('in')
 })
 
-it('leaves people silenced and backstage on their next page, until a host lifts it for good', async () => {
+it('keeps people silenced and backstage on their next page, until a host ends that for good', async () => {
   const hana = await test.host().enter()
   const lists = async () => {
     const { shadowBannedParticipants, greenRoomParticipants } = (await hana.snapshot()).body.snapshot
@@ -88,7 +88,7 @@ it('leaves people silenced and backstage on their next page, until a host lifts 
   expect(await roles()).not.toContain('viewer')
 })
 
-it('brings back what an account was in the room, and a browser only what it was barred from', async () => {
+it('gives an account the role back that it had in the room, but a browser only its restrictions', async () => {
   const hana = await test.host().enter()
   const token = await test.platform.signIn('other@example.com')
   const roles = async () => {
@@ -138,7 +138,7 @@ it('knows whom it has banned after a restart, also in a session from before peop
   expect((await tabOf('Gus').askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
 })
 
-it('puts people out, and silences them, also where they only watch', async () => {
+it('removes people, and silences them, even where they only watch', async () => {
   const hana = await test.host().enter()
   const says = (message: string) =>
     hana.ask('meeting-state:chat-message', { message: { id: message, message } })

@@ -18,7 +18,7 @@ const readsIn = async (page: TestPage): Promise<string[]> =>
 const visit = (name: string, settings: PageSettings = {}) =>
   test.page(name, { door: { registrationDevice: 'office' }, ...settings }).enter()
 
-it('tells a guest nothing of those whom a host who stays has seen before', async () => {
+it('tells a guest nothing about people whom a host who stays has seen before', async () => {
   const hana = await test.host().enter()
   await say(hana, 'Welcome')
   const ada = await visit('Ada')
@@ -45,7 +45,7 @@ it('tells a guest nothing of those whom a host who stays has seen before', async
   expect(await readsIn(hana)).toEqual(['Welcome', 'My divorce', 'Your next steps', 'My debts'])
 })
 
-it('gives guests what is written while they are there, and what a host has pinned', async () => {
+it('gives guests the messages from the time when they are there, and pinned ones', async () => {
   const hana = await test.host().enter()
   await say(hana, 'They will want a discount')
   const ada = await visit('Ada')
@@ -92,7 +92,7 @@ it('gives guests what is written while they are there, and what a host has pinne
   expect((await readsIn(ada)).slice(-2)).toEqual(['And now', 'For Ada'])
 })
 
-it('gives whoever comes by another way their own time of the chat and of Oxa’s recap', async () => {
+it('gives people who come back another way their own part of the chat and of Oxa’s recap', async () => {
   const { platform, host } = test
   const { token } = (await host().enter()).settings
   const planned = async (title: string) => {
@@ -131,7 +131,7 @@ it('gives whoever comes by another way their own time of the chat and of Oxa’s
   expect(todos).toMatchObject([{ text: 'With Ann' }])
 })
 
-it('keeps from the next guest, who was let in too early, what the one before has written while they were out again', async () => {
+it('hides from the next guest, who was let in too early, what the one before has written meanwhile', async () => {
   const own = (name: string) => visit(name, { door: { registrationDevice: `browser of ${name}` } })
   // Ids never go back in time, and those of the tests before may be ahead.
   await test.moveClock(60_000)
@@ -174,7 +174,7 @@ it('lets an outsider whom the host has made co-host read what was written since 
   expect(await readsIn(cora)).toEqual(['Our plan', 'My divorce'])
 })
 
-it('tells whoever helps the hosts later nothing of a guest whom these have seen before', async () => {
+it('tells people who help the hosts later nothing about a guest whom these have seen before', async () => {
   const { platform, host } = test
   const hana = await host().enter()
   const { token } = hana.settings
@@ -196,7 +196,7 @@ it('tells whoever helps the hosts later nothing of a guest whom these have seen 
 })
 
 it.each(['early', 'late'])(
-  'nor the outside co-host of an event that begins while its host is still there, and who comes %s',
+  'tells nothing about them to the outside co-host of an event that begins meanwhile, who comes %s',
   async (time) => {
     const { platform, host, page } = test
     const { token } = (await host().enter()).settings
@@ -253,7 +253,7 @@ it.each([false, true])(
   },
 )
 
-it('makes nobody who comes back into the next talk its co-host', async () => {
+it('makes nobody who comes back into the next conversation its co-host', async () => {
   const hana = await test.host().enter()
   const [ada, cora] = [await visit('Ada'), await visit('Cora', { door: { registrationDevice: 'her own' } })]
   for (const { participantId } of [ada, cora])
@@ -273,7 +273,7 @@ it('makes nobody who comes back into the next talk its co-host', async () => {
   expect(['Ada', 'Cora'].map(roleOf)).toEqual(['attendee', 'admin'])
 })
 
-it('makes nobody co-host of the next talk who was host of theirs for a while', async () => {
+it('makes nobody co-host of the next conversation because they were host of theirs for a while', async () => {
   const hana = await test.host().enter()
   const ann = await visit('Ann', { door: { registrationDevice: 'her laptop' } })
   hana.tell('meeting-state:host-transfer', { newHostParticipantId: ann.participantId })
@@ -287,7 +287,7 @@ it('makes nobody co-host of the next talk who was host of theirs for a while', a
   expect(participants[ann.uid].role).toBe('attendee')
 })
 
-it('knows whoever comes back, by another name or signed in', async () => {
+it('recognises people who come back, by another name or signed in', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()
   const comesBack: [string, PageSettings, string, PageSettings, boolean][] = [
@@ -312,7 +312,7 @@ it('knows whoever comes back, by another name or signed in', async () => {
   expect(await readsIn(hana)).toHaveLength(comesBack.length)
 })
 
-it('takes nobody for the other one at the same computer because they call themselves so once they are in', async () => {
+it('takes nobody for the other person at the same computer because they use that name once they are in', async () => {
   const hana = await test.host().enter()
   const ann = await visit('Ann')
   await say(ann, 'I want a divorce')
@@ -326,7 +326,7 @@ it('takes nobody for the other one at the same computer because they call themse
   expect(await readsIn(bob)).toEqual([])
 })
 
-it('leaves a team what Oxa keeps of its meeting, while guests look in one after the other', async () => {
+it("keeps what Oxa notes of a team's meeting for the team while guests look in one after the other", async () => {
   const { platform, host, page } = test
   const hana = await host().enter()
   const token = await platform.signIn('other@example.com')
@@ -368,7 +368,7 @@ it('leaves a team what Oxa keeps of its meeting, while guests look in one after 
   expect(await readRecaps(colleague.settings.token), 'no co-host any more').toEqual(all.slice(0, -1))
 })
 
-it('keeps what is said and noted with each guest apart', async () => {
+it('stores separately what is said and noted with each guest', async () => {
   const hana = await test.host().enter()
   const { sessionId } = (await hana.snapshot()).body.snapshot
   await hana.ask('oxa:invite')
@@ -447,7 +447,7 @@ async function recordAs(hana: TestPage) {
   return { sessionId, take, partsByLink }
 }
 
-it('shows whoever has the link to the recording of their own talk no other one', async () => {
+it('shows people with the link to the recording of their own conversation no other one', async () => {
   const hana = await test.host().enter()
   const { sessionId, take, partsByLink } = await recordAs(hana)
   const ada = await visit('Ada')
@@ -549,7 +549,7 @@ it('gives each guest a recording of their own when the host leaves one running',
   expect(new Set(saved.map(({ companySince }) => companySince)).size).toBe(3)
 })
 
-it('leaves on stage what hosts have put there, and takes what a guest has said, drawn and voted who has gone', async () => {
+it('keeps on stage what hosts have put there, but nothing that a guest who has left has said, drawn or voted', async () => {
   const hana = await test.host().enter()
   const ada = await visit('Ada')
   const draw = (page: TestPage) =>
@@ -587,7 +587,7 @@ it('leaves on stage what hosts have put there, and takes what a guest has said, 
   expect(await seesOnStage(await visit('Cem'))).toEqual(['House rules', ['Hana'], undefined, undefined])
 })
 
-it('lets all who come to a webinar talk with each other, also after a call with a guest', async () => {
+it('lets all people who come to a webinar talk with each other, even after a call with a guest', async () => {
   const { platform, host } = test
   const token = await platform.signIn()
   const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }

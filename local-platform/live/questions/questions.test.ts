@@ -29,7 +29,7 @@ async function startWithQuestion() {
 
 const seenBy = async (page: TestPage) => (await call(page, 'GET', '/audience?folder_id=demo')).body.questions
 
-it('shows attendees a question only when a host has, and never who asked anonymously', async () => {
+it('shows attendees a question only after a host has shown it, and never who asked anonymously', async () => {
   const { hana, nia, step } = await startWithQuestion()
   expect(await seenBy(nia)).toEqual([])
   expect((await call(nia, 'GET', '/session?folder_id=demo')).status).toBe(403)
@@ -45,7 +45,7 @@ it('shows attendees a question only when a host has, and never who asked anonymo
   expect((await step('publish')).status).toBe(409)
 })
 
-it('counts one vote for each person, whatever voter id they name, and tells nobody who else has voted', async () => {
+it('counts one vote for each person, whatever voter id they send, and tells nobody who else has voted', async () => {
   const { hana, gus, nia, id, step } = await startWithQuestion()
   await step('prepare')
   await step('publish')
@@ -59,7 +59,7 @@ it('counts one vote for each person, whatever voter id they name, and tells nobo
   expect(questions).toMatchObject([{ votes: 2, upvoted_by: [] }])
 })
 
-it('takes questions and votes only from people whom the hosts see', async () => {
+it('accepts questions and votes only from people whom the hosts see', async () => {
   const { nia, id, step } = await startWithQuestion()
   await step('prepare')
   await step('publish')
@@ -78,7 +78,7 @@ it('takes questions and votes only from people whom the hosts see', async () => 
   expect((await call(lurker, 'POST', `/${id}/upvote`, { voterId: 'anon' })).status).toBe(200)
 })
 
-it('delivers a host’s private answer once, to the asker alone', async () => {
+it('delivers a host’s private answer once, and only to the person who asked', async () => {
   const { hana, gus, nia, id } = await startWithQuestion()
   const answer = { questionId: id, message: 'Because', clientMessageId: 'qa_dm_1', issuedAt: Date.now() }
   expect(await nia.ask('meeting-state:qa-message', answer)).toMatchObject({ reason: 'not_allowed' })
@@ -90,7 +90,7 @@ it('delivers a host’s private answer once, to the asker alone', async () => {
   expect(await nia.all('meeting-state:chat-message-broadcast')).toEqual([])
 })
 
-it('takes questions of nobody but the team in a session that was planned without', async () => {
+it('accepts questions only from the team in a session that was planned without questions', async () => {
   const token = await test.platform.signIn()
   const plan = { title: 'Sync', room_id: 'demo', scheduled_start: new Date(), allow_q_and_a: false }
   const path = '/api/entities/scheduled-meeting'

@@ -35,15 +35,15 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   // A session that was started early is the one just left, not the next.
   const hasBegun = series ? series.live : state.status === 'live' || state.status === 'ended'
   if (!start || start <= since || hasBegun || !(forHost || isPublic)) return []
-  const request = firstText(session, 'approval_mode', 'registration_approval_mode') === 'manual'
-  const signup = state.no_seat_left ? 'waitlist' : request ? 'request' : 'register'
+  const needsApproval = firstText(session, 'approval_mode', 'registration_approval_mode') === 'manual'
+  const signupForSeat = needsApproval ? 'request' : 'register'
   return [
     {
       id: session.id,
       startsAt: new Date(start).toISOString(),
       title: textOf(state.title),
       isWebinar: state.session_noun === 'webinar',
-      signup,
+      signup: state.no_seat_left ? 'waitlist' : signupForSeat,
     },
   ]
 }

@@ -19,7 +19,7 @@ async function meet() {
   return { hana, gus, run, ask }
 }
 
-it('tells a watcher of the end of a run, and the totals to its host alone', async () => {
+it('tells people who watched the end of a session, and its totals only to the host', async () => {
   const { hana, gus, run, ask } = await meet()
   await gus.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Hello', text: 'Hello' } })
   await test.moveClock(125 * 60_000)
@@ -59,7 +59,7 @@ it('tells a guest who was made host that they ended the meeting, and nobody else
   expect(await isTold()).toBe(false)
 })
 
-it('says that nobody has ended a meeting that ran empty', async () => {
+it('does not say that somebody has ended a meeting that ran empty', async () => {
   const { hana, gus, ask } = await meet()
   for (const page of [gus, hana]) await page.closeTab()
   // Their places are kept for a while, and then the room.
@@ -67,7 +67,7 @@ it('says that nobody has ended a meeting that ran empty', async () => {
   expect((await ask()).body.recap).toMatchObject({ status: 'ready', endedByYou: false, endedByNobody: true })
 })
 
-it('sums up a webinar for a host who leaves it while a colleague stays in the room', async () => {
+it('shows the figures of a webinar to a host who leaves it while a colleague stays in the room', async () => {
   const hana = await test.host({ join: { sessionType: 'webinar' } }).enter()
   const token = await test.platform.signIn()
   await test.moveClock(20 * 60_000)

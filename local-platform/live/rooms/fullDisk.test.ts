@@ -18,7 +18,7 @@ it.each([
   },
   () => watchWrites(fail),
 ])(
-  'confirms nothing while the disk is full, and each repeat once when there is space again',
+  'confirms nothing while the disk is full, and each repeated action once when there is space again',
   async (fill) => {
     const hana = await test.host().enter()
     const say = (id: string) => hana.ask('meeting-state:chat-message', { message: { id, message: id } })

@@ -65,7 +65,7 @@ const readChat = async (page: TestPage): Promise<string[]> => {
   return chatMessages.map(({ message }: { message: string }) => message)
 }
 
-it('keeps the call that hosts have after a webinar from all whom the webinar has given a way in', async () => {
+it("keeps out of the hosts' call after a webinar everybody whom the webinar had let in", async () => {
   const { page, host, moveClock, platform } = test
   const { id, settings } = await plan('webinar')
   const { room } = settings
@@ -120,7 +120,7 @@ it.each([
   expect(sessionsIn(platform).need(next.id).currentStatus === 'live').toBe(isNext)
 })
 
-it('ends in the next webinar once nobody is there but its speaker, whom a host has let in', async () => {
+it('ends in the next webinar when only its speaker is there, whom a host has let in', async () => {
   const { host, moveClock } = test
   const { settings } = await plan('webinar', { room_id: 'demo' })
   const later = { room_id: 'demo', scheduled_start: new Date(Date.now() + 40 * MINUTE) }
@@ -149,47 +149,50 @@ it('ends in the next webinar once nobody is there but its speaker, whom a host h
 it.each([
   ['webinar', {}],
   ['meeting', { requireRegistration: true, room_id: 'demo' }],
-])('records a guest whom hosts see after a planned %s for nobody who came to that', async (kind, more) => {
-  const { host, moveClock, platform } = test
-  const browsers = fakeBrowsers()
-  const { id, settings } = await plan(kind, more)
-  const { room } = settings
-  const record = async () => {
-    // The recording before may not be saved yet.
-    await vi.waitUntil(
-      async () => (await call('POST', '/recording/start', { meetingId: room })).success,
-      20_000,
-    )
-    await call('POST', '/recording/ready', { readyToken: browsers.at(-1)?.readyToken })
-    browsers.at(-1)?.captures(2)
-  }
-  const hana = await host(settings).enter()
-  if (kind === 'webinar') await hana.ask('meeting-state:session-update', { webinarStarted: true })
-  await record()
-  if (kind === 'webinar') await call('POST', `/agora/force-end-meeting/${room}`, { webinarEnd: true })
-  await moveClock(60 * MINUTE)
-  await receive(hana, 'Bea')
-  // The recording of the event has ended with it.
-  await record()
-  expect(platform.records.of(RECORDINGS).find({ status: 'recording' })).toMatchObject({ eventId: null })
-  const ofEvent = platform.records
-    .of(RECORDINGS)
-    .list({})
-    .filter(({ eventId }) => eventId === id)
-  expect(ofEvent.flatMap(({ participants }) => participants.map(({ name }) => name))).toEqual(['Hana'])
+])(
+  'gives the recording of a guest whom hosts see after a planned %s to nobody who came to that',
+  async (kind, more) => {
+    const { host, moveClock, platform } = test
+    const browsers = fakeBrowsers()
+    const { id, settings } = await plan(kind, more)
+    const { room } = settings
+    const record = async () => {
+      // The recording before may not be saved yet.
+      await vi.waitUntil(
+        async () => (await call('POST', '/recording/start', { meetingId: room })).success,
+        20_000,
+      )
+      await call('POST', '/recording/ready', { readyToken: browsers.at(-1)?.readyToken })
+      browsers.at(-1)?.captures(2)
+    }
+    const hana = await host(settings).enter()
+    if (kind === 'webinar') await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    await record()
+    if (kind === 'webinar') await call('POST', `/agora/force-end-meeting/${room}`, { webinarEnd: true })
+    await moveClock(60 * MINUTE)
+    await receive(hana, 'Bea')
+    // The recording of the event has ended with it.
+    await record()
+    expect(platform.records.of(RECORDINGS).find({ status: 'recording' })).toMatchObject({ eventId: null })
+    const ofEvent = platform.records
+      .of(RECORDINGS)
+      .list({})
+      .filter(({ eventId }) => eventId === id)
+    expect(ofEvent.flatMap(({ participants }) => participants.map(({ name }) => name))).toEqual(['Hana'])
 
-  // A host who loads the page anew comes by the event's link again, and that does not begin it anew.
-  const again = await host(settings).enter()
-  expect(await readChat(again)).toEqual(['My divorce'])
-  expect(sessionsIn(platform).need(id)).toMatchObject({ currentStatus: 'ended' })
-  expect((await test.page('Eve', { room }).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-})
+    // A host who loads the page anew comes by the event's link again, and that does not begin it anew.
+    const again = await host(settings).enter()
+    expect(await readChat(again)).toEqual(['My divorce'])
+    expect(sessionsIn(platform).need(id)).toMatchObject({ currentStatus: 'ended' })
+    expect((await test.page('Eve', { room }).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  },
+)
 
 it.each([
   ['early, with one host', ['Hana'], 10],
   ['late, with two hosts', ['Hana', 'Alma'], 25],
 ])(
-  'gives a co-host from outside no recording of whom hosts see once all of the event have gone: %s',
+  'gives a co-host from outside no recording of guests whom hosts see after the event: %s',
   async (_, hosts, minute) => {
     const { host, page, moveClock, platform } = test
     const browsers = fakeBrowsers()
@@ -230,7 +233,7 @@ it.each([
   },
 )
 
-it('has a co-host from outside wait who has only shut the laptop, once hosts see the next guest', async () => {
+it('makes a co-host from outside who has only shut the laptop wait once hosts see the next guest', async () => {
   const { host, page, moveClock, platform } = test
   const rooms = platform.records.of(ROOMS)
   rooms.update(textOf(rooms.find({ roomPermalink: 'demo' })?.id), { waitingRoomEnabled: true })
@@ -281,7 +284,7 @@ it.each([
   ['a little early', 25, 27, {}],
   ['though nobody need wait for it', 30, 31, { waitingRoomEnabled: false }],
 ])(
-  "begins the next client's own meeting who has waited since the one before, and is let in %s",
+  "begins the next client's own meeting when they have waited since the one before and are let in %s",
   async (_, length, at, nextDoor) => {
     const { host, moveClock, platform } = test
     const ofRoom = { room_id: 'demo', requireRegistration: true, waitingRoomEnabled: true }
@@ -302,7 +305,7 @@ it.each([
   },
 )
 
-it('ends no event that has begun for a colleague because the host of the one before presses End', async () => {
+it("ends no colleague's event when the host of the one before presses End", async () => {
   const { host, page, moveClock, platform } = test
   const show = await plan('webinar', { room_id: 'demo' })
   const next = await plan('meeting', { room_id: 'demo' })
@@ -318,7 +321,7 @@ it('ends no event that has begun for a colleague because the host of the one bef
   expect(await hana.ask('meeting-state:end')).toMatchObject({ ended: true })
 })
 
-it('lets in who waits after a live stream when it goes on air again', async () => {
+it('lets people in who wait after a live stream when it goes on air again', async () => {
   const { settings } = await plan('live_stream', { room_id: 'demo' })
   const hana = await test.host({ join: { ...settings.join, sessionType: 'livestream' } }).enter()
   const stream = async (isLiveStreaming: boolean) => {
@@ -333,7 +336,7 @@ it('lets in who waits after a live stream when it goes on air again', async () =
   expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
 })
 
-it('lets nobody wait on who is registered for the next event, which has no waiting room, and lets in nobody else', async () => {
+it('keeps nobody waiting who is registered for the next event, which has no waiting room, and lets in nobody else', async () => {
   const waits = await plan('meeting', { room_id: 'demo', waitingRoomEnabled: true })
   const next = await plan('meeting', { room_id: 'demo', requireRegistration: true })
   const registrationToken = await register(next.id, 'Cem')
@@ -352,7 +355,7 @@ it('lets nobody wait on who is registered for the next event, which has no waiti
   expect(await wanda.all('admission-response')).toEqual([])
 })
 
-it('lets in by themselves only those who are registered for the event that is held now', async () => {
+it('automatically lets in only people who are registered for the event that is held now', async () => {
   const waitingRoom = { room_id: 'demo', waitingRoomEnabled: true }
   const former = await plan('meeting', { ...waitingRoom, requireRegistration: true })
   const next = await plan('meeting', { ...waitingRoom, requireRegistration: true })
@@ -374,7 +377,7 @@ it('lets in by themselves only those who are registered for the event that is he
 it.each([
   ['was called off', { status: 'cancelled' }],
   ['begins some hours later', { scheduled_start: new Date(Date.now() + 300 * MINUTE) }],
-])('takes nobody for registered whose event %s', async (_, change) => {
+])('does not count people as registered whose event %s', async (_, change) => {
   const event = await plan('meeting', { room_id: 'demo', requireRegistration: true })
   const registrationToken = await register(event.id, 'Cem')
   await call('PUT', `/entities/scheduled-meeting/${event.id}`, change)

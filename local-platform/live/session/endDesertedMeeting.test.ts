@@ -22,7 +22,7 @@ const readsIn = async (page: TestPage): Promise<string[]> =>
   (await page.snapshot()).body.snapshot.chatMessages.map(({ message }: { message: string }) => message)
 const leave = (page: TestPage) => page.ask('meeting-state:leave', { leftOnPurpose: true })
 
-it('begins the next meeting once all have left and a host presses Join, for whom early guests wait', async () => {
+it('begins the next meeting when all have left and a host presses Join, and then lets early guests in', async () => {
   const { hana, gus } = await meet()
   changeRoom({ waitingRoomEnabled: true })
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
@@ -41,7 +41,7 @@ it('begins the next meeting once all have left and a host presses Join, for whom
   expect((await gus.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
 })
 
-it('keeps somebody out whom the host has banned, also when the room ran empty and the host comes back', async () => {
+it('keeps somebody out whom the host has banned, even after the room was empty and the host comes back', async () => {
   const hana = await test.host({ door }).enter()
   const stan = await test.page('Stan', { door: { registrationDevice: 'stan' } }).enter()
   await hana.ask('meeting-state:ban', { participantId: stan.participantId })
@@ -59,7 +59,7 @@ it('keeps somebody out whom the host has banned, also when the room ran empty an
   expect((await newTab().askDoor()).status).toBe(200)
 })
 
-it('goes on with a meeting that is not over', async () => {
+it('continues a meeting that is not over', async () => {
   const { hana } = await meet()
   // The host has closed the tab, and a guest is still there.
   await leave(hana)
@@ -73,7 +73,7 @@ const FAILURES: Record<string, (people: TestPage[]) => unknown> = {
   'all load their pages anew': (people) => Promise.all(people.map((page) => page.closeTab())),
 }
 
-it.each(Object.keys(FAILURES))('ends no meeting by a host who is back first, when %s', async (failure) => {
+it.each(Object.keys(FAILURES))('does not end a meeting when a host is back first and %s', async (failure) => {
   const { hana, gus } = await meet()
   await FAILURES[failure]!([hana, gus])
   await expect.poll(async () => (await test.page('Nia').askDoor()).body.code).toBe('ROOM_NOT_STARTED')
@@ -84,14 +84,14 @@ it.each(Object.keys(FAILURES))('ends no meeting by a host who is back first, whe
   for (const page of [again, gus]) expect(await readsIn(page)).toEqual(['Our plan'])
 })
 
-it('keeps what a host has prepared alone and left for a moment', async () => {
+it('keeps what a host has prepared alone before leaving for a moment', async () => {
   const hana = await test.host({ door }).enter()
   await hana.ask('meeting-state:chat-message', { message: { id: 'm', message: 'Welcome' } })
   await leave(hana)
   expect(await readsIn(await test.host({ door }).enter())).toEqual(['Welcome'])
 })
 
-it('calls the session after the next event, while the place of its last guest is still kept', async () => {
+it('names the session after the next event while the place of its last guest is still kept', async () => {
   const token = await test.platform.signIn()
   const open = async (title: string) => {
     const body = { title, room_id: 'demo', scheduled_start: new Date() }
@@ -111,7 +111,7 @@ it('calls the session after the next event, while the place of its last guest is
   expect(await nameFor(await test.page('Cem').enter())).toBe('Call with Cem')
 })
 
-it('keeps a webinar for its audience while the host who holds it alone is cut off, for some minutes', async () => {
+it('keeps a webinar for its audience for some minutes while its only host is disconnected', async () => {
   const hana = await test.host({ join: { sessionType: 'webinar' } }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const watches = async () => {
@@ -139,7 +139,7 @@ it('keeps a webinar for its audience while the host who holds it alone is cut of
   expect(await watches()).not.toBe('live')
 })
 
-it('goes on with a webinar whose host is cut off while the platform starts anew', async () => {
+it('continues a webinar whose host is disconnected while the platform restarts', async () => {
   const hana = await test.host({ join: { sessionType: 'webinar' } }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const watchesAfter = async (minutes: number) => {
@@ -153,7 +153,7 @@ it('goes on with a webinar whose host is cut off while the platform starts anew'
   for (const minutes of [0, 0.9, 1.8, 2.7]) expect(await watchesAfter(minutes)).toBe('live')
 })
 
-it('goes on with a live stream to other places when its host is back on another device', async () => {
+it('continues a live stream to other platforms when its host is back on another device', async () => {
   const join = { sessionType: 'livestream' }
   const hana = await test.host({ join }).enter()
   const { token } = hana.settings
@@ -166,7 +166,7 @@ it('goes on with a live stream to other places when its host is back on another 
   expect(found.snapshot.isLiveStreaming).toBe(true)
 })
 
-it('puts a host who comes for the next guest before no audience that still waits in the empty room', async () => {
+it('puts a host who comes for the next guest in front of no audience that still waits in the empty room', async () => {
   const token = await test.platform.signIn()
   const open = async (title: string, session_type: string, inDays = 0) => {
     const scheduled_start = new Date(Date.now() + inDays * 86_400_000)

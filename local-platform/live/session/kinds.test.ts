@@ -170,7 +170,7 @@ it.each<[string, Day]>([
   expect(seen).toEqual(story)
 })
 
-it('holds what its host has come for, also when they were in a room of another kind before', async () => {
+it('holds the event for which its host has come, even if they were in a room of another kind before', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const scheduled_start = new Date(Date.now() + 3_600_000)
@@ -225,7 +225,7 @@ async function readSession(page: TestPage) {
   return [sessionType, chatMessages.map(({ message }: { message: string }) => message)]
 }
 
-it('lets hosts who stay after their webinar receive a guest by the plain link, who gets nothing of it', async () => {
+it('lets hosts who stay after their webinar receive a guest by the plain link, and shows the guest nothing of it', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
@@ -289,7 +289,7 @@ it.each(['meeting', 'webinar', 'live_stream'])(
   },
 )
 
-it('prepares a webinar among hosts also when they have had another meeting before', async () => {
+it('lets hosts prepare a webinar even if they have had another meeting before', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const plan = async (session_type: string): Promise<string> => {
@@ -303,7 +303,7 @@ it('prepares a webinar among hosts also when they have had another meeting befor
   expect(await comeFromOutside(webinarId)).toBe('waits, waiting, scheduled')
 })
 
-it('goes on with the event that its host has come for last, also when their laptop wakes up with the one before', async () => {
+it('continues the event for which its host came last, even if their laptop wakes up with the one before', async () => {
   const { platform, host, page, moveClock } = test
   const token = await platform.signIn()
   const comeBy = async (title: string) => {
@@ -328,7 +328,7 @@ it('goes on with the event that its host has come for last, also when their lapt
 })
 
 it.each(['the plain link', 'the link of another event'])(
-  'lets guests of an event wait as its host has chosen, also when they were in the room by %s before',
+  'makes guests of an event wait as its host has chosen, even if they were in the room by %s before',
   async (former) => {
     const { platform, host, page } = test
     const token = await platform.signIn()
@@ -363,7 +363,7 @@ it.each(['the plain link', 'the link of another event'])(
   },
 )
 
-it('asks nobody for a registration who comes to the hosts after their webinar', async () => {
+it('asks people who come to the hosts after their webinar for no registration', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', requireRegistration: true }
@@ -384,7 +384,7 @@ it.each([
   ['meeting', 'WEBINAR_REGISTRATION_REQUIRED', 'door'],
   ['live_stream', 'WEBINAR_BROADCAST_NOT_LIVE', 'forward'],
 ])(
-  'lets hosts who stay after a planned %s receive a guest once its time is up',
+  'lets hosts who stay after a planned %s receive a guest when its time is up',
   async (kind, refusal, led) => {
     const { platform, host, page, moveClock } = test
     const token = await platform.signIn()

@@ -30,7 +30,7 @@ const namesIn = async (page: TestPage) => {
   return Object.values<{ name: string }>(participants).map(({ name }) => name)
 }
 
-it('takes a colleague who stays into the next event without a break, and nobody and nothing else', async () => {
+it('takes a colleague who stays into the next event without a break, but nobody and nothing else', async () => {
   const { platform, host, page, moveClock } = test
   const colleague = { token: await platform.signIn('ada@example.com') }
   const hana = await host(await plan('Bea')).enter()
@@ -72,7 +72,7 @@ it('takes a colleague who stays into the next event without a break, and nobody 
   for (const one of [line, own]) one.socket.disconnect()
 })
 
-it('leaves a guest in their call, and those who were put out outside', async () => {
+it('lets a guest finish their call, and keeps out people who were put out', async () => {
   const { platform, host, page } = test
   const first = await plan('Bea')
   const hana = await host(first).enter()
@@ -95,7 +95,7 @@ it('leaves a guest in their call, and those who were put out outside', async () 
 })
 
 it.each(['the owner', 'a colleague'])(
-  'gives the next event to %s who comes for it, and not to the guest in charge of the call before',
+  'gives the next event to %s who comes for it, not to the guest in charge of the call before',
   async (who) => {
     const { platform, host, page } = test
     const hana = await host().enter()
@@ -117,7 +117,7 @@ it.each(['the owner', 'a colleague'])(
   },
 )
 
-it('lets nobody into the next event, for registered people, who had left the call before it', async () => {
+it('lets nobody into the next event, for registered people, because they were in the call before it', async () => {
   const { host, page, moveClock } = test
   const hana = await host(await plan('Open house')).enter()
   const [bea, cem] = [await page('Bea').enter(), await page('Cem').enter()]
@@ -129,7 +129,7 @@ it('lets nobody into the next event, for registered people, who had left the cal
   expect((await cem.askDoor()).body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
 })
 
-it('tells a co-host of the next event what is written from then on, though the guests before are still there', async () => {
+it('shows a co-host of the next event the messages from then on, even while the guests before are still there', async () => {
   const { platform, host, page } = test
   await host(await plan('Bea')).enter()
   const bea = await page('Bea').enter()
@@ -144,7 +144,7 @@ it('tells a co-host of the next event what is written from then on, though the g
   expect((await cole.snapshot()).body.snapshot.chatMessages).toMatchObject([{ message: 'Goodbye' }])
 })
 
-it('lets a colleague begin the event that is due, once no guest is there, and none of next week', async () => {
+it('lets a colleague begin the event that is due when no guest is there, but none of next week', async () => {
   const { platform, host, page, moveClock } = test
   const token = await platform.signIn('ada@example.com')
   const hana = await host(await plan('Bea')).enter()
@@ -191,7 +191,7 @@ it.each([
   expect(await ada.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
 })
 
-it("leaves a colleague's talk to her client, also one whom she has made co-host, when the next event's time has come", async () => {
+it('lets a colleague finish the call with her client, even one whom she has made co-host, when the next event is due', async () => {
   const { platform, host, page, moveClock } = test
   const inHalfAnHour = new Date(Date.now() + 30 * 60_000)
   const ada = await page('Ada', {
@@ -207,7 +207,7 @@ it("leaves a colleague's talk to her client, also one whom she has made co-host,
   }
 })
 
-it("keeps the next client out of a colleague's call, though the owner is early for them, until their time has come", async () => {
+it("keeps the next client out of a colleague's call until their time has come, even if the owner is early for them", async () => {
   const { platform, host, page, moveClock } = test
   const MINUTE = 60_000
   const [first, second] = [
@@ -258,7 +258,7 @@ it("begins the next event at its time for guests who stay for it, but not in a c
 })
 
 it.each(['with a client', 'alone'])(
-  "doesn't end the event for which a colleague has come into a host's quick call, %s, because that host presses End",
+  "does not end the event of a colleague who came into a host's quick call, %s, when that host presses End",
   async (company) => {
     const { platform, host, page } = test
     const hana = await host().enter()
@@ -272,7 +272,7 @@ it.each(['with a client', 'alone'])(
   },
 )
 
-it('goes on to the next event at its time when somebody comes for it, and its host has stayed alone after the one before', async () => {
+it('continues with the next event when somebody comes for it at its time and its host has stayed alone', async () => {
   const { platform, host, page, moveClock } = test
   const MINUTE = 60_000
   const planIn = (title: string, minutes: number) =>
@@ -295,7 +295,7 @@ it('goes on to the next event at its time when somebody comes for it, and its ho
   expect(sessions.slice(-2).map(({ name }) => name)).toEqual(['First class', 'Second class'])
 })
 
-it('lets nobody into an event for registered people who was in the one before, and whose question begins it', async () => {
+it('lets nobody from the event before into one for registered people, even if their question begins it', async () => {
   const { platform, host, page, moveClock } = test
   const MINUTE = 60_000
   const email = 'other@example.com'
@@ -317,7 +317,7 @@ it('lets nobody into an event for registered people who was in the one before, a
   expect(await cole.join(), 'the co-host of the one before').toBe('door_changed')
 })
 
-it('begins the next event behind a waiting room for whom its host has let in, and not for who was in the one before', async () => {
+it('begins the next event behind a waiting room for people whom its host has let in, not for those of the one before', async () => {
   const { host, page, moveClock } = test
   const MINUTE = 60_000
   const room = 'lobby'
@@ -368,7 +368,7 @@ it('begins a weekly meeting for the colleague who came early for it, also after 
   expect(await again.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Coffee' })
 })
 
-it('begins no event of next week by itself, whose link a host has opened during a call', async () => {
+it('begins no event of next week by itself because a host has opened its link during a call', async () => {
   const { platform, host, page, moveClock } = test
   const today = await plan('Bea')
   const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...today }).enter()
@@ -381,7 +381,7 @@ it('begins no event of next week by itself, whose link a host has opened during 
   expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
 })
 
-it('begins the event for which a host came while a webinar was on air, once that has ended', async () => {
+it('begins the event for which a host came while a webinar was on air when that has ended', async () => {
   const { platform, host, page, moveClock } = test
   const show = await plan('Show', { session_type: 'webinar' })
   const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...show }).enter()
@@ -393,7 +393,7 @@ it('begins the event for which a host came while a webinar was on air, once that
   expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Class' })
 })
 
-it("starts the webinar for which its host has come, though a colleague's call still held the room", async () => {
+it("starts the webinar for which its host has come, even if a colleague's call still held the room", async () => {
   const { platform, host, page } = test
   await page('Ada', { token: await platform.signIn('ada@example.com'), ...(await plan('Class')) }).enter()
   await page('Gus').enter()
@@ -432,7 +432,7 @@ it.each(['a guest who helps with another one', 'a co-host from outside of anothe
   },
 )
 
-it('leaves a colleague what they have begun when the owner loads the page of the former event anew', async () => {
+it('leaves a colleague the event that they have begun when the owner reloads the page of the former one', async () => {
   const { platform, host, page } = test
   const former = await plan('Bea')
   const hana = await host(former).enter()
@@ -447,7 +447,7 @@ it('leaves a colleague what they have begun when the owner loads the page of the
   expect([sessionName, sessionType, chatMessages.length]).toEqual(['Show', 'webinar', 1])
 })
 
-it('is not brought back by the page of the former event while the next guest is there', async () => {
+it('does not return to the former event when its page comes back while the next guest is there', async () => {
   const { host, page } = test
   const former = await plan('Panel')
   const laptop = await host(former).enter()
@@ -470,7 +470,7 @@ it('is not brought back by the page of the former event while the next guest is 
   expect(statusOf(former.join.scheduledMeetingId)).toBe('ended')
 })
 
-it('goes back to the event that is due when its host has opened another one by mistake', async () => {
+it('returns to the event that is due when its host has opened another one by mistake', async () => {
   const { host, page, platform } = test
   const [today, nextWeek] = [await plan('Today'), await plan('Next week')]
   await host(today).enter()
@@ -481,7 +481,7 @@ it('goes back to the event that is due when its host has opened another one by m
   expect((await hana.snapshot()).body.snapshot.sessionName).toBe('Today')
 })
 
-it('is called after an event also when its host was in the room before, but not under the guests of another', async () => {
+it('takes the name of an event even if its host was in the room before, but not while guests of another one are there', async () => {
   const hana = await test.host().enter()
   await test.host(await plan('Bea')).enter()
   expect((await hana.next('meeting-state:session-changed')).sessionName).toBe('Bea')
@@ -491,7 +491,7 @@ it('is called after an event also when its host was in the room before, but not 
   expect([await nameFor(bea), await nameFor(await test.page('Cem').enter())]).toEqual(['Bea', 'Cem'])
 })
 
-it('leaves an outsider whom the host has made co-host among the hosts of the next event', async () => {
+it('keeps an outsider whom the host has made co-host among the hosts of the next event', async () => {
   const { host, page } = test
   const hana = await host(await plan('Bea')).enter()
   const cora = await page('Cora').enter()
@@ -501,7 +501,7 @@ it('leaves an outsider whom the host has made co-host among the hosts of the nex
   expect((await cora.snapshot()).body.snapshot.chatMessages).toMatchObject([{ message: 'My debts' }])
 })
 
-it('sends an outsider home who was co-host of the former event alone', async () => {
+it('removes an outsider who was co-host of the former event only', async () => {
   const { platform, host, page } = test
   const email = 'other@example.com'
   const withCole = { co_host_emails: [email] }
@@ -515,7 +515,7 @@ it('sends an outsider home who was co-host of the former event alone', async () 
   expect(await namesIn(hana)).toEqual(['Hana'])
 })
 
-it('shows a client who has the link to their recording nothing of the next one, whom a colleague who stays records', async () => {
+it('shows a client with the link to their recording nothing of the next one, whom a colleague who stays records', async () => {
   const { platform, host, page } = test
   const [browsers, token] = [fakeBrowsers(), await platform.signIn('ada@example.com')]
   const call = async (method: string, path: string, body?: object, who = token) =>
@@ -542,7 +542,7 @@ it('shows a client who has the link to their recording nothing of the next one, 
   ])
 })
 
-it('does not name the appointment of one guest to the next, and keeps its name in the history', async () => {
+it('never names the appointment of one guest to the next, and keeps its name in the history', async () => {
   const browsers = fakeBrowsers()
   const hana = await test.host(await plan('Divorce of Ann', { duration_minutes: 30 })).enter()
   const ann = await test.page('Ann').enter()

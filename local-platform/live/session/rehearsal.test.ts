@@ -54,7 +54,7 @@ it.each([
   expect(seen).toMatchObject({ sessionType: 'webinar', isLaunchedStream: sessionType === 'livestream' })
 })
 
-it('lets everybody into a live stream that is not planned, or is on air at other places', async () => {
+it('lets everybody into a live stream that is not planned, or is on air on other platforms', async () => {
   const { platform, host } = test
   const token = await platform.signIn()
   const quick = await host({ join: { sessionType: 'livestream' } }).enter()
@@ -76,7 +76,7 @@ it('lets everybody into a live stream that is not planned, or is on air at other
   })
 })
 
-it('lets the audience of a planned live stream wait while its host changes the channel', async () => {
+it('makes the audience of a planned live stream wait while its host changes the channel', async () => {
   const { platform, host } = test
   const token = await platform.signIn()
   const plan = { title: 'Opening', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
@@ -211,7 +211,7 @@ it('keeps a live stream on air when its host opens the link of another event, wh
   expect(await admit('', forRegistered)).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
 })
 
-it('holds a webinar as one also in a room for meetings, and lets the guests of a call finish it', async () => {
+it('holds a webinar as one even in a room for meetings, and lets the guests of a call finish it', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
@@ -239,7 +239,7 @@ it('holds a webinar as one also in a room for meetings, and lets the guests of a
   expect(await typeOf(fourth)).toBe('webinar')
 })
 
-it('has the audience of the next webinar wait, while a colleague stays who was in the last one', async () => {
+it('makes the audience of the next webinar wait while a colleague stays who was in the last one', async () => {
   const { platform, host, page } = test
   const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
   const open = async (title: string) => {
@@ -261,7 +261,7 @@ it('has the audience of the next webinar wait, while a colleague stays who was i
   })
 })
 
-it('has a guest who was in a call before wait for the start of the webinar', async () => {
+it('makes a guest who was in a call before wait for the start of the webinar', async () => {
   const { platform, host, page, moveClock } = test
   const token = await platform.signIn()
   const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
@@ -277,7 +277,7 @@ it('has a guest who was in a call before wait for the start of the webinar', asy
   expect(again.body).toMatchObject({ code: 'WEBINAR_BROADCAST_NOT_LIVE' })
 })
 
-it('has a guest wait for the start of the webinar, too, who was let into a call before and has not come', async () => {
+it('makes a guest who was let into a call before but has not come wait for the start of the webinar, too', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
@@ -299,7 +299,7 @@ it('has a guest wait for the start of the webinar, too, who was let into a call 
     expect((await guest.askDoor({ freshRoomEntry: true })).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
 })
 
-it('holds a planned meeting as one also in a room for webinars', async () => {
+it('holds a planned meeting as one even in a room for webinars', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const plan = { title: 'Kick-off', room_id: 'show', session_type: 'meeting', scheduled_start: new Date() }

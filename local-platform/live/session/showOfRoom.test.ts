@@ -49,7 +49,7 @@ it.each([
   ['live_stream', 'Meeting', 'after a talk'],
   ['live_stream', 'Live Stream', 'in a hurry'],
 ])(
-  'lets the audience of a %s in whose host has only opened its room, of type %s, %s',
+  'lets in the audience of a %s whose host has only opened its room, of type %s, %s',
   async (kind, type, how) => {
     const { platform, host, page, moveClock } = test
     const token = await platform.signIn()
@@ -74,7 +74,7 @@ it.each([
   },
 )
 
-it('holds an ordinary meeting, with its recording, once its first guest comes to hosts who have only opened the room', async () => {
+it('holds an ordinary meeting, with its recording, when its first guest comes to hosts who have only opened the room', async () => {
   const { platform, host, page } = test
   const plan = { session_type: 'meeting', auto_record: true, scheduled_start: new Date() }
   const id = await planShow({ ...plan, title: 'Coaching' })
@@ -100,7 +100,7 @@ it.each([
   ['Webinar', false, true],
   ['Webinar', true, true],
 ])(
-  'takes a guest for no audience who comes for a meeting whose host has only opened its room, of type %s (registered %s, waits %s)',
+  'makes a guest of a meeting no audience if its host has only opened its room, of type %s (registered %s, waits %s)',
   async (roomType, require_registration, waitingRoomEnabled) => {
     const { platform, host, page } = test
     const token = await platform.signIn()
@@ -128,7 +128,7 @@ it.each([
   },
 )
 
-it('makes the speakers of a webinar no audience who were there before its time, and holds it with them', async () => {
+it('makes speakers who were there before its time no audience of their webinar, and holds it with them', async () => {
   const { host, page, moveClock } = test
   const id = await planShow()
   const registrationToken = await inviteSpeaker(id)
@@ -145,7 +145,7 @@ it('makes the speakers of a webinar no audience who were there before its time, 
   expect((await sam.askDoor()).status, 'who loads the page anew is still a speaker').toBe(200)
 })
 
-it('leaves a speaker backstage who was put there in the open room, and whose laptop sleeps as the webinar begins', async () => {
+it('keeps a speaker backstage who was put there in the open room and whose laptop sleeps as the webinar begins', async () => {
   const { host, page, moveClock } = test
   const id = await planShow()
   const hana = await host().enter()
@@ -161,7 +161,7 @@ it('leaves a speaker backstage who was put there in the open room, and whose lap
   expect((await hana.snapshot()).body.snapshot.greenRoomParticipants).toEqual([participantId])
 })
 
-it('lets in who is the first to register for a webinar, and only after its start, in the open room', async () => {
+it('begins a webinar in the open room when the first person registers, even if only after its start', async () => {
   const { platform, host, moveClock } = test
   const webinarId = await planShow({ require_registration: true })
   const hana = await host().enter()
@@ -176,7 +176,7 @@ it('lets in who is the first to register for a webinar, and only after its start
 it.each([
   ['has only opened the room', null],
   ['is in a call that runs over', { title: 'Call', session_type: 'meeting', scheduled_start: new Date() }],
-])('has the audience of an open live stream wait for it whose host %s', async (_, call) => {
+])('makes the audience of an open live stream wait for it when its host %s', async (_, call) => {
   const { platform, host, page, moveClock } = test
   const id = await planShow({ session_type: 'live_stream' })
   const scheduledMeetingId = call ? await planShow(call) : null
@@ -195,7 +195,7 @@ it.each([
   ['open', false],
   ['closed', true],
 ])(
-  'lets the audience of a webinar that is %s in whose invited co-host has joined the host early in the open room',
+  'lets in the audience of a webinar that is %s when its co-host has joined the host early in the open room',
   async (_, require_registration) => {
     const { platform, host, page, moveClock } = test
     const webinarId = await planShow({ coHostEmails: ['silvia@example.com'], require_registration })
@@ -218,7 +218,7 @@ it.each([
 it.each([
   ['class', { session_type: 'meeting' }],
   ['webinar', {}],
-])('lets the audience of a webinar in whose hosts have stayed after the %s before', async (_, before) => {
+])('lets in the audience of a webinar when its hosts have stayed after the %s before', async (_, before) => {
   const { host, moveClock } = test
   const earlier = await planShow({
     title: 'Earlier',
@@ -247,7 +247,7 @@ it.each([
   expect(await watch(id)).toEqual(['live', 'live'])
 })
 
-it('goes on with the next live stream soon after the end of one that has run over, though its speaker stays', async () => {
+it('continues with the next live stream soon after the end of one that has run over, even if its speaker stays', async () => {
   const { host, page, moveClock } = test
   const first = { title: 'First', duration_minutes: 20, scheduled_start: new Date() }
   const firstId = await planShow({ session_type: 'live_stream', ...first })
@@ -266,7 +266,7 @@ it('goes on with the next live stream soon after the end of one that has run ove
 })
 
 it.each(['by its link', 'by opening the room'])(
-  "starts the next live stream, and not the colleague's that has just ended, for a host who has come %s",
+  "starts the next live stream, not the colleague's that has just ended, for a host who has come %s",
   async (way) => {
     const { platform, host, page, moveClock } = test
     const first = { title: 'First', duration_minutes: 20, scheduled_start: new Date() }
@@ -292,7 +292,7 @@ it.each([
   ['webinar', 'Webinar'],
   ['live_stream', 'Live Stream'],
 ])(
-  'makes the %s of what its host has on air since long before its time, though somebody watches',
+  'begins the %s with what its host has on air since long before its time, even if somebody watches',
   async (kind, type) => {
     const { platform, host, page, moveClock } = test
     const token = await platform.signIn()
@@ -308,7 +308,7 @@ it.each([
 )
 
 it.each(['webinar', 'live_stream'])(
-  'makes a %s of the call with an earlier guest, in which its host has come for it, once they are gone',
+  'begins a %s when the earlier guest of the call has gone in which its host has come for it',
   async (kind) => {
     const { host, page, moveClock } = test
     const id = await planShow({ session_type: kind })
@@ -329,7 +329,7 @@ it.each([
   ['for which nobody has registered', { require_registration: true }, 11 * MINUTE],
   ['that was called off', { status: 'cancelled' }, 11 * MINUTE],
   ['in another room', { room_id: 'lobby' }, 11 * MINUTE],
-])('leaves a host the room for somebody else who has a webinar %s', async (_, more, aheadMs) => {
+])("keeps the room for a host's own guests when there is a webinar %s", async (_, more, aheadMs) => {
   const { host, page, moveClock } = test
   sessionsIn(test.platform).update(await planShow(more), more)
   const hana = await host().enter()
@@ -338,7 +338,7 @@ it.each([
   expect((await page('Gus').askDoor()).status).toBe(200)
 })
 
-it('begins no date of a weekly webinar again whose host has ended it early, and is back in the room', async () => {
+it('begins no date of a weekly webinar again that its host has ended early, when they are back in the room', async () => {
   const { host, page, moveClock } = test
   const recurrenceEndDate = new Date(Date.now() + 30 * 86_400_000).toISOString().slice(0, 10)
   const series = { recurringEvent: true, frequency: 'weekly', recurrenceEndDate }
@@ -356,7 +356,7 @@ it('begins no date of a weekly webinar again whose host has ended it early, and 
 it.each([
   ['webinar', 'Webinar'],
   ['live_stream', 'Live Stream'],
-])('leaves nobody without a personal link in a %s that its host was on air for early', async (kind, type) => {
+])('removes people without a personal link from a %s that its host had on air early', async (kind, type) => {
   const { platform, host, page, moveClock } = test
   const token = await platform.signIn()
   const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
@@ -376,7 +376,7 @@ it.each([
   expect((await rita.snapshot()).status).toBe(200)
 })
 
-it('leaves nobody in a live stream for registered people who was in the open room before it went on air', async () => {
+it('removes people who were in the open room from a live stream for registered people when it goes on air', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
@@ -392,7 +392,7 @@ it('leaves nobody in a live stream for registered people who was in the open roo
 })
 
 it.each(['Webinar', 'Live Stream'])(
-  "leaves its audience a %s that is on air for anybody while a colleague prepares next week's webinar in that room",
+  "keeps a %s for anybody on air for its audience while a colleague prepares next week's webinar in that room",
   async (type) => {
     const { platform, host, page } = test
     const token = await platform.signIn()
@@ -413,7 +413,7 @@ it.each(['Webinar', 'Live Stream'])(
 )
 
 it.each(['Webinar', 'Live Stream'])(
-  'leaves its audience a %s that is on air for anybody until the time of the next webinar, though its people are early',
+  'keeps a %s for anybody on air for its audience until the time of the next webinar, even if people are early',
   async (type) => {
     const { platform, host, page, moveClock } = test
     const token = await platform.signIn()
@@ -437,7 +437,7 @@ it.each(['Webinar', 'Live Stream'])(
   },
 )
 
-it('lets nobody into a class for registered people who has asked the door while its host was alone in the open room', async () => {
+it('lets nobody into a class for registered people because the door let them in while the host was alone', async () => {
   const { host, page, moveClock } = test
   const id = await planShow({ session_type: 'meeting', require_registration: true })
   const rita = await register(id, 'Rita')
@@ -461,7 +461,7 @@ async function register(webinarId: string, firstName: string) {
   return test.page(firstName, { door: { registrationToken, webinarId } })
 }
 
-it('holds a class also if all its people have come long before its time', async () => {
+it('holds a class even if all its people have come long before its time', async () => {
   const { host, moveClock } = test
   const id = await planShow({ session_type: 'meeting', require_registration: true })
   const isLive = () => sessionsIn(test.platform).need(id).currentStatus === 'live'
@@ -473,7 +473,7 @@ it('holds a class also if all its people have come long before its time', async 
   await expect.poll(isLive).toBe(true)
 })
 
-it('holds a class for its registrants whose host has only opened the room, and for nobody else', async () => {
+it('holds a class for its registrants when its host has only opened the room, and for nobody else', async () => {
   const { platform, host, page, moveClock } = test
   const id = await planShow({ session_type: 'meeting', require_registration: true })
   const comeBy = async (name: string) => (await register(id, name)).enter()
@@ -490,7 +490,7 @@ it('holds a class for its registrants whose host has only opened the room, and f
   expect((await page('Sid').askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
 })
 
-it('holds a class from its time on though somebody without a personal link was in the open room first', async () => {
+it('holds a class from its time on even if somebody without a personal link was in the open room first', async () => {
   const { platform, host, page, moveClock } = test
   const id = await planShow({ session_type: 'meeting', require_registration: true })
   const isLive = () => sessionsIn(platform).need(id).currentStatus === 'live'
@@ -506,7 +506,7 @@ it('holds a class from its time on though somebody without a personal link was i
   expect((await page('Sid').askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
 })
 
-it('leaves the door shut for early registrants whose hosts have shut it on a guest before', async () => {
+it('keeps the door shut for early registrants when the hosts have shut it after a guest before', async () => {
   const { host, page, moveClock } = test
   const id = await planShow({ session_type: 'meeting', require_registration: true })
   const hana = await host().enter()
@@ -518,7 +518,7 @@ it('leaves the door shut for early registrants whose hosts have shut it on a gue
   expect((await hana.snapshot()).body.snapshot.hostControls).toMatchObject({ waitingRoomEnabled: true })
 })
 
-it('holds the next class for all its people though somebody has stayed who takes both', async () => {
+it('holds the next class for all its people even if somebody stays who takes both', async () => {
   const { platform, host, moveClock } = test
   const isClass = { session_type: 'meeting', require_registration: true, duration_minutes: 30 }
   const first = await planShow({ ...isClass, scheduled_start: new Date() })
@@ -555,7 +555,7 @@ it('holds the next class for all its people though somebody has stayed who takes
 it.each([
   ['for the class before, whose people stay', true],
   ['for nothing, while its host had only opened the room', false],
-])('lets nobody watch a class on whose page was there %s', async (_, isAfterAnother) => {
+])('removes people who watch when a class begins, if they were there %s', async (_, isAfterAnother) => {
   const { platform, host, moveClock, page } = test
   const isClass = { session_type: 'meeting', require_registration: true, duration_minutes: 30 }
   const first = isAfterAnother ? await planShow({ ...isClass, scheduled_start: new Date() }) : null
@@ -580,7 +580,7 @@ it.each([
 it.each([
   ['does not keep it from beginning', false, 11],
   ['does not hear it when it is for registered people', true, 5],
-])('whoever only watches a room before its webinar %s', async (_, isForRegistered, minutes) => {
+])('somebody who only watches a room before its webinar %s', async (_, isForRegistered, minutes) => {
   const { platform, host, moveClock, page } = test
   const id = await planShow({ require_registration: isForRegistered })
   if (isForRegistered) await register(id, 'Ria')

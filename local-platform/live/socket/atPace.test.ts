@@ -16,7 +16,7 @@ const CHANGES: [event: string, payload: (count: number, id: string) => Record<st
   ['meeting-state:laser-pointer-claim', () => ({ target: 'screen' })],
 ]
 
-it('no guest keeps the pages of all others busy with what they change', async () => {
+it('no guest keeps the pages of all others busy with their changes', async () => {
   const hana = await test.host().enter()
   const pia = await test.page('Pia').enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestLaserPointer: true } })
@@ -33,7 +33,7 @@ it('no guest keeps the pages of all others busy with what they change', async ()
   }
 })
 
-it('no crowd fills the connections of all others, and whoever has been quiet is still heard', async () => {
+it('no crowd fills the connections of all others, and people who have been quiet are still heard', async () => {
   const hana = await test.host().enter()
   const crowd = await Promise.all(Array.from({ length: 20 }, (_, index) => test.page(`T${index}`).enter()))
   const nia = await test.page('Nia').enter()
@@ -86,7 +86,7 @@ it('nobody opens a voice in another language each time that somebody changes the
     .toMatchObject([{ language: 'fr' }])
 })
 
-it('nobody keeps the others busy by starting and stopping their microphone, or by what they want to see', async () => {
+it('nobody keeps the others busy by starting and stopping their microphone, or by choosing what they want to see', async () => {
   const [pia, gus] = [test.page('Pia'), test.page('Gus')]
   await test.host().enter()
   const [piasDoor, door] = [(await pia.askDoor()).body, (await gus.askDoor()).body]

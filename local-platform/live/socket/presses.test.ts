@@ -6,7 +6,7 @@ const press = (id: string, sessionId: string | null = null) => ({
   actionDelivery: { id, sessionId, issuedAt: 1 },
 })
 
-it('runs a press once, however often it arrives', async () => {
+it('carries a press out once, however often it arrives', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await gus.ask('meeting-state:hand-raise')
@@ -18,7 +18,7 @@ it('runs a press once, however often it arrives', async () => {
   expect(await gus.all('meeting-state:force-muted')).toMatchObject([{ forceMuteVersion: 1 }])
 })
 
-it('can say whether a press happened, and then keeps a late copy from happening', async () => {
+it('can say whether a press was carried out, and then ignores a late copy', async () => {
   const hana = await test.host().enter()
   const lock = { controls: { meetingLocked: true }, ...press('p1') }
   const close = (id: string) => hana.ask('meeting-state:press-close', { id, sessionId: null, issuedAt: 1 })
@@ -40,7 +40,7 @@ it('can say whether a press happened, and then keeps a late copy from happening'
   })
 })
 
-it('refuses each request to those who may not, and to those outside', async () => {
+it('refuses each request from people who may not send it, and from people outside', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const target = { participantId: hana.participantId }
@@ -73,7 +73,7 @@ it('refuses each request to those who may not, and to those outside', async () =
   })
 })
 
-it('answers nobody’s joins without end, for each gets all that the room holds', async () => {
+it('limits how often people can join, because each join is answered with everything that the room holds', async () => {
   await test.host().enter()
   const gus = await test.page('Gus').enter()
   const ends = []
@@ -124,7 +124,7 @@ it('moves a person with an account to the newest page', async () => {
   expect((await gus.snapshot()).body.snapshot).toMatchObject({ hostId: fresh.participantId })
 })
 
-it('leaves somebody on the page where they went on, though the device before it wakes up', async () => {
+it('keeps somebody on the page where they continued, even if their earlier device wakes up', async () => {
   const phone = await test.host().enter()
   phone.close()
   await test.moveClock(60_000)

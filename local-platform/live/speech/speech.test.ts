@@ -94,7 +94,7 @@ test('captions reach those who hear the voice: what is said backstage stays ther
   expect(await hana.ask('meeting-state:transcript-ended')).toEqual({ ok: true, segments: 0 })
 })
 
-test('whoever speaks on to others, as when breakout rooms close, tells them nothing of what they have begun to say', async () => {
+test('a speaker whose audience changes in mid-sentence, as when breakout rooms close, tells it nothing of the beginning', async () => {
   const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
   await askAgent(hana, 'ensure-auto')
   const hanaHears = await listen(hana)
@@ -136,7 +136,7 @@ test('whoever speaks on to others, as when breakout rooms close, tells them noth
   expect(await hana.ask('meeting-state:transcript-ended')).toEqual({ ok: true, segments: 0 })
 })
 
-test('nobody is taken down any more once Oxa rests, unless somebody reads captions', async () => {
+test('nobody is transcribed any more while Oxa rests, unless somebody reads captions', async () => {
   const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
   const agent = async (page: TestPage, enabled: boolean) =>
     (await page.ask('caption-health:subscribe', { channelName: 'demo', enabled })).agentId
@@ -153,7 +153,7 @@ test('nobody is taken down any more once Oxa rests, unless somebody reads captio
   expect(await agent(gus, true)).toEqual(expect.any(String))
 })
 
-test('nobody is taken down any more once the last who read captions have closed them, or have left', async () => {
+test('nobody is transcribed any more when the last readers of captions have closed them or left', async () => {
   const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
   const agent = async (page: TestPage, enabled: boolean) =>
     (await page.ask('caption-health:subscribe', { channelName: 'demo', enabled })).agentId
@@ -167,7 +167,7 @@ test('nobody is taken down any more once the last who read captions have closed 
   }
 })
 
-test('an agent whose words reach no page is started anew', async () => {
+test('an agent whose words reach no page is restarted', async () => {
   const hana = await live.host().enter()
   const { agentId } = await subscribe(hana)
   hana.socket.on('caption-health:observe', (_, answer: (age: object) => void) => answer({ ageMs: null }))
@@ -178,7 +178,7 @@ test('an agent whose words reach no page is started anew', async () => {
   expect((await hana.next('caption-health:status')).agentId).not.toBe(agentId)
 })
 
-test("sentences are stored once and under the room's names, and outlast a meeting that nobody has recorded", async () => {
+test("sentences are stored once and under the room's names, even of a meeting that nobody has recorded", async () => {
   const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
   expect((await store(gus, hana, 1, 'I resign.')).reason).toBe('not_allowed')
   await store(gus, gus, 2, 'We decided to launch.')
@@ -265,7 +265,7 @@ test.each([
   expect(translateWords(text, 'auto', target)).toBe(expected)
 })
 
-test('everybody gets drafts of what somebody says as fast as a browser makes them, and no faster', async () => {
+test('everybody gets drafts of what somebody says as fast as a browser makes them, but no faster', async () => {
   const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
   await askAgent(hana, 'ensure-auto')
   const heard = await listen(hana)

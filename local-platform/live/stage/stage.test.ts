@@ -11,7 +11,7 @@ const test = startLiveTest()
 const show = (page: TestPage, element: Record<string, unknown>, more: Record<string, unknown> = {}) =>
   page.ask('meeting-state:element-add', { element, stageScope: '', ...more })
 
-it('shows guests their view of an element on every way', async () => {
+it('shows guests their own view of an element, however they get it', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const data = { segments: [{ label: 'Book', code: 'HALF' }] }
@@ -32,7 +32,7 @@ it('shows guests their view of an element on every way', async () => {
   expect(await show(gus, { id: 'e2', type: 'timer', data: {} })).toMatchObject({ reason: 'not_presenter' })
 })
 
-it('holds one element of a type, and keeps what people did with one that is edited', async () => {
+it("holds one element of each type, and keeps people's entries when one is edited", async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const poll = (title: string) => ({
@@ -62,14 +62,17 @@ it('holds one element of a type, and keeps what people did with one that is edit
 it.each([
   [7_000_000, 900_000, true],
   [7_000_000, 1_100_000, false],
-])('holds no more on its stages than is stored in a moment: %i letters, and %i more', (held, added, isOk) => {
-  const [text, more] = ['x'.repeat(held / 2), 'x'.repeat(added)]
-  const stage = { elements: [{ id: 'a', type: 'text', data: { text } }] }
-  const caller = { state: { stages: { '': stage, red: stage } } } as unknown as RoomCaller
-  const add = () => needSpaceOnStage(caller, { data: { text: more } })
-  if (isOk) add()
-  else expect(add).toThrow(expect.objectContaining({ reason: 'too_large' }))
-})
+])(
+  'limits what its stages hold, so that it can be stored quickly: %i letters, and %i more',
+  (held, added, isOk) => {
+    const [text, more] = ['x'.repeat(held / 2), 'x'.repeat(added)]
+    const stage = { elements: [{ id: 'a', type: 'text', data: { text } }] }
+    const caller = { state: { stages: { '': stage, red: stage } } } as unknown as RoomCaller
+    const add = () => needSpaceOnStage(caller, { data: { text: more } })
+    if (isOk) add()
+    else expect(add).toThrow(expect.objectContaining({ reason: 'too_large' }))
+  },
+)
 
 it('shows no votes that nobody has cast', async () => {
   const hana = await test.host().enter()
@@ -89,7 +92,7 @@ it('shows no votes that nobody has cast', async () => {
   expect(JSON.stringify(await shown())).not.toMatch(/900|Ida/)
 })
 
-it('asks a poll’s next question of everybody, and counts no votes from the last one', async () => {
+it('asks everybody the next question of a poll, and counts no votes for the last one', async () => {
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   const votesAfter = async (question: string, ...texts: string[]) => {
     const data = { question, options: texts.map((text) => ({ text })) }
@@ -103,7 +106,7 @@ it('asks a poll’s next question of everybody, and counts no votes from the las
   expect(await votesAfter('Which day?', 'Monday', 'Friday')).toEqual([true, 1, 0])
 })
 
-it('tells not even hosts who has voted for what in an anonymous poll, and still counts each person once', async () => {
+it('never shows who has voted for what in an anonymous poll, even to hosts, and still counts each person once', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const settings = { results_settings: { anonymous_voting: true } }
@@ -119,7 +122,7 @@ it('tells not even hosts who has voted for what in an anonymous poll, and still 
   expect(JSON.stringify(data)).not.toContain('Gus')
 })
 
-it('tells guests nothing of a poll’s results that are for hosts alone', async () => {
+it('shows guests no results of a poll that are for hosts only', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const data = { options: [{ text: 'Yes' }, { text: 'No' }], results_settings: { hide_until_closed: true } }
@@ -132,7 +135,7 @@ it('tells guests nothing of a poll’s results that are for hosts alone', async 
   expect(JSON.stringify([gus.everHeard, (await gus.snapshot()).body])).not.toContain('"votes"')
 })
 
-it('counts a person’s click once, also after an edit, and tells guests nothing of who clicked', async () => {
+it('counts a person’s click once, even after an edit, and tells guests nothing about who clicked', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
   const offer = { id: 'c', type: 'cta', data: {} }
@@ -169,7 +172,7 @@ it('lets only a host turn a wheel, once for everybody, by the room’s clock', a
   expect(changes[0].data._spinState.startedAt).toBeGreaterThan(5)
 })
 
-it('tells guests only the coupon that was won, and only once the host has announced it', async () => {
+it('shows guests only the coupon that was won, and only after the host has announced it', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const rewards = ['MUG', 'HAT'].map((code) => ({ id: code, label: 'A prize', code }))
@@ -186,7 +189,7 @@ it('tells guests only the coupon that was won, and only once the host has announ
   expect(elements[0].data.rewards[0]).toEqual({ id: 'MUG', label: 'A prize' })
 })
 
-it('names nobody as the winner whose name an edit has put in the winner’s place', async () => {
+it('never names a person as the winner because an edit has put them there', async () => {
   const hana = await test.host().enter()
   const spinAfter = async (...names: string[]) => {
     const data = { segments: names.map((label) => ({ label })) }
@@ -245,7 +248,7 @@ it('gives the share slot to one person at a time', async () => {
   expect(await gus.ask('meeting-state:screen-share-stop', stale)).toMatchObject({ success: true })
 })
 
-it('ends a share with the right to it', async () => {
+it('ends a share when its person loses the right to it', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const { reservationId } = await gus.ask('meeting-state:screen-share-start')
@@ -285,7 +288,7 @@ it.each([
   ],
   ['more stars than there are', { poll_type: 'rating' }, [5], null],
   ['a name that every list has', { options: ['A', 'B'] }, ['length'], null],
-])('counts a vote for %s as it should', (_, data, chosen, votes) => {
+])('counts a vote for %s correctly', (_, data, chosen, votes) => {
   const counted = countVote({ id: 'p', type: 'poll', data }, chosen)
   expect(counted?.map((option) => (option as { votes?: number }).votes) ?? null).toEqual(votes)
 })
@@ -304,7 +307,7 @@ it('lets nobody keep others off the shared picture by drawing on one that is not
   expect([await draw(nia, 'n1', shareId), await draw(eve, 'e3', shareId)]).toEqual([true, true])
 })
 
-it('passes on strokes no faster than anybody draws them', async () => {
+it('passes on strokes no faster than people draw them', async () => {
   await test.host().enter()
   const gus = await test.page('Gus').enter()
   const draw = (id: string, length: number) =>
@@ -322,7 +325,7 @@ it('passes on strokes no faster than anybody draws them', async () => {
   expect([await addTo('0'), await addTo('later')]).toMatchObject([{ ok: false }, { ok: true }])
 })
 
-it('keeps a long drawing over a restart, as it was when somebody last drew on', async () => {
+it('keeps a long drawing after a restart, with the latest strokes', async () => {
   const hana = await test.host().enter()
   const spot = (x: number) => ({ x, y: 0.5 })
   const start = (id: string, length: number) =>
@@ -355,7 +358,7 @@ it('keeps a long drawing over a restart, as it was when somebody last drew on', 
   expect((await drawn()).strokes[1].points).toEqual([spot(-1), spot(-2)])
 })
 
-it('counts the layout for a shared screen apart from that for the people', async () => {
+it('counts the versions of the layout for a shared screen and for people separately', async () => {
   const hana = await test.host().enter()
   const set = (layouts: Record<string, unknown>) => hana.ask('meeting-state:stage-layout-set', layouts)
   await set({ layoutId: 'focus' })
@@ -367,7 +370,7 @@ it('counts the layout for a shared screen apart from that for the people', async
   expect((await hana.snapshot()).body.snapshot.stageLayout).toMatchObject(held)
 })
 
-it('lets nobody of a webinar’s audience write or point on what is shown there, only while they are on stage', async () => {
+it('lets a webinar’s audience write or point on a shared screen only while they are on stage', async () => {
   const hana = await test.host({ room: 'show' }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const gus = await test.page('Gus', { room: 'show' }).enter()
@@ -390,7 +393,7 @@ it('lets nobody of a webinar’s audience write or point on what is shown there,
   expect(await hana.all('laser-pointer:move')).toEqual([])
 })
 
-it('tells hosts of a full hall’s votes in steps, for they get all of them each time', async () => {
+it('tells hosts of hundreds of votes in steps, because they get all of them each time', async () => {
   const hana = await test.host().enter()
   await test.fault({ switch: 'broadcast.withheld' })
   await hana.ask('meeting-state:session-update', { webinarStarted: true })

@@ -22,7 +22,7 @@ async function meet() {
   return { hana, gus }
 }
 
-test('only hosts switch it on, not while recording, and nobody chooses a language before', async () => {
+test('only hosts switch it on, but not while recording, and nobody chooses a language before', async () => {
   const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
   expect((await choose(gus, 'es')).reason).toBe('not_enabled')
   expect((await gus.ask('translation:set-host-policy', ON)).reason).toBe('not_allowed')
@@ -39,7 +39,7 @@ test('only hosts switch it on, not while recording, and nobody chooses a languag
   expect((await hana.ask('translation:set-host-policy', ON)).reason).toBe('recording_incompatible')
 })
 
-test("a voice is ordered from its speaker's page alone, which says when it is ready", async () => {
+test("a voice is ordered only from its speaker's page, which says when it is ready", async () => {
   const { hana, gus } = await meet()
   expect(await hana.next('translation:speaker-status')).toMatchObject({
     state: 'starting',
@@ -84,7 +84,7 @@ test('a listener in a breakout room has no voices, and finds them again in the m
   expect(await languages()).toEqual(['es', 'fr'])
 })
 
-test('whoever comes back after a nap is still translated', async () => {
+test('people who come back after a nap are still translated', async () => {
   const { hana, gus } = await meet()
   gus.cut()
   await hana.next('meeting-state:participant-connection')
@@ -144,7 +144,7 @@ test('switches keep a voice starting, forget a choice, and take translation away
   expect((await gus.ask('translation:get-state')).reason).toBe('unavailable')
 })
 
-test("a voice is in the media only while its speaker is in the room, whatever its token's age", async () => {
+test('a voice is in the media only while its speaker is in the room, however old its token is', async () => {
   const { hana, gus } = await meet()
   const [order] = (await gus.next('translation:local-voices')).orders
   const enter = async () => {
@@ -167,7 +167,7 @@ test("a voice is in the media only while its speaker is in the room, whatever it
   expect(await enter()).toBe(false)
 })
 
-test('translated captions, too, say nothing of what hosts began to say while somebody was in a breakout room', async () => {
+test('translated captions tell nothing of what hosts began to say while somebody was in a breakout room, either', async () => {
   const { hana, gus } = await meet()
   await choose(hana, 'en')
   await choose(gus, 'es')

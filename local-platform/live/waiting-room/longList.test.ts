@@ -33,7 +33,7 @@ it.each([
 it.each([
   { count: 20, kept: 8 },
   { count: 2_000, kept: 1 },
-])('of $count people who write without end, a host who comes back gets $kept messages each', (row) => {
+])('a host who comes back to $count people who write without end gets $kept messages of each', (row) => {
   const waiting = new WaitingRoom(() => {})
   const words = 'x'.repeat(row.count < 100 ? 2_000 : 200)
   for (let place = 0; place < row.count; place += 1) {

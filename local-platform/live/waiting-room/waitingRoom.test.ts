@@ -46,7 +46,7 @@ it('brings a guest from the waiting room into the meeting', async () => {
   expect((await lobby.ask('get-waiting-list', { withRevision: true })).waitingList).toEqual([])
 })
 
-it('announces to those who wait, and no more to whoever was turned away', async () => {
+it('sends announcements to people who wait, but not to people who were turned away', async () => {
   const hana = await test.host({ room }).enter()
   const [gus, mallory] = [test.page('Gus', { room }), test.page('Mallory', { room })]
   for (const page of [gus, mallory]) {
@@ -81,7 +81,7 @@ it('tells guests of a host whose account was closed that the room is off, unless
   expect((await gus.askDoor()).body.reason).toBeUndefined()
 })
 
-it('tells whoever waits that their meeting was moved, and lets them in if its host opens the earlier room', async () => {
+it('tells people who wait that their meeting was moved, and lets them in if its host opens the earlier room', async () => {
   const token = await test.platform.signIn()
   const path = '/api/entities/scheduled-meeting'
   const body = {
@@ -104,7 +104,7 @@ it('tells whoever waits that their meeting was moved, and lets them in if its ho
   expect((await test.platform.call('GET', lookup)).body.meeting.isElsewhere).toBe(false)
 })
 
-it('keeps no admission for after a ban that nobody has come in on', async () => {
+it('withdraws after a ban the admissions that nobody has used', async () => {
   const hana = await test.host({ room }).enter()
   const names = ['Mallory', 'Spare']
   const [mallory, spare] = await Promise.all(
@@ -123,7 +123,7 @@ it('keeps no admission for after a ban that nobody has come in on', async () => 
   expect((await spare!.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })
 
-it('brings nobody whom a host has removed back in by another page that was let in with the first', async () => {
+it('lets nobody whom a host has removed back in by another page that was let in with the first', async () => {
   const hana = await test.host({ room }).enter()
   const pageOf = async (name: string) => {
     const door = { registrationDevice: `browser-of-${name}` }
@@ -144,7 +144,7 @@ it('brings nobody whom a host has removed back in by another page that was let i
   expect((await gus.askDoor()).status, 'who has nothing to do with them').toBe(200)
 })
 
-it('keeps a denial until the guest asks again, and chats with those who wait', async () => {
+it('keeps a denial until the guest asks again, and chats with people who wait', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
   await gus.next('waiting-room-join-complete')
@@ -166,7 +166,7 @@ it('keeps a denial until the guest asks again, and chats with those who wait', a
   await gus.next('waiting-room-join-complete')
 })
 
-it('keeps the talk with a guest over a restart, and takes no flood of messages from them', async () => {
+it("keeps the chat with a guest after a restart, and limits the guest's messages", async () => {
   await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
   await gus.next('waiting-room-join-complete')
@@ -187,7 +187,7 @@ it('keeps the talk with a guest over a restart, and takes no flood of messages f
   expect(JSON.stringify(await gus.ask('get-waiting-room-chat')).length).toBeLessThan(25_000)
 })
 
-it('passes on to hosts no more than their connection carries, however many people write', async () => {
+it('passes on to hosts only as much as their connection carries, however many people write', async () => {
   await test.host({ room }).enter()
   const crowd = await Promise.all(
     Array.from({ length: 5 }, async (_, index) => {
@@ -202,7 +202,7 @@ it('passes on to hosts no more than their connection carries, however many peopl
   expect(taken.length).toBeLessThan(200)
 })
 
-it('gives a guest whose phone was locked their place and conversation back, and shows no host who is gone', async () => {
+it('gives a guest whose phone was locked their place and conversation back, and hides guests who are gone', async () => {
   const hana = await test.host({ room }).enter()
   const join = async (page: TestPage, odName = page.name) => {
     await wait(page, { odName, registrationDevice: 'phone' })
@@ -236,7 +236,7 @@ it('gives a guest whose phone was locked their place and conversation back, and 
   expect(await listed()).toEqual(['Ida', 'Somebody else at that phone'])
 })
 
-it('lets everybody in when the host opens the door, and strangers manage nothing', async () => {
+it('lets everybody in when the host opens the door, and strangers decide nothing', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
   await gus.next('waiting-room-join-complete')
@@ -252,7 +252,7 @@ it('lets everybody in when the host opens the door, and strangers manage nothing
   expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
 })
 
-it('lets nobody in later through a door that stood open for a moment, or by an admission to a webinar that is over', async () => {
+it('lets nobody in later because a door was open for a moment, or by an admission to a webinar that is over', async () => {
   const show = { room: 'show' }
   const hana = await test.host(show).enter()
   const set = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
@@ -275,7 +275,7 @@ it('lets nobody in later through a door that stood open for a moment, or by an a
   for (const guest of [gus!, nia!, leo!]) expect(await codeOf(guest)).toBe('WEBINAR_BROADCAST_NOT_LIVE')
 })
 
-it('lets an attendee in under another id by e-mail and browser, but nobody who only knows the address', async () => {
+it('lets an attendee in under another id by email and browser, but nobody who only knows the address', async () => {
   const hana = await test.host({ room }).enter()
   const email = 'gus@example.com'
   const gus = await wait(test.page('Gus', { room, participantId: email }), {
@@ -298,7 +298,7 @@ it('lets an attendee in under another id by e-mail and browser, but nobody who o
   expect(left).toMatchObject([{ odName: 'Mallory' }])
 })
 
-it('lets in nobody who waits under the id of somebody else, once that one is inside and a host turns to the door', async () => {
+it('lets in nobody who waits under the id of somebody else who is inside', async () => {
   const hana = await test.host({ room }).enter()
   const gus = test.page('Gus', { room, door: { registrationDevice: 'browser-of-gus' } })
   const own = { registrationDevice: 'browser-of-mallory', email: 'mallory@example.com' }
@@ -318,7 +318,7 @@ it('lets in nobody who waits under the id of somebody else, once that one is ins
   })
 })
 
-it('keeps one guest for each connection, and pictures of no other server', async () => {
+it('keeps one guest for each connection, and shows no pictures from other servers', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }), { odAvatar: 'https://tracker.example/1.png' })
   for (const odId of ['guest-second', 'guest-third']) gus.tell('join-waiting-room', { odId, odName: odId })
@@ -326,7 +326,7 @@ it('keeps one guest for each connection, and pictures of no other server', async
   expect((await manage(hana)).waitingList).toMatchObject([{ odId: 'guest-third', odAvatar: null }])
 })
 
-it('no longer holds a guest for the host whom an earlier version held without need', async () => {
+it("no longer makes a guest wait for the host's decision whom an earlier version kept waiting without need", async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
   await gus.next('waiting-room-join-complete')
@@ -345,7 +345,7 @@ it('no longer holds a guest for the host whom an earlier version held without ne
   expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
 })
 
-it('asks for the room’s password, and an account in a private one, also when nobody has to wait any more', async () => {
+it('asks for the room’s password, and for an account in a private room, even when nobody has to wait any more', async () => {
   const room = 'secret'
   test.platform.records.of(ROOMS).update(roomOf(room).id, { waitingRoomEnabled: true })
   const hana = await test.host({ room }).enter()
@@ -363,7 +363,7 @@ it('asks for the room’s password, and an account in a private one, also when n
   expect([await knock(true), await knock(false)]).toEqual(['PRIVACY_AUTH_REQUIRED', undefined])
 })
 
-it('holds a patient who is early for the doctor, whatever else opens the door, and nobody else', async () => {
+it('makes a patient who is early wait for the doctor, whatever else opens the door, but nobody else', async () => {
   const room = 'riverside'
   const token = await test.platform.signIn('dorian@example.com')
   const appointment = {
@@ -396,7 +396,7 @@ it('holds a patient who is early for the doctor, whatever else opens the door, a
   expect(await pia.all('waiting-room-closed')).toEqual([])
 })
 
-it('has an earlier guest wait who has only shut the laptop, once the host sees the next one', async () => {
+it('makes an earlier guest wait who has only shut the laptop, once the host sees the next one', async () => {
   const hana = await test.host({ room }).enter()
   const { lobby } = await manage(hana)
   const knock = async (guest: TestPage) => {
@@ -431,7 +431,7 @@ it('has an earlier guest wait who has only shut the laptop, once the host sees t
   await knock(ada)
 })
 
-it('has a host decide on whoever goes on in a locked class on another device', async () => {
+it('asks the host about people who continue on another device in a locked class', async () => {
   const { platform, page, host } = test
   const plan = { title: 'Class', room_id: 'demo', session_type: 'meeting', require_registration: true }
   const asked = { token: await platform.signIn(), body: { ...plan, scheduled_start: new Date() } }
@@ -457,7 +457,7 @@ it('has a host decide on whoever goes on in a locked class on another device', a
   await phone.enter()
 })
 
-it('has a guest ask again who was let in and never came, once the host sees somebody else', async () => {
+it('makes a guest ask again who was let in and never came, once the host sees somebody else', async () => {
   const hana = await test.host({ room }).enter()
   const { lobby } = await manage(hana)
   const letIn = async (name: string) => {
@@ -495,7 +495,7 @@ it('has a guest ask again who was let in and never came, once the host sees some
   await fay.enter()
 })
 
-it('has whoever has only watched, and was gone before the next guest came, ask again', async () => {
+it('makes people ask again who have only watched and were gone before the next guest came', async () => {
   const hana = await test.host({ room }).enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })

@@ -56,7 +56,7 @@ it('gives a stage one board, keeps its marks in order however often they are sen
   ])
 })
 
-it('gives nobody who may not draw a board that the hosts have put away', async () => {
+it('gives a board that the hosts have put away to nobody who may not draw', async () => {
   const { hana, uuid, visit, board } = await openBoard()
   await board.change({ put: line('of the client before') })
   await show(hana, uuid, false)
@@ -126,7 +126,7 @@ it('shows each guest what hosts have prepared and what is drawn with them; hosts
   ])
 })
 
-it('keeps from the next guest what was drawn for the one before, also when it arrives late', async () => {
+it('hides from the next guest what was drawn for the one before, even if it arrives late', async () => {
   const { hana, visit, board } = await openBoard()
   const see = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
   const ada = await see('Ada')
@@ -143,7 +143,7 @@ it('keeps from the next guest what was drawn for the one before, also when it ar
   expect([await idsFor(bea), await idsFor(hana)]).toEqual([['ofBea'], ['ofAda', 'ofBea']])
 })
 
-it('shows a guest who is back what was drawn with them, and nothing of the one between', async () => {
+it('shows a guest who is back what was drawn with them, but nothing of the one between', async () => {
   const { hana, visit } = await openBoard()
   const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
   const leave = async (page: TestPage) => {
@@ -165,7 +165,7 @@ it('shows a guest who is back what was drawn with them, and nothing of the one b
   expect(await idsFor(await come('Cem'))).toEqual([])
 })
 
-it('lets no eraser take away what was drawn with others, who find it as they left it', async () => {
+it('lets no eraser remove what was drawn with others, who find it as they left it', async () => {
   const { hana, visit, board } = await openBoard()
   const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
   const leave = async (page: TestPage) => {
@@ -194,7 +194,7 @@ it('lets no eraser take away what was drawn with others, who find it as they lef
   expect(await layersFor(await come('Ada'))).toEqual(all)
 })
 
-it('lets nobody draw or rub out in the talk before they came, whenever they say that they did', async () => {
+it('lets nobody draw or erase in a conversation from before they came, whatever time they claim', async () => {
   const { hana, uuid, visit } = await openBoard()
   await hana.ask('meeting-state:whiteboard-session', { session: { roomUUID: uuid, interactive: true } })
   const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
@@ -215,7 +215,7 @@ it('lets nobody draw or rub out in the talk before they came, whenever they say 
   ])
 })
 
-it('lets a guest draw only while the board is interactive, whatever token he still holds', async () => {
+it('lets a guest draw only while the board is interactive, whatever token they still have', async () => {
   const { hana, uuid, visit } = await openBoard()
   const gus = await test.page('Gus').enter()
   const setInteractive = (interactive: boolean) => {
@@ -239,7 +239,7 @@ it('lets a guest draw only while the board is interactive, whatever token he sti
   expect(marksOf(test.platform.records, uuid)).toEqual([line('b')])
 })
 
-it('takes no board from those who may only draw on it, and keeps nothing else that they say of it', async () => {
+it('accepts no board from people who may only draw on it, and stores nothing else that they send about it', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestWhiteboard: true } })
   const gus = await test.page('Gus').enter()
@@ -259,7 +259,7 @@ it('takes no board from those who may only draw on it, and keeps nothing else th
   expect(opened).toEqual({ roomUUID, isOpen: true, openedBy: 'Hana', _shownAt: expect.any(Number) })
 })
 
-it('holds no more than reaches every page, and has room again once something is removed', () => {
+it('limits a board to what reaches every page, and has space again when something is removed', () => {
   const { records } = test.platform
   const { id } = records.of(BOARDS).create({ roomId: 'a', sittingId: 'b', stageScope: '' })
   const points = Array.from({ length: 500 }, (_, index) => [100 + index / 3, 100 + index / 7] as const)
@@ -275,7 +275,7 @@ it('holds no more than reaches every page, and has room again once something is 
   expect([draw(count), draw(count + 1), draw(count + 2)]).toEqual([true, true, false])
 })
 
-it('sends the whole board to nobody who asks for it all the time, and to everybody else', async () => {
+it('sends the whole board to everybody, but not to people who ask for it all the time', async () => {
   const { hana, uuid, visit } = await openBoard()
   const gus = await test.page('Gus').enter()
   const { token } = (await ask(gus, 'room-token', { roomUUID: uuid })).body
@@ -284,7 +284,7 @@ it('sends the whole board to nobody who asks for it all the time, and to everybo
   expect((await visit(hana)).answer.ok).toBe(true)
 })
 
-it('shows a board to nobody outside its room, nor to somebody who was removed', async () => {
+it('shows a board to nobody outside its room, and to nobody who was removed', async () => {
   const { hana, uuid, visit } = await openBoard()
   const elsewhere = await test.host({ room: 'show' }).enter()
   expect((await ask(elsewhere, 'room-token', { roomUUID: uuid })).status).toBe(404)
@@ -305,12 +305,12 @@ it.each([
   { put: { ...line('a'), color: 'url(x)' } },
   { put: { ...line('a'), kind: 'text', at: [1, 1], text: { length: 1 } } },
   { remove: [{}] },
-])('takes no change like %j', async (change) => {
+])('refuses a change like %j', async (change) => {
   const { board } = await openBoard()
   expect(await board.change(change)).toEqual({ ok: false, reason: 'not_allowed' })
 })
 
-it('lets the recorder look, and neither draw nor start a board', async () => {
+it('lets the recorder look, but neither draw nor start a board', async () => {
   const browsers = fakeBrowsers()
   const { hana, uuid, board } = await openBoard()
   await board.change({ put: line('a') })
@@ -323,7 +323,7 @@ it('lets the recorder look, and neither draw nor start a board', async () => {
   expect(await watched.change({ put: line('b') })).toMatchObject({ reason: 'not_allowed' })
 })
 
-it('records none of the drawings for other guests, also once the host is alone again', async () => {
+it('records no drawings for other guests, even when the host is alone again', async () => {
   const browsers = fakeBrowsers()
   const { hana, uuid, visit, board } = await openBoard()
   await board.change({ put: line('prepared') })

@@ -29,7 +29,7 @@ const memberNamed = async (name: string) =>
 const brandAt = async (host: string) =>
   (await platform.call('GET', `/api/users/whitelabel/resolve?hostname=${host}`)).body.data
 
-it('shows an agency its own members, rooms and tickets, and nobody else any', async () => {
+it('shows an agency its own members, rooms and tickets, and shows these to nobody else', async () => {
   for (const email of ['host@example.com', 'maya@northlight.example.com'])
     expect((await (await as(email))('GET', '/agency/overview')).status).toBe(403)
   expect((await read(alma, 'overview')).counts).toMatchObject({
@@ -44,14 +44,14 @@ it('shows an agency its own members, rooms and tickets, and nobody else any', as
   expect(JSON.stringify(await read(rival, 'support'))).not.toContain('Maya')
 })
 
-it('calls a member’s storage too large by its size alone, whatever else they are flagged for', async () => {
+it('flags a member’s storage as too large by its size only, whatever else they are flagged for', async () => {
   const members = platform.records.of(CLIENT_MEMBERS)
   const { id } = members.update((await memberNamed('Yuki')).id, { status: 'flagged' })
   expect(await memberNamed('Yuki')).toMatchObject({ status: 'active', storageFlagged: false })
   members.update(id, { status: 'active' })
 })
 
-it('counts only those of its tickets as resolved that were', async () => {
+it('counts only those tickets as resolved that were resolved', async () => {
   const stella = await as('stella@example.com')
   const { tickets } = await read(alma, 'support')
   const decide = async (status: string) => {
@@ -62,7 +62,7 @@ it('counts only those of its tickets as resolved that were', async () => {
   expect(await decide('open')).toBe(0)
 })
 
-it('is a cancelled partner for staff once its subscription has ended, until it pays again', async () => {
+it('is a cancelled partner for staff when its subscription has ended, until it pays again', async () => {
   const stella = await as('stella@example.com')
   const statusAfter = async (fault: object) => {
     await platform.call('POST', '/local/faults', { body: [{ email: 'other@example.com', ...fault }] })
@@ -73,7 +73,7 @@ it('is a cancelled partner for staff once its subscription has ended, until it p
   expect(await statusAfter({ switch: 'billing.paid', tier: 'Whitelabel', cents: 23_000 })).toBe('active')
 })
 
-it('suspends a member at once, but no stranger’s, not the owner, and lifts no pause of the staff', async () => {
+it('suspends a member at once, but no stranger’s member and not the owner, and ends no pause by staff', async () => {
   const yuki = await as('yuki@northlight.example.com')
   const change = async (who: typeof alma, name: string, status: string) =>
     (await who('PATCH', `/agency/members/${(await memberNamed(name)).id}`, { status })).status
@@ -84,7 +84,7 @@ it('suspends a member at once, but no stranger’s, not the owner, and lifts no 
   expect((await yuki('GET', '/auth/profile')).status).toBe(401)
 })
 
-it('gives a domain its brand only once it is proved, and never one that another agency holds', async () => {
+it('gives a domain its brand only once it is proved, and never a domain of another agency', async () => {
   const verify = async (subdomainPrefix: string, domain: string) => {
     const { body } = await rival('PATCH', '/agency/settings', { subdomainPrefix, domain })
     expect(body.data.agency).toMatchObject({ domainVerified: false, sslActive: false })
@@ -123,7 +123,7 @@ it.each([
   expect((await read(alma, 'overview')).agency.name).toBe('Northlight Live')
 })
 
-it('dresses the workspace, the rooms and the mails of its members, and nobody else’s', async () => {
+it('shows its brand in the workspace, rooms and mails of its members, and in nobody else’s', async () => {
   const brand = { appName: 'Northlight Live', logoUrl: '/api/files/logo.png' }
   await alma('PATCH', '/agency/settings', { logoUrl: brand.logoUrl })
   async function seenBy(email: string) {
@@ -163,7 +163,7 @@ it('dresses the workspace, the rooms and the mails of its members, and nobody el
   })
 })
 
-it('names the agency to whoever works for one of its members, and shuts out the programs of a suspended one', async () => {
+it('names the agency to people who work for one of its members, and refuses API keys of a suspended one', async () => {
   const tomas = await as('tomas@northlight.example.com')
   const [{ id: roomId }] = (await tomas('GET', '/rooms')).body.data
   const colleague = { email: 'tim@example.com', name: 'Tim', role: 'cohost', roomIds: [roomId] }
@@ -183,7 +183,7 @@ it('names the agency to whoever works for one of its members, and shuts out the 
 })
 
 it.each(['of their own', 'that another team has seen before'])(
-  'gets no reset link of somebody who has joined a team with an account %s',
+  'gets no reset link for somebody who has joined a team with an account %s',
   async (kind) => {
     const tomas = await as('tomas@northlight.example.com')
     const [{ id: roomId }] = (await tomas('GET', '/rooms')).body.data
@@ -205,13 +205,13 @@ it.each(['of their own', 'that another team has seen before'])(
   },
 )
 
-it('hands its hand-off address to its clinics', async () => {
+it('gives its hand-off address to its clinics', async () => {
   await alma('PATCH', '/agency/settings', { telehealthHandoff: { defaultEmail: 'Desk@example.com' } })
   const { body } = await (await as('klara@example.com'))('GET', '/telehealth/handoff-email')
   expect(body.settings).toMatchObject({ email: 'desk@example.com', locked: true })
 })
 
-it('tells an admin nothing of patients who is no doctor, where the agency is a clinic itself', async () => {
+it('tells an admin who is no doctor nothing about patients, if the agency is itself a clinic', async () => {
   const { records } = platform
   const { id: ownerId } = records.of(USERS).find({ email: 'klara@example.com' })!
   records.of(USERS).update(ownerId, { whitelabelEnabled: true })
@@ -240,7 +240,7 @@ it('sends a repeated message once', async () => {
   ])
 })
 
-it('writes to one member alone, and not to who has no account or is another agency’s', async () => {
+it('writes to one member only, but not to people without an account or in another agency', async () => {
   const yuki = await memberNamed('Yuki')
   const write = async (who: typeof alma) =>
     (
@@ -258,7 +258,7 @@ it('writes to one member alone, and not to who has no account or is another agen
   ).toEqual([yuki.email])
 })
 
-it('reads in its log, and in both lists of members, whom staff let in or keep out', async () => {
+it('reads in its log, and in both lists of members, whom staff have let in or kept out', async () => {
   const stella = await as('stella@example.com')
   const { id, email } = await memberNamed('Tom')
   const userId = platform.records.of(USERS).find({ email })!.id
@@ -285,7 +285,7 @@ it('reads in its log, and in both lists of members, whom staff let in or keep ou
   expect(await listed()).toMatchObject({ staffBlock: null, name: 'Tom Ferreira', status: 'active' })
 })
 
-it.each([',', ';', '\t'])('judges each row of a file whose cells are parted by %j', async (delimiter) => {
+it.each([',', ';', '\t'])('checks each row of a file whose cells are separated by %j', async (delimiter) => {
   const csvText = `\uFEFFEMAIL|Last Name|First Name\no'neil@example.com||"Ana, Jr."\nO'NEIL@example.com||\nhost@example.com||\n|Nobody|`
   const { body } = await alma('POST', '/agency/bulk-onboard/preview', {
     csvText: csvText.replaceAll('|', delimiter),
@@ -305,7 +305,7 @@ it('refuses a file of many columns and rows without keeping others waiting', asy
   expect(process.cpuUsage(startedAt).user / 1000).toBeLessThan(2_000)
 })
 
-it('offers an account on no site of its own, and is told once the person has accepted', async () => {
+it("mails the offer of an account with a link to the platform's own site, and is told of the acceptance", async () => {
   const email = 'nils@example.com'
   await alma('POST', '/agency/bulk-onboard/commit', { rows: [{ email }] })
   const [mail] = await readMessages(platform, email)
@@ -327,7 +327,7 @@ it('offers an account on no site of its own, and is told once the person has acc
   )
 })
 
-it('judges again at the commit, so that no account is taken over or made twice', async () => {
+it('checks the rows again at the import, so that no account is taken over or made twice', async () => {
   // A name of nothing but signs counts as none.
   const rows = [
     { email: 'new@example.com', firstName: '<>' },
@@ -338,7 +338,7 @@ it('judges again at the commit, so that no account is taken over or made twice',
   expect(await commit()).toMatchObject({ createdRows: 0, skippedRows: 2 })
 })
 
-it('shows a co-host their own link only, and only while they are one', async () => {
+it('shows a co-host only their own link, and only while they are co-host', async () => {
   const host = await as()
   const room = (await host('GET', '/rooms')).body.data.find(
     ({ roomId }: { roomId: string }) => roomId === 'demo',
@@ -357,7 +357,7 @@ it('shows a co-host their own link only, and only while they are one', async () 
   expect(await linksOf(alma)).toBeUndefined()
 })
 
-it('gives clinicians no link to spread of the rooms in which they see patients', async () => {
+it('gives clinicians no public link to the rooms in which they see patients', async () => {
   const klara = await as('klara@example.com')
   const rooms = (await klara('GET', '/rooms')).body.data
   const { id } = rooms.find(({ kind }: { kind: string }) => kind === 'visit')
@@ -368,7 +368,7 @@ it('gives clinicians no link to spread of the rooms in which they see patients',
   expect((await (await as(email))('GET', `/rooms/cohost-attribution/${id}`)).body.data.links).toEqual([])
 })
 
-it('has the smart link ready for somebody who was invited before they had an account', async () => {
+it('has a smart link for somebody who was invited before they had an account', async () => {
   const host = await as()
   const [{ id }] = (await host('GET', '/rooms')).body.data
   const countLinks = async () => (await host('GET', `/rooms/cohost-attribution/${id}`)).body.data.links.length
@@ -382,7 +382,7 @@ it('has the smart link ready for somebody who was invited before they had an acc
   expect(await countLinks()).toBe(before + 1)
 })
 
-it('mails neither strangers nor its own members without end', async () => {
+it('limits the mails to strangers and to its own members', async () => {
   const users = platform.records.of(USERS)
   const { id } = users.find({ email: 'other@example.com' })!
   users.update(id, { isAddressUnproved: true })
@@ -417,7 +417,7 @@ it('mails neither strangers nor its own members without end', async () => {
   expect(lamps.length).toBeLessThan(21)
 })
 
-it('adds five hundred a few at a time: others are answered meanwhile, and a second press adds nobody twice', async () => {
+it('adds five hundred members a few at a time: others are served meanwhile, and a second press adds nobody twice', async () => {
   const rows = Array.from({ length: 500 }, (_, row) => ({ email: `${row}@large.example.org` }))
   let underWay = 2
   const commits = [1, 2].map(async () => {
@@ -462,7 +462,7 @@ it('reads in its log whether its brand or another setting was changed', async ()
   ])
 })
 
-it('reads in its log who has an account without it, though it had offered them one', async () => {
+it('reads in its log who has an account without it, even if it had offered them one', async () => {
   const email = 'zed@clients.example.org'
   await alma('POST', '/agency/bulk-onboard/commit', { rows: [{ firstName: 'Zed', email }] })
   const stella = await as('stella@example.com')

@@ -7,7 +7,7 @@ beforeAll(async () => {
 })
 afterAll(() => platform.stop())
 
-it('tells every visitor of an agency domain whose brand it is, and nothing for other domains', async () => {
+it("tells every visitor of an agency's domain its brand, and nothing for other domains", async () => {
   const resolve = async (host: string) =>
     (await platform.call('GET', `/api/users/whitelabel/resolve?hostname=${host}&v=2`)).body
   const { data } = await resolve('Brand.example.com')

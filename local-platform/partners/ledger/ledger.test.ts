@@ -77,7 +77,7 @@ describe('commission', () => {
     expect(await after(61)).toMatchObject({ available: 12_099, maturing: 0, lifetime: 12_099 })
   })
 
-  it('shows payments to their referrer alone, and earns an Orvane member nothing', async () => {
+  it('shows payments only to their referrer, and earns an Orvane member nothing', async () => {
     const [petra, orla] = [await as('petra'), await as('orla')]
     const first = (await petra.get('/affiliate/payments?status=All%20statuses')).data
     expect(first).toMatchObject({ pageSize: 20, hasMore: true })
@@ -88,7 +88,7 @@ describe('commission', () => {
     expect(own).toMatchObject([{ state: 'Awaiting Orvane', earnedCents: 0 }])
   })
 
-  it('tells of a refunded payment at which rate it had earned, whatever the rate is now', async () => {
+  it('shows for a refunded payment the rate at which it had earned, whatever the rate is now', async () => {
     const rafael = await as('rafael')
     const email = 'ingrid.sato@customers.example.com'
     await live.fault({ switch: 'billing.paid', email, cents: 1_000 })
@@ -100,7 +100,7 @@ describe('commission', () => {
     expect(rows).toMatchObject([{ earnedCents: 0, commissionPercent: 10 }])
   })
 
-  it('keeps older links working and never hands out a name twice', async () => {
+  it('keeps older links working, and never gives a name to a second person', async () => {
     const [petra, rafael] = [await as('petra'), await as('rafael')]
     const rename = async (who: typeof petra, name: string) =>
       (await who.send('PATCH', '/affiliate/link', { name })).body.data?.shareSlug
@@ -111,7 +111,7 @@ describe('commission', () => {
     expect((await petra.summary()).clicks).toBe(49)
   })
 
-  it('holds a request whose commission was refunded, and gives back only the rest', async () => {
+  it('stops a request whose commission was refunded, and returns only the rest', async () => {
     const petra = await as('petra')
     await petra.request('referral')
     await live.fault({ switch: 'billing.refunded', email: marta })
@@ -127,7 +127,7 @@ describe('commission', () => {
 })
 
 describe('a payout', () => {
-  it('is requested once, whatever is pressed twice or repeated', async () => {
+  it('is requested once, even if its button is pressed twice or the request is repeated', async () => {
     const petra = await as('petra')
     const terms = await petra.terms('referral')
     expect(terms).toMatchObject({ amountCents: 15_000, feeCents: 300 })
@@ -143,7 +143,7 @@ describe('a payout', () => {
     { destination: 'thief@example.com' },
     { runDate: '2020-01-15' },
     { taxUploadedAt: null },
-  ])('is refused on other terms than the platform’s: %o', async (other) => {
+  ])('is refused on terms that are not the platform’s: %o', async (other) => {
     const petra = await as('petra')
     const answer = await petra.send('POST', '/affiliate/payouts', {
       ...(await petra.terms('referral')),
@@ -164,7 +164,7 @@ describe('a payout', () => {
     expect(await withdraw(249.99)).toBe(200)
   })
 
-  it('goes to no new wallet without a mail to its owner', async () => {
+  it('goes to a new wallet only after a mail to its owner', async () => {
     const [orla, stella] = [await as('orla'), await as('stella')]
     const { wallet } = (await orla.summary()).affiliate
     const mailsAfter = async (walletAddress: string) => {
@@ -215,7 +215,7 @@ describe('a payout', () => {
     ).toHaveLength(2)
   })
 
-  it('is not decided in the administration while the payment service has it', async () => {
+  it("can't be decided in the administration while the payment service has it", async () => {
     const { _id: id, run } = (await (await as('orla')).request('studio')).body.data
     live.platform.records.of(PAYOUTS).update(id, { approvedAt: new Date().toISOString() })
     await live.fault({ switch: 'payouts.outcome', outcome: 'reconciliation_required' })
@@ -253,7 +253,7 @@ describe('a payout', () => {
     ).toHaveLength(alerts)
   })
 
-  it('keeps its destination: a new method waits, and saving the old one calls that off', async () => {
+  it('keeps its destination: a new method waits, and saving the old one cancels it', async () => {
     const petra = await as('petra')
     await petra.request('referral')
     const save = async (settings: object) =>
@@ -268,7 +268,7 @@ describe('a payout', () => {
     expect((await save({ method: 'paypal', paypalEmail: 'petra@example.com' })).pendingPayout).toBeUndefined()
   })
 
-  it('says after a change of the wallet where Studio Rewards under way go', async () => {
+  it('says after a change of the wallet where rewards on their way will go', async () => {
     const orla = await as('orla')
     const { destination } = (await orla.request('studio')).body.data
     await orla.send('PUT', '/affiliate/payout-settings', { method: 'rally', wallet: WALLET })
@@ -277,7 +277,7 @@ describe('a payout', () => {
     expect(mail?.text).toContain(`still goes to ${destination}`)
   })
 
-  it('names the run of a waiting method anew when nobody approved the request in time', async () => {
+  it('names a later run when nobody approved the request in time', async () => {
     const petra = await as('petra')
     const { run } = (await petra.request('referral')).body.data
     await petra.send('PUT', '/affiliate/payout-settings', { method: 'rally', wallet: WALLET })
@@ -307,7 +307,7 @@ describe('a payout', () => {
     expect(records.of(PAYOUTS).need(id).status).toBe('pending')
   })
 
-  it('that misses its day says so once to payee and staff, also when nobody looks', async () => {
+  it('that misses its day tells payee and staff so once, even if nobody looks', async () => {
     const petra = await as('petra')
     const { run, _id: payoutId } = (await petra.request('referral')).body.data
     expect((await petra.payouts('referral')).pending.missedPayDate).toBeUndefined()
@@ -347,7 +347,7 @@ it('expects no renewal on a day that has passed', async () => {
   expect(await renewals()).toBe(0)
 })
 
-it('judges a tax form by its content, and gives it no open address', async () => {
+it('checks a tax form by its content, and gives it no public address', async () => {
   const rafael = await as('rafael')
   const upload = (content: string) => {
     const form = new FormData()
@@ -399,7 +399,7 @@ describe('digital rewards', () => {
     })
   })
 
-  it('are told of: a bonus that one more event brings, and what a week and a month have brought', async () => {
+  it('are explained: a bonus that one more event brings, and what a week and a month have brought', async () => {
     const { userId } = (await (await as('host')).summary()).affiliate
     // In another month than the current one, because that contains rewards of the seed.
     const thisMonth = new Date().getUTCMonth()
@@ -434,7 +434,7 @@ describe('digital rewards', () => {
       ])
   })
 
-  it('are earned with each event whose host goes from one to the next', async () => {
+  it('are earned with each event when the host continues from one to the next', async () => {
     const [hana, nora] = [await as('host'), await as('nora')]
     const noon = (1.5 * DAY_MS - (Date.now() % DAY_MS)) % DAY_MS
     for (const aheadMs of [noon, noon + 6 * 60_000]) {

@@ -22,7 +22,7 @@ it('counts each click on a referral link under an id of its own', async () => {
   expect(platform.records.of(CLICKS).count()).toBe(100)
 })
 
-it('gives nobody the link of a deleted account, whose readers would pay a stranger', () => {
+it('gives nobody the link of a deleted account, because its readers would pay a stranger', () => {
   claimSlug(platform, 'priya', 'priya')
   keepLinksOf(platform, 'priya')
   expect([referrerOf(platform, 'priya'), claimSlug(platform, 'mallory', 'priya')]).toEqual([null, 'priya-2'])
@@ -32,7 +32,7 @@ it.each([
   ['the sign-up', 'gus@example.com', { refCode: 'Rita' }, {}],
   ['what the page told before it', 'gina@example.com', {}, { refCode: 'Rita' }],
   ['the sign-up, whatever was told before it', 'gael@example.com', { refCode: 'Rita' }, { refCode: 'thief' }],
-])('knows from %s who sent a new customer', async (_, email, named, intended) => {
+])('recognises by %s who referred a new customer', async (_, email, named, intended) => {
   const intend = (body: object) =>
     platform.call('POST', '/api/affiliate/intent', { body: { email, ...body } })
   await intend(intended)
@@ -43,7 +43,7 @@ it.each([
   expect(body.user.referredBy).toBe('rita')
 })
 
-it('stores what anybody tells of sign-ups to come for addresses alone, and not without end', async () => {
+it('stores future sign-ups only for valid addresses, and limits them', async () => {
   const intend = async (email: string) =>
     (await platform.call('POST', '/api/affiliate/intent', { body: { email, refCode: 'rita' } })).status
   expect(await intend(`gus@${'x'.repeat(50_000)}.com`)).toBe(400)

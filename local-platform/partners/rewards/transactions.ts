@@ -1,3 +1,4 @@
+import type { PayoutStatus } from '@protocol/partners/payouts'
 import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { type Books, type EntryReason, LEDGER_ENTRIES, type LedgerEntry, toUnits } from '../ledger/ledger'
@@ -44,6 +45,11 @@ export const listTransactions = (books: Books, userId: string | null, limit: num
     )
     .map((entry) => showTransaction(books, entry))
 
+const WITHDRAWAL_STATES: Partial<Record<PayoutStatus, string>> = {
+  reconciliation_required: 'processing',
+  failed: 'rejected',
+}
+
 /** A payout of digital rewards as the Studio and the administration read it; they know four states. */
 export function showWithdrawal(payout: StoredPayout) {
   const { id, amount, valueCents, destination, status, requestedAt, processedAt } = payout
@@ -52,7 +58,7 @@ export function showWithdrawal(payout: StoredPayout) {
     tokensRequested: toUnits(amount),
     usdValueAtRequest: valueCents / 100,
     walletAddress: destination,
-    status: status === 'reconciliation_required' ? 'processing' : status === 'failed' ? 'rejected' : status,
+    status: WITHDRAWAL_STATES[status] ?? status,
     requestedAt,
     processedAt,
   }

@@ -84,7 +84,7 @@ describe('webhooks', () => {
     for (const secret of [webhook.secret, intake.secret]) expect(readable).not.toContain(secret)
   })
 
-  it('tells whoever tries a webhook when nothing of it leaves this machine', async () => {
+  it('tells people who test a webhook when nothing of it leaves this machine', async () => {
     for (const [url, notice] of [
       [receiver.url, ''],
       ['https://hooks.example.org/in', expect.stringContaining('its own machine')],
@@ -94,7 +94,7 @@ describe('webhooks', () => {
     }
   })
 
-  it('refuses an old secret, an unusable person, and an intake that is off or gone', async () => {
+  it('refuses an old secret, a person without usable data, and an intake that is off or gone', async () => {
     const intake = await openIntake(await scheduleWebinar('Launch'))
     const path = `/inbound-webhooks/${intake.id}`
     const { secret } = await ask('POST', `${path}/rotate-secret`)
@@ -111,7 +111,7 @@ describe('webhooks', () => {
     ])
   })
 
-  it('gives no link before the host has approved, and takes no webinar of another account', async () => {
+  it('gives no link before the host has approved, and accepts no webinar of another account', async () => {
     const { webinars } = await ask('GET', '/inbound-webhooks')
     const { id } = webinars.find((webinar: IntakeWebinar) => webinar.approval_required)
     const { status, body } = await (await openIntake(id)).send(ADA)
@@ -147,7 +147,7 @@ describe('webhooks', () => {
   })
 })
 
-it('lets a key work until it is revoked or its maker loses the right, and leaves integrations to those who see all rooms', async () => {
+it('lets a key work until it is revoked or its maker loses the right, and shows integrations to people who see all rooms', async () => {
   for (const name of ['cole', 'rosa'])
     expect(
       (await call('GET', '/webhooks', undefined, await test.platform.signIn(`${name}@example.com`))).status,
@@ -184,7 +184,7 @@ it('lets a key work until it is revoked or its maker loses the right, and leaves
   expect(receiver.received).toHaveLength(4)
 })
 
-it('lets a host add webhooks, however many their programs have', async () => {
+it('lets a host add webhooks, however many their programs have added', async () => {
   const { key } = (await ask('POST', '/api-keys', { name: 'Own' })).data
   const subscribe = async () =>
     (await call('POST', '/v1/hooks', { url: receiver.url, event: 'room.ended' }, key)).status
@@ -193,7 +193,7 @@ it('lets a host add webhooks, however many their programs have', async () => {
   expect((await call('POST', '/webhooks', { url: receiver.url, events: ['room.ended'] })).status).toBe(200)
 })
 
-it('answers each request of the guide to API keys, and its example', async () => {
+it('answers each request in the guide to API keys as its example says', async () => {
   const guide = await readFile('docs/api.md', 'utf8')
   const { key } = (await ask('POST', '/api-keys', { name: 'Own' })).data
   const requests = [...guide.matchAll(/^- `([A-Z]+) (\S+)`/gm)]
@@ -212,14 +212,14 @@ it('answers each request of the guide to API keys, and its example', async () =>
   expect(titles).not.toContain('Never held')
 })
 
-it('takes no key of an account that staff have closed', async () => {
+it('refuses API keys of an account that staff have closed', async () => {
   const { key } = (await ask('POST', '/api-keys', { name: 'Own' })).data
   const users = test.platform.records.of(USERS)
   users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
   expect((await call('GET', '/v1/webinars', undefined, key)).status).toBe(401)
 })
 
-it('tells the owner that programs stop when the colleague who made their key sets a new password by mail', async () => {
+it('tells the owner that programs stop when a colleague resets their password by mail', async () => {
   const email = 'ada@example.com'
   await call('POST', '/api-keys', { name: 'Website' }, await test.platform.signIn(email))
   await call('POST', '/auth/recovery', { email })
@@ -229,7 +229,7 @@ it('tells the owner that programs stop when the colleague who made their key set
   expect(titles).toContain('Connected programs have stopped working')
 })
 
-it('keeps a calendar in step with the schedule until the consent expires', async () => {
+it('keeps a calendar up to date until the consent expires', async () => {
   const { authUrl } = await ask('GET', '/calendar/google/connect')
   // Opening the page must not renew the ticket, because its holder may have lost their right
   // meanwhile.
@@ -270,7 +270,7 @@ it('connects nothing by a link from before the password was changed, in this bro
   expect((await ask('GET', '/calendar/status')).providers.google).toMatchObject({ connected: false })
 })
 
-it('mails the owner who has connected what: an open session is enough to be told of everything for good', async () => {
+it('mails the owner who has connected what, because an open session is enough to get all news for good', async () => {
   const ada = await test.platform.signIn('ada@example.com')
   const by = (path: string, body?: object) => call('POST', path, body, ada)
   const { authUrl } = (await call('GET', '/calendar/google/connect', undefined, ada)).body
@@ -292,7 +292,7 @@ it('mails the owner who has connected what: an open session is enough to be told
   ])
 })
 
-it('tells the owner when somebody leaves who holds the secret of an inbound webhook', async () => {
+it('tells the owner when somebody leaves who knows the secret of an inbound webhook', async () => {
   const { records } = test.platform
   const ada = await test.platform.signIn('ada@example.com')
   const intake = await openIntake(await scheduleWebinar('Launch'))
@@ -336,7 +336,7 @@ it('keeps a lead that GoHighLevel did not take, and sends it again on request', 
   expect(await pageOf('/integrations/ghl/status')).toContain('gus@example.com')
 })
 
-it('holds for Quenta what a refused token could not send, retries silence, and obeys the switches', async () => {
+it('keeps what a refused token could not send to Quenta, tries again after silence, and follows the switches', async () => {
   const path = '/integrations/quenta'
   const states = async () =>
     (await ask('GET', `${path}/deliveries`)).deliveries.map(({ state }: { state: string }) => state)

@@ -126,7 +126,7 @@ it.each([
   expect((await extract(body.file_url)).output.page_count).toBe(pages)
 })
 
-it('refuses a presentation that cannot be read, and keeps nothing of it', async () => {
+it('refuses a presentation that cannot be read, and stores nothing of it', async () => {
   const files = () => readdir(join(platform.dataFolder, 'files'))
   const before = await files()
   const unreadable = [
@@ -145,7 +145,7 @@ it('refuses a presentation that cannot be read, and keeps nothing of it', async 
   expect(await files()).toEqual(before)
 })
 
-it('tells another account the pages of a deck, and none of its notes', async () => {
+it('shows another account the pages of a deck, but none of its notes', async () => {
   const { body } = await upload('secret.pptx', PPTX)
   const asked = { token: await platform.signIn('nora@example.com'), body: { file_url: body.file_url } }
   const { output } = (await platform.call('POST', '/api/integrations/extract-data', asked)).body

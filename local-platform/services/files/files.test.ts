@@ -26,7 +26,7 @@ it.each([
   ['script.js', 'application/octet-stream', { 'content-disposition': /^attachment/ }],
   ['photo.JPG', 'image/jpeg', {}],
   ['../../escape', 'application/octet-stream', { 'content-disposition': /^attachment/ }],
-])('serves %s so that it cannot run on the pages’ origin', async (name, type, headers) => {
+])('serves %s in a way that it cannot run on the pages’ origin', async (name, type, headers) => {
   // The uploader's own claim about the type must not count.
   const { body } = await upload(name, '<svg onload="alert(1)"/>', 'text/html')
   const file = await fetch(body.file_url)
@@ -98,7 +98,7 @@ function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
   return Object.fromEntries(Object.entries(pieces).map(([format, parts]) => [format, Buffer.concat(parts)]))
 }
 
-it('takes no picture that makes pages stand still, whatever it is called', async () => {
+it('refuses pictures that make pages freeze, whatever they are called', async () => {
   const refused = async (side: number) => {
     const answers = Object.entries(startsOfPictures(side)).map(async ([format, content]) => {
       const { status } = await upload('photo.png', content)
@@ -121,7 +121,7 @@ it('takes no picture that makes pages stand still, whatever it is called', async
   )
 })
 
-it('gives parts of a video, so that people can jump in it', async () => {
+it('sends parts of a video, so that people can jump in it', async () => {
   const { body } = await upload('clip.webm', '0123456789')
   const part = await fetch(body.file_url, { headers: { Range: 'bytes=4-6' } })
   expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
@@ -131,7 +131,7 @@ it('gives parts of a video, so that people can jump in it', async () => {
   ])
 })
 
-it('takes files of signed-in people only, and says when there is none', async () => {
+it('accepts files only from signed-in people, and says when a request has none', async () => {
   const form = new FormData()
   form.append('note', 'no file')
   expect((await platform.call('POST', '/api/upload/single', { token, body: form })).status).toBe(400)
@@ -140,7 +140,7 @@ it('takes files of signed-in people only, and says when there is none', async ()
   expect((await platform.call('POST', '/api/upload/single', { token, body: 'x', headers })).status).toBe(400)
 })
 
-it('keeps addresses of files alive when the server starts at another one', async () => {
+it('keeps the addresses of files working when the server starts with another address', async () => {
   const { body } = await upload('logo.png', 'picture')
   await platform.call('PATCH', '/api/auth/profile', { token, body: { logo: body.file_url } })
   const former = platform.origin
@@ -150,7 +150,7 @@ it('keeps addresses of files alive when the server starts at another one', async
   expect(await (await fetch(profile.user.logo)).text()).toBe('picture')
 })
 
-it('lets no other user of the machine read them, nor those of an earlier version', async () => {
+it('lets no other user of the machine read the files, nor those of an earlier version', async () => {
   const folder = join(platform.dataFolder, 'files')
   const readRights = () => statSync(folder).mode & 0o777
   expect(readRights()).toBe(0o700)
@@ -175,7 +175,7 @@ it('leaves nothing of an upload that a crash cuts off', async () => {
 
 const GB = 2 ** 30
 
-it('stores what is small while an account has filled the disk, and nothing large', async () => {
+it('stores small data while an account has filled the disk, but nothing large', async () => {
   vi.spyOn(FileStore.prototype, 'freeBytes').mockReturnValue(GB - 1)
   const save = async (characters: number) => {
     const body = { type: 'text', name: 'Notes', data: { text: 'x'.repeat(characters) } }
@@ -201,7 +201,7 @@ it('stores what is small while an account has filled the disk, and nothing large
 it.each([
   ['has begun', 1],
   ['was under way', 2],
-])('leaves the last of the disk to others when it fills after an upload %s', async (_, looks) => {
+])('stops an upload when the disk gets full after it %s', async (_, looks) => {
   const listFiles = () => readdirSync(join(platform.dataFolder, 'files'))
   const before = listFiles()
   const disk = vi.spyOn(FileStore.prototype, 'freeBytes').mockReturnValue(GB - 1)

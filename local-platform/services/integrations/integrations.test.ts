@@ -43,7 +43,7 @@ it('sends what people write as their own words, without their HTML', async () =>
   expect(toHost?.text).toBe('Your event\n\nSent by your own account at Halvo Studio.')
 })
 
-it('lets nobody write in the name of an address that they have only typed', async () => {
+it('sends no mail in the name of an unproved address', async () => {
   const users = platform.records.of(USERS)
   const id = users.find({ email: 'other@example.com' })?.id ?? ''
   users.update(id, { isAddressUnproved: true })
@@ -54,7 +54,7 @@ it('lets nobody write in the name of an address that they have only typed', asyn
   expect(mail?.text).not.toContain('other@example.com')
 })
 
-it('lets only people of a workspace write, co-hosts to those whom it knows, and nobody without end', async () => {
+it('lets only people of a workspace write, co-hosts only to people whom it knows, and limits the mails', async () => {
   const ownerId = platform.records.of(TEAM_MEMBERS).find({ email: 'cole@example.com' })?.ownerId ?? ''
   const known = { ownerId, email: 'known@example.com', phone: '(201) 555-0134' }
   const registrations = registrationsIn(platform)

@@ -13,7 +13,7 @@ const coin = (id: string, price: number | null) => ({
   last_updated: AT,
 })
 
-it('asks the feed once in a slot, and keeps the time of an old price while the feed is away', async () => {
+it('asks the feed once per slot, and shows the time of an old price while the feed is down', async () => {
   let now = 0
   const feed = vi.fn<typeof fetch>(async () =>
     Response.json([coin('bitcoin', 60_000), coin('polygon-ecosystem-token', 0.5), coin('dead', null)]),

@@ -82,7 +82,7 @@ it('records everything but the pauses, and tells the room', async () => {
   expect(browsers).toMatchObject([{ isClosed: true }])
 })
 
-it('takes down what is said from the press on, timed by the video, and nothing of a pause', async () => {
+it('transcribes what is said from the press on, with the times of the video, and nothing of a pause', async () => {
   const { gus, ask, browser, sid, saved } = await startRecording()
   const { sessionId, agentId } = await gus.ask('caption-health:subscribe', {
     channelName: 'demo',
@@ -137,7 +137,7 @@ it.each([
   ['minutes of it are', ['We begin', 'We plan', 'We agree'], ['A demo']],
   ['most of it is', manySentences(51), manySentences(60)],
 ])(
-  'keeps what nobody has recorded of a long meeting when %s, and nothing of a deleted recording',
+  'keeps the transcript of a long meeting that nobody has recorded when %s, and nothing of a deleted recording',
   async (_, unrecorded, recorded) => {
     const { hana, gus, ask, start, browser, sid, saved } = await startRecording()
     const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: true })
@@ -166,7 +166,7 @@ it.each([
   },
 )
 
-it('takes down nothing of a guest who comes while the recording is paused', async () => {
+it('transcribes nothing of a guest who comes while the recording is paused', async () => {
   const { hana, gus, ask, browser, sid, saved } = await startRecording()
   const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: false })
   const say = (page: typeof gus, text: string) =>
@@ -208,7 +208,7 @@ it.each([
   expect(await read(id, 'notes')).toMatchObject({ availability: 'unavailable', ...notes })
 })
 
-it('makes the replay of a webinar of what its audience saw, not of the team alone', async () => {
+it("makes the replay of a webinar only from what its audience saw, not from the team's part", async () => {
   const token = await test.platform.signIn()
   const body = { title: 'Show', session_type: 'webinar', room_id: 'demo', scheduled_start: new Date() }
   const event = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
@@ -247,7 +247,7 @@ it('makes the replay of a webinar of what its audience saw, not of the team alon
 })
 
 it.each(['before', 'after'])(
-  'gives the audience of a webinar nothing of a call before it, recorded from %s its link was opened',
+  'shows the audience of a webinar nothing of a call before it, recorded from %s its link was opened',
   async (moment) => {
     const call = await startRecording()
     const token = await test.platform.signIn()
@@ -276,7 +276,7 @@ it.each(['before', 'after'])(
   },
 )
 
-it('carries a stop out once: sent again, it leaves the next recording alone', async () => {
+it('carries a stop out once: if it is sent again, it does not stop the next recording', async () => {
   const { ask, start, gus } = await startRecording()
   const command = { 'X-Recording-Stop-Id': 'first' }
   const answer = (await ask('force-stop', {}, command)).body
@@ -288,7 +288,7 @@ it('carries a stop out once: sent again, it leaves the next recording alone', as
   expect((await ask('stop', { sid: next.sid })).status).toBe(404)
 })
 
-it('does not call a recording started that was stopped while its browser came up', async () => {
+it('does not report a recording as started that was stopped while its browser started', async () => {
   const { ask } = await startRecording()
   await ask('force-stop')
   vi.mocked(openCapturingBrowser).mockImplementationOnce(async () => {
@@ -298,7 +298,7 @@ it('does not call a recording started that was stopped while its browser came up
   expect((await ask('start')).body).toMatchObject({ code: 'recording_stopped' })
 })
 
-it('obeys hosts and the holder of the stop grant, and shows the recorder no more than a guest', async () => {
+it('obeys hosts and the holder of the stop grant, and shows the recorder only what a guest sees', async () => {
   const { hana, gus, sid, stopGrant, browser } = await startRecording()
   const asGus = async (action: string, headers = {}) => {
     const body = {
@@ -328,7 +328,7 @@ it('obeys hosts and the holder of the stop grant, and shows the recorder no more
   expect((await readAsRecorder()).status).toBe(403)
 })
 
-it('starts no recording for those from whom the session keeps it', async () => {
+it('starts no recording for people who may not record the session', async () => {
   fakeBrowsers()
   const hana = await test.host().enter()
   const gus = test.page('Gus')
@@ -371,7 +371,7 @@ it.each(['the meeting ends', 'its browser crashes', 'the platform stops'])(
   },
 )
 
-it('speaks of no first part where the recording never began', async () => {
+it('names no first part if the recording never began', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { hana, browser } = await startRecording()
   browser.crash()
@@ -379,7 +379,7 @@ it('speaks of no first part where the recording never began', async () => {
   expect(recordingFailure.message).toContain('nothing was recorded')
 })
 
-it('keeps what a crash has left of a meeting: its video and chat, and its length without the night before the next start', async () => {
+it('keeps what a crash has left of a meeting: its video and chat, and its length without the time until the next start', async () => {
   const HOUR_MS = 3_600_000
   const MINUTE_MS = 60_000
   await test.moveClock(-8 * HOUR_MS)
@@ -413,32 +413,35 @@ it('keeps what a crash has left of a meeting: its video and chat, and its length
   expect(history.body.data[0]).toMatchObject({ roomName: 'demo', duration: 20 })
 })
 
-it.each(['the file', 'the library'])('keeps the footage while %s finds no room on the disk', async (what) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const { ask, browser, sid, saved } = await startRecording()
-  browser.captures(3)
-  const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
-  const disk =
-    what === 'the file'
-      ? vi.spyOn(recordingFiles, 'makeSeekable').mockRejectedValue(full)
-      : vi.spyOn(recordingLife, 'stopRecording').mockImplementation(() => {
-          throw new Error('database or disk is full')
-        })
-  const tries = what === 'the file' ? 1 : 2
-  await ask('stop', { sid })
-  await vi.waitUntil(() => disk.mock.calls.length === tries, PATIENCE)
-  disk.mockRestore()
-  let minutes = 0
-  const isSaved = async () => {
-    await test.moveClock((minutes += 6) * 60_000)
-    const done = test.platform.records.of(RECORDINGS).list({ status: 'completed' })
-    return done.some((recording) => recording.sid === sid)
-  }
-  await vi.waitUntil(isSaved, PATIENCE)
-  expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
-})
+it.each(['the file', 'the library'])(
+  'keeps the footage while %s finds no space on the disk',
+  async (what) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const { ask, browser, sid, saved } = await startRecording()
+    browser.captures(3)
+    const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+    const disk =
+      what === 'the file'
+        ? vi.spyOn(recordingFiles, 'makeSeekable').mockRejectedValue(full)
+        : vi.spyOn(recordingLife, 'stopRecording').mockImplementation(() => {
+            throw new Error('database or disk is full')
+          })
+    const tries = what === 'the file' ? 1 : 2
+    await ask('stop', { sid })
+    await vi.waitUntil(() => disk.mock.calls.length === tries, PATIENCE)
+    disk.mockRestore()
+    let minutes = 0
+    const isSaved = async () => {
+      await test.moveClock((minutes += 6) * 60_000)
+      const done = test.platform.records.of(RECORDINGS).list({ status: 'completed' })
+      return done.some((recording) => recording.sid === sid)
+    }
+    await vi.waitUntil(isSaved, PATIENCE)
+    expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
+  },
+)
 
-it('begins no recording on a nearly full disk, and ends one that runs before nothing else can be stored', async () => {
+it('starts no recording on a nearly full disk, and ends a running one before nothing else can be stored', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { hana, ask, browser, sid, saved } = await startRecording()
   browser.captures(2)
@@ -456,7 +459,7 @@ it('begins no recording on a nearly full disk, and ends one that runs before not
   await vi.waitUntil(async () => (await ask('start')).body.code === 'DISK_FULL', PATIENCE)
 })
 
-it('keeps the footage when its measuring is broken off, through a restart', async () => {
+it('keeps the footage when a restart interrupts its measuring', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { ask, browser, sid, saved } = await startRecording()
   browser.captures(3)
@@ -470,7 +473,7 @@ it('keeps the footage when its measuring is broken off, through a restart', asyn
   await vi.waitUntil(() => readdirSync(takes).length === 0, PATIENCE)
 })
 
-it('keeps the capture until the disk has what the library says', async () => {
+it('keeps the capture until the recording is stored in the library', async () => {
   const { ask, browser, sid, saved } = await startRecording()
   browser.captures(1)
   let finishDisk = () => {}
@@ -486,7 +489,7 @@ it('keeps the capture until the disk has what the library says', async () => {
   await vi.waitUntil(() => readdirSync(takes).length === 0, PATIENCE)
 })
 
-it('says what to install where there is no browser', async () => {
+it('says what to install if there is no browser', async () => {
   vi.stubEnv('CHROMIUM_PATH', '/nowhere')
   const hana = await test.host().enter()
   const request = { token: await test.platform.signIn(), body: { meetingId: 'demo' } }

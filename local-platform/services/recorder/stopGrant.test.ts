@@ -26,7 +26,7 @@ it.each([
   expect((await post('stop', asHost, { sid })).status).toBe(200)
 })
 
-it('lets a host stop their recording though their sign-in has ended, and nobody who has left the team', async () => {
+it('lets hosts stop their recording even if their sign-in has ended, but nobody who has left the team', async () => {
   const browsers = fakeBrowsers()
   const { call, signIn } = test.platform
   const [hana, ada] = [await test.host().enter(), await signIn('ada@example.com')]

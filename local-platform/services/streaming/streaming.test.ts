@@ -26,7 +26,7 @@ async function hostInRoom(join?: Partial<JoinPayload>) {
   return { hana, token, ask, staysLive }
 }
 
-it('streams a webinar from its first watcher until its end, on the browser that also records it', async () => {
+it('streams a webinar from its first viewer until its end, with the browser that also records it', async () => {
   const browsers = fakeBrowsers()
   const { hana, ask } = await hostInRoom()
   const { playbackUrl } = (await ask('/webinar-broadcast/demo/start')).body
@@ -52,7 +52,7 @@ it('streams a webinar from its first watcher until its end, on the browser that 
   await expect.poll(() => browsers).toMatchObject([{ isClosed: true }])
 })
 
-it('holds a planned live stream while it goes out, and makes its replay of nothing else', async () => {
+it('marks a planned live stream as held while it is on air, and makes its replay only from that', async () => {
   const browsers = fakeBrowsers()
   const { call, records, signIn } = test.platform
   const plan = { title: 'Kiln', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
@@ -87,7 +87,7 @@ it('holds a planned live stream while it goes out, and makes its replay of nothi
   expect([event.currentStatus, replay?.file?.duration]).toEqual(['ended', expect.closeTo(3, 1)])
 })
 
-it('plays nothing of what was captured before it went on air', async () => {
+it('plays nothing that was captured before it went on air', async () => {
   const browsers = fakeBrowsers()
   const { hana, ask } = await hostInRoom({ sessionType: 'webinar' })
   const { playbackUrl } = (await ask('/webinar-broadcast/demo/start')).body
@@ -104,7 +104,7 @@ it('plays nothing of what was captured before it went on air', async () => {
   await expect.poll(readPlaylist).toBe(200)
 })
 
-it('plays for the next guest nothing of the talk before', async () => {
+it('plays nothing of the last conversation for the next guest', async () => {
   const browsers = fakeBrowsers()
   const { ask } = await hostInRoom()
   const ann = await test.page('Ann').enter()
@@ -124,7 +124,7 @@ it('plays for the next guest nothing of the talk before', async () => {
   await expect.poll(readPlaylist).toBe(200)
 })
 
-it('starts no webinar again whose audience is at its replay', async () => {
+it('does not start a webinar again because its audience watches the replay', async () => {
   fakeBrowsers()
   const plan = { title: 'Glaze', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
   const token = await test.platform.signIn()
@@ -184,7 +184,7 @@ it('plays for nobody with the address of somebody who was put out, or of a guest
   expect(await playing()).toEqual([200, 403, 403, 403])
 })
 
-it('shows a meeting to nobody who is not in it, whatever they may run by their account', async () => {
+it('shows a meeting only to people in it, whatever they may do by their account', async () => {
   const browsers = fakeBrowsers()
   const { hana, ask } = await hostInRoom()
   const token = await test.platform.signIn('ada@example.com')
@@ -207,7 +207,7 @@ it('shows a meeting to nobody who is not in it, whatever they may run by their a
   expect((await fetch(playbackUrl)).status).toBe(403)
 })
 
-it('plays no more for a thief once the password is changed', async () => {
+it('stops playing for a thief when the password is changed', async () => {
   const browsers = fakeBrowsers()
   const { token, ask } = await hostInRoom()
   const thief = { token: await test.platform.signIn(), body: {} }
@@ -222,7 +222,7 @@ it('plays no more for a thief once the password is changed', async () => {
   expect((await fetch(playbackUrl)).status).toBe(403)
 })
 
-it('goes live only to usable destinations, says that nothing is sent, and gives no key back', async () => {
+it('goes live only on usable destinations, says that nothing is sent, and never shows a key again', async () => {
   const { token, ask } = await hostInRoom()
   const { destinations } = (await test.platform.call('GET', '/api/streaming/destinations', { token })).body
   const typed = {
@@ -254,7 +254,7 @@ it('goes live only to usable destinations, says that nothing is sent, and gives 
   expect((await ask('/agora/streaming/stop')).body.results).toMatchObject([{ deleted: true }])
 })
 
-it("leaves one host's streams running when another ends theirs", async () => {
+it("keeps one host's streams running when another ends theirs", async () => {
   const { hana, token, staysLive } = await hostInRoom()
   const gus = await test.page('Gus').enter()
   await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
@@ -294,7 +294,7 @@ it("leaves one host's streams running when another ends theirs", async () => {
   expect((await askAs(hana, 'stop', {})).results, 'he is out, and his stream with him').toEqual([])
 })
 
-it('ends the stream of a co-host who started it by their account alone, or has left, with their right', async () => {
+it('ends the stream of a co-host who started it by their account alone, or has left, together with their right', async () => {
   const { hana } = await hostInRoom()
   const { platform } = test
   const [other, rooms] = [await platform.signIn('other@example.com'), platform.records.of(ROOMS)]
@@ -342,7 +342,7 @@ it.each([
   ['of one room', false],
   ['of all rooms', true],
 ])(
-  'keeps a stream key for its own address, and the shared channels from a co-host %s',
+  'uses a stream key only for its own address, and hides the shared channels from a co-host %s',
   async (_, allRooms) => {
     const { call, signIn, records } = test.platform
     const members = records.of(TEAM_MEMBERS)

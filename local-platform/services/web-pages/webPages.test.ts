@@ -29,7 +29,7 @@ it('tells public addresses from all others', () => {
   expect(['93.184.215.14', '172.32.0.1', '2606:4700::1111'].every(isPublicAddress)).toBe(true)
 })
 
-it('reaches nothing private: not by address, not by name, not by redirect', async () => {
+it('opens nothing private: not by address, not by name, not by redirect', async () => {
   const pt = await hostsToken()
   const { port } = new URL(test.platform.origin)
   const targets =
@@ -45,7 +45,7 @@ it('reaches nothing private: not by address, not by name, not by redirect', asyn
   }
 })
 
-it('tells how a page answers after its redirects, and does not follow one to plain HTTP', async () => {
+it('tells what a page answers after its redirects, but follows none to plain HTTP', async () => {
   const pt = await hostsToken()
   await site(SHOP, { status: 301, headers: { location: '/en' } })
   await site(`${SHOP}en`, { headers: { 'x-frame-options': 'DENY' } })
@@ -59,7 +59,7 @@ it('tells how a page answers after its redirects, and does not follow one to pla
   expect((await ask('page', `${SHOP}old`, pt)).status).toBe(502)
 })
 
-it('serves a page without an origin, and with none of its own headers', async () => {
+it('serves a page without an origin, and without its own headers', async () => {
   const pt = await hostsToken()
   const headers = { 'x-frame-options': 'DENY', 'set-cookie': 'session=theirs' }
   await site(SHOP, { headers, body: '<!DOCTYPE html><h1>Café</h1>' })
@@ -72,7 +72,7 @@ it('serves a page without an origin, and with none of its own headers', async ()
     expect(answer.headers.get('content-security-policy')).toMatch(/^sandbox (?!.*same-origin)/)
 })
 
-it('shows a foreign page in frames only, and not as a page of the platform', async () => {
+it('shows a foreign page only in frames, and not as a page of the platform', async () => {
   const pt = await hostsToken()
   await site(SHOP, { body: 'Sign in to Halvo Studio' })
   const openAs = (dest: string) =>
@@ -95,7 +95,7 @@ it('never serves a foreign script or style sheet as one of ours', async () => {
   }
 })
 
-it('lets people follow the links of a page for longer than its own token lasts, on that site alone', async () => {
+it('lets people follow the links of a page for longer than its own token lasts, but only on that site', async () => {
   await site(SHOP, {})
   await site(`${SHOP}next`, { body: 'The next page' })
   const page = await ask('page', SHOP, await hostsToken())
@@ -112,7 +112,7 @@ it('gives up on a page that is too large once unpacked', async () => {
   ).rejects.toThrow('too large')
 })
 
-it('lets guests load the site that is on stage, and nothing else, for a while', async () => {
+it('lets guests load the site that is on stage, and no other, for a while', async () => {
   await site(SHOP, {})
   const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
   await hana.ask('meeting-state:element-add', {

@@ -18,7 +18,7 @@ async function deliver(address: string, { isAllowed = true, origin = 'http://127
 
 const KEPT = { isTaken: true, isKept: true, isReceived: false }
 
-it('calls a port of this machine only where a setting allows it', async () => {
+it('calls a port of this machine only if a setting allows it', async () => {
   expect(await deliver(receiver.url, { isAllowed: false })).toEqual(KEPT)
   expect(await deliver(receiver.url)).toEqual({ isTaken: true, isKept: false, isReceived: true })
 })
@@ -34,7 +34,7 @@ it.each([
   expect(await deliver(address.replace('PORT', new URL(receiver.url).port))).toEqual(KEPT)
 })
 
-it('reaches neither the platform itself nor what a redirect names', async () => {
+it('calls neither the platform itself nor the target of a redirect', async () => {
   const own = await deliver(receiver.url, { origin: new URL(receiver.url).origin })
   expect(own).toEqual({ isTaken: false, isKept: false, isReceived: false })
   const inner = await listenForWebhooks()

@@ -90,7 +90,7 @@ describe('a payout is made once', () => {
     ])
   })
 
-  it('and not at all after a refund: rejecting gives back what is left', async () => {
+  it('and not at all after a refund: rejecting it returns only the rest', async () => {
     const { _id: id } = await ownRequest('hollis')
     const [queued] = await read('/rally-payouts?status=reconciliation_required')
     expect(queued).toMatchObject({ _id: id })
@@ -105,7 +105,7 @@ describe('a payout is made once', () => {
     expect((await summaryOf('hollis')).commissions.available).toBe(3 * 2_990)
   })
 
-  it('and is booked in full when a refund came between its sending by hand and its receipt', async () => {
+  it('and is booked in full if a refund came after it was sent by hand, but before the receipt', async () => {
     const { _id: id, amountCents } = await ownRequest('hollis')
     const before = await paidCents()
     expect([await complete(id), await complete(id)]).toEqual([200, 409])
@@ -118,7 +118,7 @@ describe('a payout is made once', () => {
     ])
   })
 
-  it('and never by hand without a word on an account that a colleague has closed', async () => {
+  it('and never by hand, without a warning, to an account that a colleague has closed', async () => {
     const users = platform.records.of(USERS)
     const ravi = users.update(users.find({ email: 'ravi@example.com' })!.id, { staffBlock: 'disabled' })
     const payouts = platform.records.of(PAYOUTS)
@@ -154,7 +154,7 @@ describe('a payout that the payment service left unconfirmed', () => {
     expect(await paidCents()).toBe(before + amountCents)
   })
 
-  it('goes back on the word that it was never sent, less what was refunded meanwhile', async () => {
+  it('is returned when staff confirm that it was never sent, less what was refunded meanwhile', async () => {
     const { _id: id, amountCents } = await leaveUnconfirmed()
     await flip({ switch: 'billing.refunded', email: 'lena.fischer@customers.example.com' })
     expect(await newAlerts()).toContain('clawback_after_payout')
@@ -165,7 +165,7 @@ describe('a payout that the payment service left unconfirmed', () => {
   })
 })
 
-it('tells staff once about each kind of doubtful referral', async () => {
+it('tells staff once about each kind of suspicious referral', async () => {
   const before = await newAlerts()
   const signUp = (email: string) =>
     platform.call('POST', '/api/affiliate/intent', { body: { email, refCode: 'ravi-chandra' } })
@@ -189,7 +189,7 @@ it('tells staff once about each kind of doubtful referral', async () => {
   ])
 })
 
-it('takes a request into a run only on the word that it was never sent', async () => {
+it('puts a request into a run only when staff confirm that it was never sent', async () => {
   const { _id: id } = await ownRequest('wanda')
   expect([await review(id, 'approve'), await review(id, 'carry')]).toEqual([409, 400])
   // Even after a month it has missed no pay date, because it belonged to no run.
@@ -199,7 +199,7 @@ it('takes a request into a run only on the word that it was never sent', async (
   expect(await approve(id)).toBe(200)
 })
 
-it('approves a PayPal request only while the form that staff saw is the latest; its link lasts five minutes', async () => {
+it('approves a PayPal request only while the form that staff saw is the latest, and its link works for five minutes', async () => {
   const { request } = payoutOffer('referral', await summaryOf('petra'))
   const { _id: id } = (await as('petra')('POST', '/affiliate/payouts', request)).body.data
   const check = async (uploadedAt: string) =>
@@ -220,7 +220,7 @@ it('approves a PayPal request only while the form that staff saw is the latest; 
   expect((await ownRequest('petra')).approvedAt).toBeUndefined()
 })
 
-it('lets super admins alone correct an affiliate, and claws a commission back once', async () => {
+it('lets only super admins correct an affiliate, and takes a commission back once', async () => {
   const [{ _id: id, pendingBalanceCents }] = await read('?search=PETRA@')
   expect((await adam('PATCH', `/${id}`, { customCommissionRate: 0 })).status).toBe(403)
   expect((await stella('PATCH', `/${id}`, { customCommissionRate: 'abc' })).status).toBe(400)
@@ -273,7 +273,7 @@ it('counts all months that a customer has paid, since each of them earns commiss
   expect(months.toSorted((one: number, other: number) => other - one).slice(0, 3)).toEqual([19, 7, 6])
 })
 
-it('tells a referrer the rate that staff have agreed with them, and keeps that of earlier payments', async () => {
+it('tells a referrer the rate that staff have agreed with them, and keeps the rate of earlier payments', async () => {
   const [{ _id: id }] = await read('?search=ravi@')
   await stella('PATCH', `/${id}`, { customCommissionRate: 0.2 })
   expect((await summaryOf('ravi')).affiliate.commissionPercent).toBe(20)
@@ -320,7 +320,7 @@ it('credits an order to its referrer once, and previews past payments without ch
   expect((await summaryOf('rafael')).commissions.lifetime).toBe(9_999 + 990)
 })
 
-it('keeps the notes of whoever resolved an alert first', async () => {
+it('keeps the notes of the person who resolved an alert first', async () => {
   const [{ _id: id }] = await read('/alerts?status=new')
   await stella('POST', `/alerts/${id}/resolve`, { notes: 'Removed by hand' })
   expect((await stella('POST', `/alerts/${id}/resolve`, { notes: 'Later' })).status).toBe(409)
@@ -328,7 +328,7 @@ it('keeps the notes of whoever resolved an alert first', async () => {
   expect(await read('/alerts?status=resolved')).toMatchObject([{ resolutionNotes: 'Removed by hand' }])
 })
 
-it('leaves an alert about a super admin to another one, and to themselves as long as there is none', async () => {
+it('gives an alert about a super admin to another one, and to themselves only if there is no other', async () => {
   const email = 'stella@example.com'
   const { shareSlug: refCode } = (await summaryOf('stella')).affiliate
   const users = platform.records.of(USERS)
@@ -344,7 +344,7 @@ it('leaves an alert about a super admin to another one, and to themselves as lon
   expect(await endAlertAfter('super_admin')).toEqual(['self_referral_attempt', 403])
 })
 
-it('leaves the money of staff to their colleagues', async () => {
+it('lets staff decide nothing about their own money', async () => {
   const { records } = platform
   const { id: userId, email } = records.of(USERS).find({ email: 'stella@example.com' })!
   const grant = { userId, amount: 1_000, reason: 'Well done' }
@@ -403,7 +403,7 @@ it('lets nobody pay out a commission that they have assigned, or whose rate they
   expect(await approvals(userId)).toEqual([403, 200])
 })
 
-it('lets nobody pay out the rewards that they have given, as long as a colleague can', async () => {
+it('lets nobody pay out rewards that they have given, as long as a colleague can', async () => {
   const { records } = platform
   const payee = records.of(USERS).find({ email: 'other@example.com' })!
   const give = (name: string) =>
@@ -437,7 +437,7 @@ it('lets nobody pay out the rewards that they have given, as long as a colleague
   expect(await approve('adam', byHand)).toBe(200)
 })
 
-it('credits nobody with a commission that was paid to somebody who has left', async () => {
+it('assigns no commission to somebody who has left', async () => {
   const { records } = platform
   const payments = records.of(CUSTOMER_PAYMENTS)
   const petra = records.of(USERS).find({ email: 'petra@example.com' })!.id

@@ -47,7 +47,7 @@ it('counts rewards that were taken back against the net figure, not against what
   })
 })
 
-it('is degraded by a recording that failed today, and leaves out what it cannot know', async () => {
+it('is degraded after a recording has failed today, and leaves out unknown figures', async () => {
   const recordings = platform.records.of(RECORDINGS)
   recordings.update(recordings.find({ status: 'completed' })!.id, {
     status: 'failed',
@@ -59,7 +59,7 @@ it('is degraded by a recording that failed today, and leaves out what it cannot 
   expect([database.serverStatus, deploy.region]).toEqual([undefined, undefined])
 })
 
-it('keeps the day on which a change first ran over a restart', async () => {
+it('remembers over a restart on which day a change first ran', async () => {
   const before = await read('/changelog')
   await platform.restart()
   expect(await read('/changelog')).toEqual(before)

@@ -44,7 +44,7 @@ it('counts who registers for a coming event, until that is cancelled', async () 
   expect(await registered()).toBe(before)
 })
 
-it('counts the clicks on a co-host’s link, and as a conversion each browser that joined after one', async () => {
+it('counts the clicks on a co-host’s link, and each browser that joined after one as a conversion', async () => {
   const { records } = test.platform
   const room = records.of(ROOMS).find({ roomPermalink: 'demo' })!
   const link = records

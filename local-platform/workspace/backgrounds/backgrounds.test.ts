@@ -19,7 +19,7 @@ function upload(token: string, name: string, size: number, roomId = 'demo') {
 const list = async (token: string) =>
   (await platform.call('GET', '/api/virtual-backgrounds/room/demo', { token })).body
 
-it('keeps the pictures of a room: whoever runs it adds and removes them, everybody in it sees them', async () => {
+it('stores the pictures of a room: people who run it add and remove them, and everybody in it sees them', async () => {
   const [host, guest] = [await platform.signIn(), await platform.signIn('other@example.com')]
   const { data: photo } = (await upload(host, 'office.jpg', 5 * 2 ** 20)).body
   const body = { prompt: 'A sunny studio', roomId: 'demo' }
@@ -36,7 +36,7 @@ it('keeps the pictures of a room: whoever runs it adds and removes them, everybo
   expect((await fetch(photo.url)).status).toBe(404)
 })
 
-it('leaves them alone once the host has put a co-host out of the running room', async () => {
+it('protects them from a co-host whom the host has put out of the running room', async () => {
   const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
   const rooms = platform.records.of(ROOMS)
   const userId = platform.records.of(USERS).find({ email: 'other@example.com' })?.id ?? ''

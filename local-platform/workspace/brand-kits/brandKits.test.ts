@@ -7,7 +7,7 @@ const ask = (method: string, path: string, body?: object) =>
   test.platform.call(method, `/api/${path}`, { token: test.host().settings.token, body })
 const create = async (kit: object): Promise<string> => (await ask('POST', 'entities/brand-kit', kit)).body.id
 
-it('keeps one default, which cannot be deleted, and dresses rooms and events without a kit of their own in it', async () => {
+it('has one default, which cannot be deleted and is used for rooms and events without a kit of their own', async () => {
   const first = await create({ name: 'First', is_global_default: true })
   const second = await create({ name: 'Second', colors: { secondary_text: '#123456' } })
   await ask('PUT', `entities/brand-kit/${second}`, { is_global_default: true })
@@ -42,7 +42,7 @@ it("reads a kit from a site's page and style sheets", async () => {
 })
 
 it.each(['https://127.0.0.1/', 'file:///etc/passwd', 'https://grey.example.com/'])(
-  'makes no kit of %s',
+  'makes no brand kit from %s',
   async (data) => {
     await test.fault({ switch: 'webPage', url: data, body: data.includes('grey') ? '#333' : '#e11d48' })
     expect([400, 422]).toContain((await ask('POST', 'brand-kit/generate', { mode: 'url', data })).status)

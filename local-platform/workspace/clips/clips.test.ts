@@ -114,7 +114,7 @@ test('neither a broken recording nor a deleted one costs a clip its video', CUTT
   expect(await Promise.all([kept.fileUrl, failed.fileUrl].map(play))).toEqual([206, 206])
 })
 
-test('a recording stays until the clips that are made of it are cut', CUTTING, async () => {
+test('a recording is kept until the clips that are made from it are cut', CUTTING, async () => {
   const { id, recordingId } = await seeded()
   await ask('PUT', `${CLIP}/${id}`, { start_time_seconds: 51 })
   expect((await ask('DELETE', `/recording/${recordingId}`)).status).toBe(409)
@@ -154,7 +154,7 @@ test('a team admin edits a clip of the owner, which stays in its folder', async 
   expect(await folderAfter(null, host)).toBeNull()
 })
 
-test('a password link tells nothing before the password, and its file ends with the link', async () => {
+test('a password link shows nothing before the password, and its file ends with the link', async () => {
   const link = await share({ permission_type: 'password_protected', password: 'open sesame' })
   expect(JSON.stringify(link)).not.toMatch(/sesame|scrypt/)
   expect(JSON.stringify((await visit(link.shareToken)).body)).not.toMatch(/Launching|video/)
@@ -169,7 +169,7 @@ test('a password link tells nothing before the password, and its file ends with 
   expect((await visit(link.shareToken)).body).toEqual((await visit('unknown')).body)
 })
 
-test('guessing is slowed down, a view limit holds in a rush, and an expiry ends the file too', async () => {
+test('guessing is limited, a view limit holds even in a rush, and an expired link ends its file, too', async () => {
   const rush = async (token: string, passwords: readonly string[]) =>
     (await Promise.all(passwords.map((password) => visit(`${token}/access`, { password })))).map(
       ({ status }) => status,
@@ -192,7 +192,7 @@ test('guessing is slowed down, a view limit holds in a rush, and an expiry ends 
   expect([await play(clip.file_url), (await visit(shareToken)).status]).toEqual([404, 404])
 })
 
-test('views, addresses and progress are the platform’s own count, and nobody counts twice a day', async () => {
+test('views, addresses and progress are counted by the platform only, and nobody counts twice a day', async () => {
   const link = await share({ permission_type: 'private' })
   const access = `${link.shareToken}/access`
   expect((await visit(access, { email: 'nobody' })).status).toBe(400)
@@ -217,7 +217,7 @@ test('views, addresses and progress are the platform’s own count, and nobody c
   })
 })
 
-test('a cut that a restart interrupts is taken up again', CUTTING, async () => {
+test('a cut that a restart interrupts is continued', CUTTING, async () => {
   const { id } = await seeded()
   await ask('PUT', `${CLIP}/${id}`, { status: 'pending' })
   await platform.restart()

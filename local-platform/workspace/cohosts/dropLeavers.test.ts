@@ -11,7 +11,7 @@ import { ROOMS } from '../rooms/roomRecord'
 
 const live = startLiveTest()
 
-it('hands the planned sessions of a removed team member over to the owner, and leaves them no way into their rooms', async () => {
+it('gives the planned sessions of a removed team member to the owner, and leaves them no way into their rooms', async () => {
   const { platform } = live
   const ada = 'ada@example.com'
   const [host, token] = [await platform.signIn(), await platform.signIn(ada)]
@@ -59,7 +59,7 @@ it('hands the planned sessions of a removed team member over to the owner, and l
   expect((await live.page('Ada', { room: roomId, token }).askDoor()).body.code).toBe('ROOM_NOT_STARTED')
 })
 
-it('leads a clinic’s requests for a specialist to its owner once the colleague who got them has left', async () => {
+it('sends a clinic’s requests for a specialist to its owner when the colleague who got them has left', async () => {
   const { platform } = live
   const token = await platform.signIn('klara@example.com')
   const ask = async (method: string, path: string, body?: object) =>
@@ -79,7 +79,7 @@ it('leads a clinic’s requests for a specialist to its owner once the colleague
   expect(await readEmail()).toBe('klara@example.com')
 })
 
-it('tells whoever has left a clinic no more for whom an appointment is to which they were invited', async () => {
+it('hides from people who have left a clinic for whom an appointment is to which they were invited', async () => {
   const { platform } = live
   const [token, doctor] = [await platform.signIn('klara@example.com'), 'dorian@example.com']
   const ask = async (method: string, path: string, body?: object) =>
@@ -99,7 +99,7 @@ it('tells whoever has left a clinic no more for whom an appointment is to which 
   expect(sessionsIn(platform).need(id)).toMatchObject({ emails: ['patient@example.com'] })
 })
 
-it('tells the owner that co-hosts from outside stay, whom somebody who has left may have named', async () => {
+it('tells the owner which co-hosts from outside stay, because somebody who has left may have named them', async () => {
   const { platform } = live
   const token = await platform.signIn()
   const { ownerId } = platform.records.of(TEAM_MEMBERS).find({ email: 'rosa@example.com' })!
@@ -121,7 +121,7 @@ it('tells the owner that co-hosts from outside stay, whom somebody who has left 
   expect(told()).toBe(1)
 })
 
-it('tells the owner that checkouts go on paying the account which somebody who has left may have entered', async () => {
+it('tells the owner which checkouts still pay an account that somebody who has left may have entered', async () => {
   const { platform } = live
   const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
   const { ownerId } = platform.records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
@@ -139,7 +139,7 @@ it('tells the owner that checkouts go on paying the account which somebody who h
   }
 })
 
-it('tells the owner of card payments that go to somebody who has left, and of programs that stop with them', async () => {
+it('tells the owner about card payments that go to somebody who has left, and programs that stop with them', async () => {
   const { platform } = live
   const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
   const members = platform.records.of(TEAM_MEMBERS)
@@ -168,7 +168,7 @@ it('tells the owner of card payments that go to somebody who has left, and of pr
   expect(told()).toEqual([1, 1])
 })
 
-it('ends the part that somebody has in a session when its host bans them, or their room is taken from them', async () => {
+it("ends a person's part in a session when its host bans them, or their room is taken from them", async () => {
   const { platform } = live
   const token = await platform.signIn()
   const plan = async (email: string) => {

@@ -35,7 +35,7 @@ async function shareDeck(fields: object = {}) {
 
 type Shared = Awaited<ReturnType<typeof shareDeck>>
 
-it('gives the file only for the password, counts the view and keeps hash, notes and stored address back', async () => {
+it('sends the file only after the password, counts the view, and hides hash, notes and stored address', async () => {
   const { made, path, open, file, active } = await shareDeck({ has_password: true, password: 'open sesame' })
   expect((await test.platform.call('GET', path)).body).toEqual({
     success: true,
@@ -73,7 +73,7 @@ it.each<[string, (shared: Shared) => unknown]>([
   ['revoked', ({ asHost, made }) => asHost('PUT', `${SHARES}/${String(made.body.id)}`, { is_active: false })],
   ['run out', () => test.platform.call('POST', '/local/clock', { body: { aheadMs: 61_000 } })],
   ['of a deleted deck', ({ asHost, deck }) => asHost('DELETE', `/api/entities/element/${String(deck.id)}`)],
-])('a link that is %s answers like an unknown one, also for the address it gave out', async (_, end) => {
+])('a link that is %s answers like an unknown one, also at the address of its file', async (_, end) => {
   const shared = await shareDeck({
     never_expires: false,
     expires_at: new Date(Date.now() + 60_000).toISOString(),

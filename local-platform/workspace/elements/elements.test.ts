@@ -30,7 +30,7 @@ async function asHost() {
 const roomId = (roomPermalink: string) => test.platform.records.of(ROOMS).find({ roomPermalink })?.id
 const namesIn = (folders: Listed[]) => folders.flatMap(({ elements }) => elements.map(({ name }) => name))
 
-it("lists a room's own elements, those of the account and shared ones, and not another room's", async () => {
+it("lists a room's own elements, those of the account and shared ones, but not another room's", async () => {
   const { create, library } = await asHost()
   const room_id = roomId('lobby')
   const { id: folder_id } = await create('element-folder', { name: 'Made in the lobby', room_id })
@@ -47,7 +47,7 @@ it("lists a room's own elements, those of the account and shared ones, and not a
   )
 })
 
-it('offers a moderator only those elements to change that they may', async () => {
+it('offers a moderator only those elements to change that they may change', async () => {
   const { create } = await asHost()
   const room_id = roomId('demo')
   await create('element', { type: 'timer', name: 'For this room', room_id })
@@ -67,7 +67,7 @@ it('offers a moderator only those elements to change that they may', async () =>
   }
 })
 
-it("opens a room's library to a guest only while they help to run it, and no more than that room's", async () => {
+it("opens a room's library to a guest only while they help to run it, and only that room's", async () => {
   const { create } = await asHost()
   await create('element', {
     type: 'checkout',
@@ -112,7 +112,7 @@ it.each([
   ['of that room in a folder of all rooms', 'demo'],
   ['of their own room in a folder of all rooms', 'lobby'],
 ])(
-  'tells colleagues who has signed a contract %s only where they work in the one of that meeting',
+  'tells colleagues who has signed a contract %s only if they work in the room of that meeting',
   async (_, room) => {
     const { create } = await asHost()
     const data = { content: 'Terms', signatures: { enabled: true } }
@@ -157,7 +157,7 @@ it.each([
   },
 )
 
-it('shows a co-host of another account the library of their room alone, and nothing once they are banned', async () => {
+it('shows a co-host of another account only the library of their room, and nothing after a ban', async () => {
   const { create } = await asHost()
   await create('element', { type: 'checkout', name: 'For all rooms' })
   await create('element', { type: 'checkout', name: 'For the demo', room_id: roomId('demo') })
@@ -171,7 +171,7 @@ it('shows a co-host of another account the library of their room alone, and noth
   expect((await ask()).status).toBe(403)
 })
 
-it('lets a guest who is co-host show prizes, lots and forms, without their codes, reserves and webhooks', async () => {
+it('lets a guest who is co-host show prizes, lots and forms, but hides their codes, reserves and webhooks', async () => {
   const { create } = await asHost()
   const room_id = roomId('demo')
   const rewards = ['MUG', 'HAT'].map((code, index) => ({ id: `prize-${index}`, label: 'A prize', code }))
@@ -214,7 +214,7 @@ it('lets a guest who is co-host show prizes, lots and forms, without their codes
   expect(JSON.stringify(won)).not.toContain('MUG')
 })
 
-it('copies a shared element into a folder of one’s own, and never changes the original', async () => {
+it('copies a shared element into one’s own folder, and never changes the original', async () => {
   const { call, library } = await asHost()
   const folders = await library('demo')
   const [own, shared] = [folders[0], folders.find(({ readOnly }) => readOnly)]
@@ -232,7 +232,7 @@ it('copies a shared element into a folder of one’s own, and never changes the 
   expect(notice?.text).toContain(data.submitBehavior.webhookUrl)
 })
 
-it('keeps the votes of a poll beyond its time on stage, also when its options are changed', async () => {
+it('keeps the votes of a poll after its time on stage, even if its options change', async () => {
   const { call, create } = await asHost()
   const data = { question: 'Drink?', options: [{ text: 'Tae' }, { text: 'Coffee' }] }
   const { id } = await create('element', { type: 'poll', name: 'Drink', data })
@@ -273,7 +273,7 @@ it('counts the votes of a poll’s equal options apart', async () => {
   })
 })
 
-it('keeps assets by kind, and takes only web addresses', async () => {
+it('stores assets by kind, and accepts only web addresses', async () => {
   const { call } = await asHost()
   expect((await call('POST', '/element/assets', { url: 'javascript:alert(1)' })).status).toBe(400)
   const { body: asset } = await call('POST', '/element/assets', {

@@ -15,7 +15,7 @@ const create = async (name: string, body: object, token = host) =>
   (await platform.call('POST', `/api/entities/${name}`, { token, body })).body
 
 describe('records', () => {
-  it('keeps what a change does not name, and who owns it whatever a change says', async () => {
+  it('keeps fields that a change does not name, and its owner whatever a change says', async () => {
     const folder = await create('element-folder', { name: 'Intro', color: 'red' })
     const body = { color: 'blue', owner_id: 'somebody', id: 'f'.repeat(24) }
     await platform.call('PUT', `/api/entities/element-folder/${folder.id}`, { token: host, body })
@@ -25,7 +25,7 @@ describe('records', () => {
     expect(stored).toMatchObject({ id: folder.id, name: 'Intro', color: 'blue', ownerId: folder.ownerId })
   })
 
-  it('is shared with colleagues; strangers and guests learn nothing', async () => {
+  it('is shared with colleagues, but not with strangers and guests', async () => {
     const { id } = await create('brand-kit', { name: 'Spring' })
     const path = `/api/entities/brand-kit/${id}`
     const statusFor = async (method: string, email?: string) => {
@@ -59,14 +59,14 @@ describe('records', () => {
   })
 
   it.each(['element?sort=data', 'element?data=x', 'scheduled-meeting?sort=-replay_share_token'])(
-    'lets nobody read by an order what is kept from them: %s',
+    'lets nobody find out hidden fields by sorting: %s',
     async (query) => {
       const token = await platform.signIn('silvia@example.com')
       expect((await platform.call('GET', `/api/entities/${query}`, { token })).status).toBe(400)
     },
   )
 
-  it('lists a library of any size while others are heard', async () => {
+  it('lists a library of any size while others are served', async () => {
     const token = await platform.signIn('other@example.com')
     const { ownerId } = await create('element-folder', { name: 'Scenes' }, token)
     const scenes = platform.records.of(entityKind('webinar-scene'))
@@ -85,7 +85,7 @@ describe('records', () => {
     expect(heard).toBeGreaterThan(4)
   })
 
-  it('deletes on a request that says it is JSON and holds nothing', async () => {
+  it('deletes by a request that says it is JSON and has no body', async () => {
     const { id } = await create('element-folder', { name: 'Old' })
     const headers = { 'Content-Type': 'application/json' }
     const remove = () =>
@@ -93,7 +93,7 @@ describe('records', () => {
     expect([(await remove()).status, (await remove()).status]).toEqual([200, 404])
   })
 
-  it('takes no id or time of creation from a request, in any spelling', async () => {
+  it('ignores an id or time of creation in a request, in any spelling', async () => {
     const forged = {
       _id: 'forged',
       ID: 'forged',
@@ -109,7 +109,7 @@ describe('records', () => {
     ['contract', { SIGNED_AT: 'forged', signers: [{ ipAddress: 'forged', Signature_Data: 'forged' }] }],
     ['scheduled-meeting', { title: 'Talk', own_room_id: 'forged', RegistrantCount: 'forged' }],
     ['event', { title: 'Talk', landing_page_slug: 'talk', OWN_SESSION_ID: 'forged', user_id: 'forged' }],
-  ])('takes nothing into a record of the kind %s that only the platform writes', async (name, forged) => {
+  ])('ignores fields of the kind %s that only the platform writes', async (name, forged) => {
     const made = await create(name, forged)
     const path = `/api/entities/${name}/${made.id}`
     const { body: changed } = await platform.call('PUT', path, { token: host, body: forged })
@@ -125,7 +125,7 @@ describe('records', () => {
     },
   )
 
-  it('ties no record to a room or session of another account', async () => {
+  it('connects no record to a room or session of another account', async () => {
     const token = await platform.signIn('other@example.com')
     const session = await create('scheduled-meeting', { title: 'Mine', room_id: 'demo' })
     const post = (name: string, body: object) =>
@@ -140,7 +140,7 @@ describe('records', () => {
     expect(moved.status).toBe(404)
   })
 
-  it('keeps colleagues within their team role and their rooms', async () => {
+  it('limits colleagues to their team role and their rooms', async () => {
     const cole = await platform.signIn('cole@example.com')
     const ask = (method: string, path: string, body?: object) =>
       platform.call(method, `/api/entities/${path}`, { token: cole, body })
@@ -185,7 +185,7 @@ describe('records', () => {
       { amount: 9 },
       403,
     ],
-  ])('refuses %s in a sentence', async (_, method, path, body, status) => {
+  ])('refuses %s with a sentence', async (_, method, path, body, status) => {
     const answer = await platform.call(method, path, { token: host, body })
     expect(answer).toMatchObject({ status, body: { message: expect.stringMatching(/\w+ \w+/) } })
   })

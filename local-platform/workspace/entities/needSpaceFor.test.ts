@@ -10,7 +10,7 @@ vi.mock(import('../../ground/http/bodyLimits'), async (load) => {
   return { ...limits, MB: 50 * limits.KB }
 })
 
-it('lets a library grow until it could not be searched in a moment, beside all contracts that guests have signed', async () => {
+it('limits the size of a library so that it can be searched quickly, with all contracts that guests have signed', async () => {
   const platform = await startTestPlatform()
   onTestFinished(platform.stop)
   const token = await platform.signIn()

@@ -16,7 +16,7 @@ const list = async (query: Record<string, string> = {}, as?: string) =>
 const named = async (search: string) => (await list({ search })).data[0]
 const wordsPath = ({ roomId, sessionId }: Record<string, string>) => `/transcript/${roomId}/${sessionId}`
 
-it('lists a meeting once it is over, once, with those who left early and its real length', async () => {
+it('lists a meeting once after its end, with people who left early and its real length', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const { sessionId } = await gus.ask('meeting-state:request-live-session-state')
@@ -44,7 +44,7 @@ it('lists a meeting once it is over, once, with those who left early and its rea
   expect(stats).toMatchObject({ totalMeetings: 1, totalMinutes: 42, withRecording: 0 })
 })
 
-it('tells of a webinar as a whole that was ended by mistake and started again', async () => {
+it('shows a webinar that was ended by mistake and started again as one', async () => {
   const hana = await test.host().enter()
   const { sessionId } = await hana.ask('meeting-state:request-live-session-state')
   for (const [minute, isOnAir] of [
@@ -61,7 +61,7 @@ it('tells of a webinar as a whole that was ended by mistake and started again', 
   expect((await list()).data[0]).toMatchObject({ sessionId, duration: 66 })
 })
 
-it('names and counts somebody once on all their devices, and ends a meeting that broke off when it did', async () => {
+it('names and counts a person with several devices once, and ends a meeting that broke off at that time', async () => {
   const countPeople = async () => {
     const rooms = (await ask('GET', '/rooms')).body.data
     return rooms.find((room: AnyRecord) => room.roomPermalink === 'demo').stats.total_participants
@@ -92,7 +92,7 @@ it('names and counts somebody once on all their devices, and ends a meeting that
   expect(await countPeople()).toBe(peopleBefore + 2)
 })
 
-it('pages without gaps, and counts all that matches', async () => {
+it('has pages without gaps, and counts all that matches', async () => {
   const first = await list()
   const second = await list({ cursor: first.pagination.nextCursor })
   const ids = [...first.data, ...second.data].map(({ sessionId }) => sessionId)
@@ -138,7 +138,7 @@ it('shows team admins their rooms without the link, and others nothing', async (
   }
 })
 
-it('counts no meeting to the session of another room: its co-hosts would get the recording', async () => {
+it('assigns no meeting to the session of another room, whose co-hosts would get the recording', async () => {
   const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
   for (const [room_id, isHeldHere] of [
     ['demo', true],
@@ -153,7 +153,7 @@ it('counts no meeting to the session of another room: its co-hosts would get the
   }
 })
 
-it('calls a session after both classes where somebody has stayed for the next', async () => {
+it('names a session after both classes if somebody has stayed for the next', async () => {
   const [first, next] = await Promise.all(
     ['Yoga', 'Pilates'].map(async (title) => {
       const plan = { title, session_type: 'meeting', room_id: 'demo', scheduled_start: new Date() }
@@ -170,7 +170,7 @@ it('calls a session after both classes where somebody has stayed for the next', 
   expect((await list()).data.map(({ meetingName }: AnyRecord) => meetingName)[0]).toBe('Yoga · Pilates')
 })
 
-it('counts also those who are too many to be named', async () => {
+it('counts even people who are too many to be named', async () => {
   await test.host().enter()
   for (const name of ['Gus', 'Nia', 'Tom', 'Ida']) await test.page(name).enter()
   const phone = await test.host().enter()

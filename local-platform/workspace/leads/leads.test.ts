@@ -9,7 +9,7 @@ import { adoptFormWebhooks, FORM_WEBHOOKS } from './needKnownWebhook'
 
 const test = startLiveTest()
 
-it('stores a repeated sign-up once, from people in the room, for the host alone', async () => {
+it('stores a repeated sign-up once, from people in the room, and for the host only', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const signUp = async (email: string, more: object = {}) => {
@@ -57,7 +57,7 @@ it('stores a repeated sign-up once, from people in the room, for the host alone'
   }
 })
 
-it('holds a classic form to its own rules, and posts each lead once, and tells guests what is behind it only then', async () => {
+it('checks a classic form by its own rules, posts each lead once, and shows guests what is behind it only then', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const data = {
@@ -100,7 +100,7 @@ it('holds a classic form to its own rules, and posts each lead once, and tells g
   expect(JSON.stringify(await gus.all('meeting-state:element-added'))).not.toContain('secret')
 })
 
-it('hands what guests leave to no webhook of somebody who only helps to run the room', async () => {
+it('sends what guests enter to no webhook of somebody who only helps to run the room', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
@@ -118,7 +118,7 @@ it('hands what guests leave to no webhook of somebody who only helps to run the 
   expect(elements.map(({ data }: Any) => data.submitBehavior.webhookUrl)).toEqual([''])
 })
 
-it('mails the owner of a form’s webhook each time that it comes in, also after it was taken out', async () => {
+it('mails the owner of a form’s webhook each time it is added, even after it was removed', async () => {
   const token = await test.platform.signIn()
   const store = async (method: string, path: string, webhookUrl: string) => {
     const body = { type: 'lead_capture', name: 'Guide', data: { submitBehavior: { webhookUrl } } }
@@ -171,7 +171,7 @@ it.each([
   ['somebody whose account staff had closed', disableDorian],
   ['somebody whom an earlier version did not keep', forgetMaker],
 ])(
-  'sends patients’ answers to no address of %s, until its owner switches it on, whatever else is done with the form',
+  'sends patients’ answers to no address of %s until its owner switches it on, whatever else is done with the form',
   async (_, loseMaker) => {
     const { platform } = test
     const [klara, dorian] = await Promise.all(

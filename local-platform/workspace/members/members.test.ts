@@ -17,7 +17,7 @@ async function as(email?: string) {
   return { call, id: (await call('GET', '/auth/profile')).body.user.id as string }
 }
 
-it('makes an account that its client can shut and open again, and nobody else', async () => {
+it('creates an account that its client can close and open again, and nobody else', async () => {
   const [host, other] = [await as(), await as('other@example.com')]
   const email = 'mia@example.com'
   const made = await host.call('POST', `/members/${host.id}`, { name: 'Mia', email, sendWelcomeEmail: true })
@@ -44,7 +44,7 @@ it('makes an account that its client can shut and open again, and nobody else', 
   await platform.signIn(email)
 }, 30_000)
 
-it('owns nobody who has not agreed: the address stays free for its owner', async () => {
+it('contains nobody who has not agreed, and leaves the address to its owner', async () => {
   const [other, host] = [await as('other@example.com'), await as()]
   const email = 'nia@example.com'
   const made = await other.call('POST', `/members/${other.id}`, { name: 'Nia', email })
@@ -64,7 +64,7 @@ it('owns nobody who has not agreed: the address stays free for its owner', async
   expect((await nia.call('GET', '/team/me')).body.data.role).toBe('cohost')
 })
 
-it('renews the offer that was mailed, whoever has added or invited the same person since', async () => {
+it('renews the offer that was mailed, even if somebody else has added or invited the same person since', async () => {
   const [host, other, alma] = [await as(), await as('other@example.com'), await as('alma@example.com')]
   const email = 'pim@example.com'
   const offer = { name: 'Pim', email }
@@ -81,7 +81,7 @@ it('renews the offer that was mailed, whoever has added or invited the same pers
   expect(await askFor({})).toContain('Demo Host looks after it')
 })
 
-it('says whose offer it is to people whose account an earlier version has made', async () => {
+it('names the offering client to people whose account an earlier version has created', async () => {
   const other = await as('other@example.com')
   const email = 'old@example.com'
   const account = { name: 'Old', email, passwordHash: null, ownsWorkspace: true, clientId: other.id }
@@ -94,7 +94,7 @@ it('says whose offer it is to people whose account an earlier version has made',
   expect((await readMessages(platform, email))[0]?.text).toContain('Other Owner looks after it')
 })
 
-it('opens no account by an offer that its client has suspended: nobody could get out of it', async () => {
+it('opens no account by an offer that its client has suspended, because nobody could leave it', async () => {
   const other = await as('other@example.com')
   const email = 'vic@example.com'
   const offer = { name: 'Vic', email, sendWelcomeEmail: true }
@@ -113,7 +113,7 @@ it('opens no account by an offer that its client has suspended: nobody could get
   await platform.signIn(email)
 })
 
-it('imports the good rows, names the bad ones, and lists by pages', async () => {
+it('imports the good rows, lists the bad ones, and has pages', async () => {
   const other = await as('other@example.com')
   const members = [
     { name: 'Ann', email: 'ann@example.com' },
@@ -127,7 +127,7 @@ it('imports the good rows, names the bad ones, and lists by pages', async () => 
   expect(body.data).toMatchObject({ members: [{ email: 'ann@example.com' }], pagination: { totalPages: 2 } })
 })
 
-it('takes no more members than can be looked at in a moment', async () => {
+it('accepts no more members than can be listed quickly', async () => {
   const other = await as('other@example.com')
   platform.records.of(CLIENT_MEMBERS).removeWhere({ ownerId: other.id })
   const database = new Database(join(platform.dataFolder, 'platform.db'))

@@ -3,7 +3,7 @@ import { startLiveTest } from '../../live/startLiveTest'
 
 const test = startLiveTest()
 
-it('reports to the host which reminders went out, and who got none', async () => {
+it('tells the host which reminders were sent, and who got none', async () => {
   const { platform } = test
   const token = await platform.signIn()
   const read = async (path: string) => (await platform.call('GET', `/api${path}`, { token })).body

@@ -5,7 +5,7 @@ import { ROOMS } from '../rooms/roomRecord'
 
 const test = startLiveTest()
 
-it('gives the preset of a room to a co-host of another workspace who opens it, and to no stranger', async () => {
+it('shows the preset of a room to a co-host of another workspace who opens it, but to no stranger', async () => {
   const { platform } = test
   const host = test.host().settings.token
   const body = { name: 'Office hours', category: 'office_hours', core_features: { waiting_room: true } }

@@ -36,7 +36,7 @@ async function meet() {
   return { tokens, save, record }
 }
 
-it('lets only those name co-hosts, who get an event’s recordings, who may see recordings themselves', async () => {
+it('lets only people who may see recordings name co-hosts, because these get an event’s recordings', async () => {
   const { save } = await meet()
   const { id } = (await save('hana', { co_host_emails: ['rosa@example.com'] })).body
   for (const named of [{ co_host_emails: [COLE] }, { coHostInvites: [COLE] }]) {
@@ -49,7 +49,7 @@ it('lets only those name co-hosts, who get an event’s recordings, who may see 
   expect((await save('ada', { co_host_emails: [COLE] }, id)).status).toBe(200)
 })
 
-it('lets only those prepare a replay for a colleague’s meeting who may see its recording', async () => {
+it('lets only people prepare a replay for a colleague’s meeting who may see its recording', async () => {
   const { save } = await meet()
   const [ofHana, ofCole] = [(await save('hana', {})).body.id, (await save('cole', {})).body.id]
   for (const opened of [{ replay_access: 'registration' }, { require_registration: true }]) {
@@ -80,7 +80,7 @@ it.each([
   ['ada', true],
   ['cole', false],
 ] as const)(
-  'gives the recording no other way once %s, who has planned the event, has left the team',
+  'gives the recording to nobody else when %s, who has planned the event, has left the team',
   async (who, isGiven) => {
     const { tokens, save, record } = await meet()
     const { id } = (await save(who, { require_registration: true })).body
@@ -103,7 +103,7 @@ it('gives an event’s co-hosts nothing of the guest whom its host sees after it
   expect(await record()).toBeNull()
 })
 
-it('gives them the whole event, though somebody had only looked in before it', async () => {
+it('gives them the whole event, even if somebody had only looked in before it', async () => {
   const { save, record } = await meet()
   const { id } = (await save('hana', { duration_minutes: 30 })).body
   await test.host({ join: { scheduledMeetingId: id } }).enter()
@@ -114,7 +114,7 @@ it('gives them the whole event, though somebody had only looked in before it', a
   expect(await record()).toBe(id)
 })
 
-it('ends the recording of an event with it, for nobody has asked for one of the next', async () => {
+it('ends the recording of an event with it, because nobody has asked for one of the next', async () => {
   const { tokens, save, record } = await meet()
   const planned = [(await save('hana', {})).body.id, (await save('hana', {})).body.id]
   const comeBy = (scheduledMeetingId: string) => test.host({ join: { scheduledMeetingId } }).enter()
@@ -130,7 +130,7 @@ it('ends the recording of an event with it, for nobody has asked for one of the 
 })
 
 it.each(['has left', 'has shut the laptop'])(
-  'names the client who %s in no recording that is started before the next one comes',
+  'never names the client who %s in a recording that is started before the next one comes',
   async (how) => {
     const { save, record } = await meet()
     const title = 'Burnout: Ann'
@@ -154,7 +154,7 @@ it.each(['has left', 'has shut the laptop'])(
   },
 )
 
-it('records the next client apart, though the one before was a co-host when it began', async () => {
+it('records the next client separately, even if the one before was a co-host when it began', async () => {
   const { record } = await meet()
   const hana = await test.host().enter()
   const ann = await test.page('Ann').enter()

@@ -81,6 +81,7 @@ export interface Recording {
   folderId: string | null
   shareToken?: string
   share: ShareSettings
+  /** How many different viewers have opened its share link, not how often. */
   viewCount: number
   /** "none": nobody has spoken yet. "disabled": transcription was off. */
   transcriptStatus: 'none' | 'disabled' | 'recording' | 'completed' | 'deleted'

@@ -31,7 +31,7 @@ const names = async (token: string, query = '') =>
   (await list(token, query)).recordings.map(({ name }: { name: string }) => name)
 const play = async (address: string) => (await fetch(address, { headers: { Range: 'bytes=0-99' } })).status
 
-test('a colleague who sees no recordings gets none by naming a co-host of a past event, or as its registrant', async () => {
+test('a colleague who sees no recordings gets none by naming a co-host of a past event, or by registering for it', async () => {
   const recordings = platform.records.of(RECORDINGS).list()
   const eventId = recordings.find(({ name }) => name === 'Open house')?.eventId ?? ''
   const session = sessionsIn(platform).get(eventId)
@@ -66,7 +66,7 @@ test('a colleague who sees no recordings gets none by naming a co-host of a past
   expect(await save({ title: 'Open house in June' })).toBe(200)
 })
 
-test('the link of a shared recording is told to nobody who may not see the recording', async () => {
+test('the link of a shared recording is shown only to people who may see the recording', async () => {
   const { id } = await named('Open house')
   const eventId = platform.records.of(RECORDINGS).need(id).eventId ?? ''
   const { shareToken } = (await ask('PUT', `/${id}/share`, host, { isPublic: true })).body
@@ -130,21 +130,18 @@ test.each([
   ['is switched off', { isPublic: false }, 404],
   ['has expired', { expiresAt: '2020-01-01' }, 404],
   ['is kept for signed-in viewers', { requiresAuth: true }, 401],
-])(
-  'once a link %s, neither it nor the address of its video gives anything away',
-  async (_, change, status) => {
-    const { id } = await named('Open house')
-    const { s3VideoUrl } = (await ask('GET', '/share/open-house')).body.recording
-    expect(await play(s3VideoUrl)).toBe(206)
-    await ask('PUT', `/${id}/share`, host, change)
-    expect(await play(s3VideoUrl)).toBe(404)
-    for (const below of ['', '/transcript', '/notes', '/chat', '/download']) {
-      const answer = await ask('GET', `/share/open-house${below}`)
-      expect(answer.status).toBe(status)
-      if (status === 404) expect(answer.body).toEqual((await ask('GET', '/share/unknown')).body)
-    }
-  },
-)
+])('after a link %s, neither it nor the address of its video shows anything', async (_, change, status) => {
+  const { id } = await named('Open house')
+  const { s3VideoUrl } = (await ask('GET', '/share/open-house')).body.recording
+  expect(await play(s3VideoUrl)).toBe(206)
+  await ask('PUT', `/${id}/share`, host, change)
+  expect(await play(s3VideoUrl)).toBe(404)
+  for (const below of ['', '/transcript', '/notes', '/chat', '/download']) {
+    const answer = await ask('GET', `/share/open-house${below}`)
+    expect(answer.status).toBe(status)
+    if (status === 404) expect(answer.body).toEqual((await ask('GET', '/share/unknown')).body)
+  }
+})
 
 test('a link opens only the shared parts of its own capture, and counts each viewer once', async () => {
   const [first, second] = [await named('Pricing workshop'), await named('Pricing workshop, after the break')]
@@ -194,7 +191,7 @@ test('a download token works once, and for its own recording only', async () => 
   )
 })
 
-test("an event's replay follows its recording, and deleting that takes the video along", async () => {
+test("an event's replay follows its recording, and is deleted with it", async () => {
   const { id, s3VideoUrl } = await named('Open house')
   const eventPath = `/api/entities/scheduled-meeting/${platform.records.of(RECORDINGS).need(id).eventId}`
   const event = async () => JSON.stringify((await platform.call('GET', eventPath, { token: host })).body)

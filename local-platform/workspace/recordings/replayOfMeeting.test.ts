@@ -60,7 +60,7 @@ async function openWorkshop({ isOpenedByLink = true } = {}) {
   return { rita, record, opensLink, end }
 }
 
-it('gives registrants what they have seen of a meeting, and not what its hosts recorded among themselves', async () => {
+it('shows registrants what they have seen of a meeting, but not what its hosts recorded among themselves', async () => {
   const { rita, record, end } = await openWorkshop()
   await record(3)
   await rita.enter()
@@ -70,7 +70,7 @@ it('gives registrants what they have seen of a meeting, and not what its hosts r
   expect(await end()).toBe(1)
 })
 
-it('gives them nothing of a meeting that was not recorded itself', async () => {
+it('shows them nothing of a meeting that was not recorded itself', async () => {
   const { rita, record, end } = await openWorkshop()
   await record(3)
   await rita.enter()
@@ -78,13 +78,13 @@ it('gives them nothing of a meeting that was not recorded itself', async () => {
   expect(await end()).toBeNull()
 })
 
-it('gives them what the hosts have recorded for them when nobody could come', async () => {
+it('shows them what the hosts have recorded for them when nobody could come', async () => {
   const { record, end } = await openWorkshop()
   await record(3)
   expect(await end()).toBe(3)
 })
 
-it('gives them a meeting that was recorded already when it began, for its host had only opened the room', async () => {
+it('shows them a meeting whose recording had begun before it, when its host had only opened the room', async () => {
   const { rita, record, end } = await openWorkshop({ isOpenedByLink: false })
   await record(2, { meanwhile: () => rita.enter() })
   expect(await end(), 'without what the host had recorded alone').toBe(4)
@@ -94,7 +94,7 @@ it('gives them a meeting that was recorded already when it began, for its host h
 })
 
 it.each(['before', 'after'])(
-  'gives them nothing of a client who is still there when its host opens its link, %s pressing Record',
+  'shows them nothing of a client who is still there when its host opens its link, %s pressing Record',
   async (when) => {
     const { record, opensLink, end } = await openWorkshop({ isOpenedByLink: false })
     await test.page('Ann').enter()

@@ -4,7 +4,7 @@ import { ROOMS } from './roomRecord'
 
 const test = startLiveTest()
 
-it('calls a running meeting after its room, also once that is renamed, unless its host has named it', async () => {
+it('names a running meeting after its room, even after that is renamed, unless its host has named it', async () => {
   const [hana, gus] = [test.host(), test.page('Gus')]
   await hana.enter()
   await gus.enter()

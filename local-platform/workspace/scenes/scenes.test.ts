@@ -23,7 +23,7 @@ it("binds an overlay to a scene once, in the caller's own room, until the scene 
   expect(await list()).toEqual([])
 })
 
-it('shows the scenes of a workspace to that workspace alone, beside those of the platform', async () => {
+it('shows the scenes of a workspace only there, beside those of the platform', async () => {
   const body = { name: 'Launch', description: 'Not before May', ownerId: null }
   const { id } = (await ask('POST', 'entities/scene-template', body)).body
   const namesFor = async (email: string) => {

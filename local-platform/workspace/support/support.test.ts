@@ -34,7 +34,7 @@ function upload(name: string, count = '1') {
 const file = (body: object, key: string, as = token) =>
   platform.call('POST', '/api/support/tickets', { token: as, body, headers: { 'Idempotency-Key': key } })
 
-it('files one ticket for each key, which a refusal does not use up, and never shows the notes of the staff', async () => {
+it('stores one ticket for each key, even after a refusal, and never shows the notes of staff', async () => {
   expect((await file({ ...TICKET, description: 'short' }, 'one')).status).toBe(400)
   const { id } = (await file(TICKET, 'one')).body.data
   expect((await file(TICKET, 'one')).body.data.id).toBe(id)
@@ -49,7 +49,7 @@ it('files one ticket for each key, which a refusal does not use up, and never sh
   expect((await platform.call('GET', '/api/support/tickets', { token: stranger })).body.data).toEqual([])
 })
 
-it('mails nobody the words of whoever has only typed their address', async () => {
+it('mails nobody a text from somebody with an unproved address', async () => {
   const email = 'ada@example.com'
   const { id } = platform.records.of(USERS).find({ email })!
   const as = await platform.signIn(email)
@@ -61,7 +61,7 @@ it('mails nobody the words of whoever has only typed their address', async () =>
   }
 })
 
-it('tells an owner of a new connection, however much else their unproved address was mailed before', async () => {
+it('tells an owner of a new connection, however many mails their unproved address has got before', async () => {
   const email = 'other@example.com'
   const { id } = platform.records.of(USERS).find({ email })!
   platform.records.of(USERS).update(id, { isAddressUnproved: true })
@@ -72,7 +72,7 @@ it('tells an owner of a new connection, however much else their unproved address
   expect([subjects[0], subjects.length]).toEqual(['Your workspace has a new connection', 21])
 })
 
-it('attaches and deletes own uploads only, and keeps those that a ticket holds', async () => {
+it("attaches and deletes only one's own uploads, and keeps those that belong to a ticket", async () => {
   expect([(await upload('page.html')).status, (await upload('shot.png', '2')).status]).toEqual([400, 400])
   const [[kept], [dropped]] = [(await upload('shot.png')).body.data, (await upload('other.png')).body.data]
   const remove = async ({ url }: { url: string }, as = token) =>

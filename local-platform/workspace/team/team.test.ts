@@ -25,7 +25,7 @@ async function findMember(email: string) {
   return body.data.findLast((member: { email: string }) => member.email === email)
 }
 
-it('gives an invited person exactly their rooms, and takes them away again', async () => {
+it('gives an invited person exactly their rooms, and removes them again', async () => {
   const host = await as()
   const invite = { email: ' Other@Example.com', role: 'cohost', roomIds: [roomId('demo')] }
   const { id } = (await host.call('POST', '/team/members', invite)).body.data
@@ -73,7 +73,7 @@ it('counts a colleague with the role co-host as one of their rooms, and as invit
   expect(await colleaguesOf('demo')).toEqual([])
 })
 
-it('shows colleagues by their photos, and by no drawing that could stop the page on which they are removed', async () => {
+it('shows colleagues by their photos, but by no drawing that could freeze the page on which they are removed', async () => {
   const host = await as()
   const invite = { email: 'other@example.com', role: 'cohost', roomIds: [roomId('demo')] }
   await host.call('POST', '/team/members', invite)
@@ -112,7 +112,7 @@ it('lets only the owner change the team, and only with rooms of the workspace', 
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 404, 400, 403])
 })
 
-it('mails the owner when a colleague becomes admin or clinician: they may have helped themselves at an open laptop', async () => {
+it('mails the owner when a colleague becomes admin or clinician, because they may have done it at an open laptop', async () => {
   const news = async () =>
     (await readMessages(test.platform, 'klara@example.com')).flatMap(({ subject, text }) =>
       subject === 'Somebody in your team may do more' ? [text] : [],
@@ -129,7 +129,7 @@ it('mails the owner when a colleague becomes admin or clinician: they may have h
   expect(await news()).toHaveLength(2)
 })
 
-it('takes the controls of a running room from a removed member, even while they are its host', async () => {
+it('takes the controls of a running room from a removed member, even if they are its host', async () => {
   const ada = await test.page('Ada', { token: (await as('ada@example.com')).token }).enter()
   const gus = await test.page('Gus').enter()
   const mute = () => ada.ask('meeting-state:force-mute', { participantId: gus.participantId })
@@ -142,7 +142,7 @@ it('takes the controls of a running room from a removed member, even while they 
   expect(await mute()).toMatchObject({ reason: 'not_allowed' })
 })
 
-it('has the open pages of somebody read again what they may see, once staff have changed their role', async () => {
+it("reloads somebody's open pages when staff have changed their role", async () => {
   const vera = await test.page('Vera', { token: (await as('vera@example.com')).token }).connect()
   const userId = test.platform.records.of(USERS).find({ email: 'vera@example.com' })?.id
   const stella = await as('stella@example.com')
@@ -150,7 +150,7 @@ it('has the open pages of somebody read again what they may see, once staff have
   await vera.next(ACCESS_CHANGED_NOTICE)
 })
 
-it('leaves no controls to the device of an account that staff have paused', async () => {
+it('takes the controls from the device of an account that staff have paused', async () => {
   const ada = await test.page('Ada', { token: (await as('ada@example.com')).token }).enter()
   const gus = await test.page('Gus').enter()
   const userId = test.platform.records.of(USERS).find({ email: 'ada@example.com' })?.id
@@ -201,7 +201,7 @@ it('makes an account the co-host of one room at once, and an address when it ope
   expect(await other.roomNames()).toEqual([])
 })
 
-it('takes the controls also from a co-host whose page is back without its sign-in, and from nobody whom the host has made one there', async () => {
+it('takes the controls from a co-host whose page is back without its sign-in, but not from one made by the host there', async () => {
   const [host, other] = [await as(), await as('other@example.com')]
   const email = 'other@example.com'
   const targetUserId = test.platform.records.of(USERS).find({ email })?.id
@@ -227,7 +227,7 @@ it('takes the controls also from a co-host whose page is back without its sign-i
   expect(await mute()).toMatchObject({ ok: true })
 })
 
-it('takes a room also from a colleague who has named themselves its co-host', async () => {
+it('takes a room from a colleague who has made themselves its co-host, too', async () => {
   const [host, ada] = [await as(), await as('ada@example.com')]
   const [lost, kept] = [roomId('Board Room'), roomId('demo')]
   for (const id of [lost, kept])
@@ -239,7 +239,7 @@ it('takes a room also from a colleague who has named themselves its co-host', as
   expect([await coHostsOf(lost), await coHostsOf(kept)]).toEqual([0, 1])
 })
 
-it('leaves nothing of a deleted account: no running room, no team, no registration', async () => {
+it('keeps nothing of a deleted account: no running room, no team, no registration', async () => {
   let aheadMs = 0
   const remove = async (email?: string) => {
     const { call } = await as(email)
@@ -264,7 +264,7 @@ it('leaves nothing of a deleted account: no running room, no team, no registrati
   expect(test.platform.records.of(ROOMS).count({ ownerId })).toBe(0)
 })
 
-it('tells every colleague’s page the zone that the owner has shared', async () => {
+it('tells every colleague’s page the time zone that the owner has shared', async () => {
   const shared = { timezone: 'Asia/Tokyo', timezoneShared: true }
   await (await as()).call('PUT', '/team/account', shared)
   expect((await (await as('cole@example.com')).call('GET', '/auth/profile')).body.user.account).toMatchObject(
@@ -272,7 +272,7 @@ it('tells every colleague’s page the zone that the owner has shared', async ()
   )
 })
 
-it('keeps a clinic’s handoff address for its owner to change, and takes one address only', async () => {
+it('lets only the owner change a clinic’s handoff address, and accepts one address only', async () => {
   const klara = await as('klara@example.com')
   const save = async (who: typeof klara, customEmail: string | null) =>
     (await who.call('PUT', '/telehealth/handoff-email', { customEmail })).body
@@ -289,7 +289,7 @@ it('keeps a clinic’s handoff address for its owner to change, and takes one ad
   expect((await save(klara, null)).settings).toMatchObject({ email: '', source: 'agency' })
 })
 
-it('offers no room of a webinar that was cancelled', async () => {
+it('offers no room of a cancelled webinar', async () => {
   const host = await as()
   const names = async () =>
     (await host.call('GET', '/team/rooms/assignable')).body.data.map(({ name }: { name: string }) => name)

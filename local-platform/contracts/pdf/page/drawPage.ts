@@ -22,8 +22,7 @@ const EVEN = 16
 const PLAIN = 0.1
 
 /** With four shades of each colour, small print stays legible and takes half the room. */
-const roundShade = (part: number) => (part < 36 ? 0 : part < 128 ? 73 : part < 219 ? 182 : 255)
-const FEW_SHADES = Uint8Array.from({ length: 256 }, (_, part) => roundShade(part))
+const FEW_SHADES = new Uint8Array(256).fill(73, 36, 128).fill(182, 128, 219).fill(255, 219)
 
 /** A page as a picture. */
 export interface DrawnPage {

@@ -123,7 +123,7 @@ it.each([
   expect(understandAction(request, around)).toEqual(answer)
 })
 
-it('gives nobody the role or room that is meant for somebody whose name they have taken', () => {
+it('gives nobody the role or room meant for somebody whose name they have taken', () => {
   const eve = { participantId: 'Eve', name: 'gus' }
   const understand = (request: string, asker = hana) =>
     understandAction(request, { ...around, asker, people: [...around.people, eve] } as Surroundings)
@@ -142,7 +142,7 @@ it.each([
   ['Ann🎸', 'Ann'],
   ['王伟明', '伟明'],
   ['김민수', '민수'],
-])('knows that people may also call %s %s, and nobody else', (name, spoken) => {
+])('knows that %s may also be called %s, and nobody else', (name, spoken) => {
   const understand = (...names: string[]) => {
     const people = names.map((one) => ({ participantId: one, name: one }))
     return understandAction(`make ${spoken} a co-host`, { ...around, people } as Surroundings)
@@ -151,7 +151,7 @@ it.each([
   expect(understand('Joanna', spoken)?.wish).toMatchObject({ args: { participant: { name: spoken } } })
 })
 
-it('names on the card what the page has found, not what was said', () => {
+it('names on the card what the page has found, not the words of the request', () => {
   const wish = understandAction('pause the music', around)?.wish
   expect(wish && describeWish(wish, { pin: { element: 'Teaser' } }).titleVars).toEqual({ element: 'Teaser' })
 })

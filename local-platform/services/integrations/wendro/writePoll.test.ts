@@ -11,7 +11,7 @@ it.each([
   ['Quiz: capital of Peru? Quito, Lima. The correct answer is Lima', ['Quito', 'Lima']],
   ['Poll: which way? Turn left, turn right', ['Turn left', 'Turn right']],
   ['Poll: how long a break? 5 minutes, 10 minutes, 20 minutes', ['5 minutes', '10 minutes', '20 minutes']],
-])('puts the answers on stage, and not which of them is right: "%s"', (request, options) => {
+])('puts the answers on stage, but not which of them is right: "%s"', (request, options) => {
   expect(writePoll(request).data).toMatchObject({ options })
 })
 

@@ -16,7 +16,7 @@ it.each([
   expect(findObstacle(ownerId, holders, meeting) === null).toBe(isGiven)
 })
 
-it('captures with the full Chromium where CHROMIUM_PATH names one without windows, which has no tab to capture', () => {
+it('captures with the full Chromium if CHROMIUM_PATH names the headless one, which has no tab to capture', () => {
   const folder = mkdtempSync(join(tmpdir(), 'browsers-'))
   onTestFinished(() => {
     vi.unstubAllEnvs()

@@ -66,7 +66,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('keeps voices beside the picture, also where a page that opens takes up the first ones late', async () => {
+it('keeps voices in sync with the picture, even if the page takes up the first ones late', async () => {
   const hear = captureTab()
   await encodeOwnTab(PICTURE)
   await vi.advanceTimersByTimeAsync(900)

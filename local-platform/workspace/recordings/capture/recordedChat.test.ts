@@ -38,7 +38,7 @@ async function startRecording() {
 const write = (page: TestPage, id: string, more: object = {}) =>
   page.ask('meeting-state:chat-message', { message: { id, message: id, ...more } })
 
-it('keeps the whole chat, but no private word', async () => {
+it('contains the whole chat, but no private message', async () => {
   const { hana, stop } = await startRecording()
   const people = await Promise.all(Array.from({ length: 20 }, (_, index) => test.page(`P${index}`).enter()))
   const talk = (page: TestPage) =>
@@ -51,7 +51,7 @@ it('keeps the whole chat, but no private word', async () => {
   expect(messages[0]).toMatchObject({ id: 'first', senderName: 'Hana' })
 })
 
-it('shows whoever has its link nothing that hosts have written among themselves after their guest', async () => {
+it('shows people with its link nothing that hosts have written among themselves after their guest', async () => {
   const { hana, stop } = await startRecording()
   const ann = await test.page('Ann').enter()
   await write(hana, 'Here is our offer')
@@ -68,7 +68,7 @@ it('shows whoever has its link nothing that hosts have written among themselves 
   expect(messages).toMatchObject([{ id: 'Here is our offer' }])
 })
 
-it('keeps nothing of what a host has cleared, whether or not the room still had it', async () => {
+it('contains nothing that a host has cleared, whether or not the room still had it', async () => {
   const { hana, stop } = await startRecording()
   const people = await Promise.all(Array.from({ length: 17 }, (_, index) => test.page(`P${index}`).enter()))
   await Promise.all(
@@ -80,7 +80,7 @@ it('keeps nothing of what a host has cleared, whether or not the room still had 
   expect((await stop()).map(({ id }) => id)).toEqual(['afterwards'])
 })
 
-it('keeps nothing that is deleted after its end, nor what was edited then', async () => {
+it('contains nothing that was deleted after its end, and no later edits', async () => {
   const { hana, stop } = await startRecording()
   for (const id of ['password', 'typo', 'hello']) await write(hana, id)
   expect(await stop()).toHaveLength(3)
@@ -93,7 +93,7 @@ it('keeps nothing that is deleted after its end, nor what was edited then', asyn
   expect(messages.map(({ text }) => text)).toEqual(['corrected', 'hello'])
 })
 
-it('keeps nothing of the next meeting where a full disk could not take its end in time', async () => {
+it('contains nothing of the next meeting if a full disk could not store its end in time', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { hana, stop } = await startRecording()
   const disk = vi.spyOn(recordingLife, 'stopRecording').mockImplementation(() => {
@@ -107,7 +107,7 @@ it('keeps nothing of the next meeting where a full disk could not take its end i
   expect(await stop()).toEqual([])
 })
 
-it('takes more words than fit into one record', () => {
+it('contains more words than fit into one record', () => {
   const [recording] = test.platform.records.of(RECORDINGS).list({ status: 'completed' })
   if (!recording) throw new Error('There is no recording.')
   const before = wordsOf(test.platform, recording.id)
@@ -122,7 +122,7 @@ it('takes more words than fit into one record', () => {
   expect(wordsOf(test.platform, recording.id)).toEqual({ ...before, messages })
 })
 
-it('puts a long sentence where it was begun, though others have thrown in a word before its end', () => {
+it('puts a long sentence where it began, even if others have said something before its end', () => {
   const [recording] = test.platform.records.of(RECORDINGS).list({ status: 'completed' })
   if (!recording) throw new Error('There is no recording.')
   changeWords(test.platform, recording, { segments: [] })

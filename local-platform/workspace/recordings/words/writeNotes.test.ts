@@ -29,7 +29,7 @@ it('finds subjects, tasks, decisions and next steps in the languages of the inte
   })
 })
 
-it('does not call a long talk too short because its language has no blanks', () => {
+it('does not call a long conversation too short because its language has no spaces', () => {
   const text = '今日は春のキャンペーンの予算について話します。来月から新しい店で始めたいと思います。'.repeat(
     2,
   )
@@ -37,7 +37,7 @@ it('does not call a long talk too short because its language has no blanks', () 
   expect(notesOf('Hello everybody. See you.')).toBeNull()
 })
 
-it('writes the notes of a meeting of many hours at once, in little memory', () => {
+it('writes the notes of a meeting of many hours quickly, and with little memory', () => {
   const line = {
     speakerName: 'Ana',
     text: 'We talk about the budget of the spring campaign again and again.',
