@@ -19,8 +19,8 @@ import type { PageSource } from './ground/web/pageSource'
 import { listRoutes } from './ground/controls/listRoutes'
 
 const LARGEST_FILE = 8 * 2 ** 30
-const MOST_FILES = 20
-const MOST_FIELDS = 100
+const MAX_FILES = 20
+const MAX_FIELDS = 100
 /** Addresses of the platform itself; all others are pages. */
 const OWN_ADDRESS = /^\/(api|local|health)(\/|\?|$)/
 
@@ -50,7 +50,7 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   })
   await app.register(fastifyStatic, { root: platform.files.folder, serve: false })
   await app.register(fastifyMultipart, {
-    limits: { fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: USUAL_BODY_BYTES, fields: MOST_FIELDS },
+    limits: { fileSize: LARGEST_FILE, files: MAX_FILES, fieldSize: USUAL_BODY_BYTES, fields: MAX_FIELDS },
   })
   listRoutes(app)
   readJson(app)

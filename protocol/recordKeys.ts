@@ -11,7 +11,7 @@ const DATA_MAPS: ReadonlySet<string> = new Set([
 
 export const isDataMapKey = (key: string) => DATA_MAPS.has(toCamelCase(key))
 
-const MOST_REMEMBERED = 5000
+const MAX_REMEMBERED = 5000
 const LONGEST_REMEMBERED = 64
 
 /** The same few hundred keys are converted for every record. Keys come from outside too, so the memory has bounds. */
@@ -21,7 +21,7 @@ function remembering(convert: (key: string) => string) {
     const remembered = known.get(key)
     if (remembered !== undefined) return remembered
     const converted = convert(key)
-    if (known.size >= MOST_REMEMBERED) known.clear()
+    if (known.size >= MAX_REMEMBERED) known.clear()
     if (key.length <= LONGEST_REMEMBERED) known.set(key, converted)
     return converted
   }

@@ -18,7 +18,7 @@ const ENDS = ['\n!', 'a', '@']
  * character.
  */
 const ONE_READING_MS = 0.5
-const MOST_MS = 100
+const MAX_MS = 100
 
 /** These patterns never get a long text from a stranger. */
 const LEFT_OUT = [
@@ -73,9 +73,9 @@ function findWorstPiece(pattern: Pattern): string | undefined {
     ENDS.some((end) => takesLonger(mostMs, pattern, `a${end}${piece.repeat(length / piece.length)}${end}`))
   return PIECES.find(
     (piece) =>
-      isSlow(piece, 30, MOST_MS) ||
+      isSlow(piece, 30, MAX_MS) ||
       (isSlow(piece, 2_000, ONE_READING_MS) &&
-        (isSlow(piece, 2_000, MOST_MS) || isSlow(piece, 20_000, MOST_MS))),
+        (isSlow(piece, 2_000, MAX_MS) || isSlow(piece, 20_000, MAX_MS))),
   )
 }
 

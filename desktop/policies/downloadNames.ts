@@ -3,7 +3,7 @@ import { basename, isAbsolute, join, parse, relative, resolve } from 'node:path'
 
 const FALLBACK_NAME = 'halvo-download'
 const LONGEST_NAME = 180
-const MOST_ALTERNATIVES = 999
+const MAX_ALTERNATIVES = 999
 const WINDOWS_RESERVED_NAMES = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\..*)?$/i
 // oxlint-disable-next-line no-control-regex
 const UNSAFE_CHARACTERS = /[\u0000-\u001f\u007f<>:"/\\|?*]/g
@@ -31,7 +31,7 @@ export function uniqueDownloadPath(
   const { name, ext } = parse(filename)
   const isTaken = (path: string) => isRunning(path) || existsSync(path)
   let path = join(folder, filename)
-  for (let number = 1; number <= MOST_ALTERNATIVES && isTaken(path); number += 1) {
+  for (let number = 1; number <= MAX_ALTERNATIVES && isTaken(path); number += 1) {
     path = join(folder, `${name}-${number}${ext}`)
   }
   if (isTaken(path)) path = join(folder, `${name}-${now()}${ext}`)

@@ -22,7 +22,7 @@ const REVEAL_AFTER_MS = 8_000
  * More than any person opens. The runtime doesn't block popups, so a site that is shown in a
  * meeting could open any number of them.
  */
-const MOST_POPUPS = 10
+const MAX_POPUPS = 10
 const POPUPS_WITHIN_MS = 10_000
 /** This isn't a failure: a newer navigation has replaced this one, or the person chose to stay. */
 const ABORTED = -3
@@ -126,7 +126,7 @@ export function createWindowOpener(services: WindowServices): CreateWindow {
   function opensTooMuch(): boolean {
     const now = runtime.clock.now()
     popups = popups.filter((openedAt) => now - openedAt < POPUPS_WITHIN_MS)
-    if (popups.length >= MOST_POPUPS) return true
+    if (popups.length >= MAX_POPUPS) return true
     popups = [...popups, now]
     return false
   }

@@ -2,8 +2,8 @@
 import type { ModelRule } from '../services/integrations/answerModelRequest'
 import { subjectsOf } from '../workspace/recordings/words/writeNotes'
 
-const MOST_TOPICS = 5
-const MOST_MOMENTS = 3
+const MAX_TOPICS = 5
+const MAX_MOMENTS = 3
 const GLAD = /\b(great|good|love|thanks?|agreed?|won|excited|happy|perfect)\b/i
 const TROUBLED = /\b(bad|problem|worried|concern|frustrat\w*|unfortunately|blocked|disagree|failed)\b/i
 
@@ -54,7 +54,7 @@ function suggestTopics(prompt: string) {
     ...from('Opportunities', 'Explore', 'medium'),
     ...from('Key Points', 'Follow up', 'low'),
   ]
-  return { suggestions: suggestions.slice(0, MOST_TOPICS) }
+  return { suggestions: suggestions.slice(0, MAX_TOPICS) }
 }
 
 function sentimentOf(score: number) {
@@ -88,7 +88,7 @@ function analyzeSentiment(prompt: string) {
     engagement: engagementOf(engagementScore),
     sentimentScore,
     engagementScore,
-    emotionalMoments: [...troubled, ...glad].slice(0, MOST_MOMENTS),
+    emotionalMoments: [...troubled, ...glad].slice(0, MAX_MOMENTS),
     participation: loudest && {
       balanced: loudest[1] <= lines.length * 0.6,
       mostActive: loudest[0],

@@ -53,7 +53,7 @@ const RECAP_READERS = recordKind<{ userId: string; visitId: string }>('oxa-recap
 
 const AUTO_JOINS = recordKind<{ roomId: string }>('oxa-auto-join', ['roomId'])
 
-const MOST_LISTED = 100
+const MAX_LISTED = 100
 
 type Store = Pick<Platform, 'records'>
 type Ground = Pick<Platform, 'records' | 'callers'>
@@ -166,14 +166,14 @@ export const listOxaSessions = (ground: Ground, userId: string, meetingId: strin
     .of(OXA_SESSIONS)
     .list(
       { meetingId, ...(sessionId && { sessionId }) },
-      { orderBy: 'startedAt', descending: true, limit: MOST_LISTED },
+      { orderBy: 'startedAt', descending: true, limit: MAX_LISTED },
     )
     .flatMap((session) => readAs(ground, userId, session))
 
 /** The user's latest recaps in a line each, newest first. */
 export function listRecapDigests(ground: Ground, userId: string): OxaRecapDigest[] {
   const { records } = ground
-  const readable = records.of(RECAP_READERS).list({ userId }, { descending: true, limit: MOST_LISTED })
+  const readable = records.of(RECAP_READERS).list({ userId }, { descending: true, limit: MAX_LISTED })
   return records
     .of(OXA_SESSIONS)
     .list(

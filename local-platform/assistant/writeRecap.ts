@@ -1,7 +1,7 @@
 import type { OxaRecap } from '@protocol/oxa/records'
 import { type OxaBlockKind, oxaVoteCount, type OxaWorkspace } from '@protocol/oxa/workspace'
 
-const MOST_HIGHLIGHTS = 5
+const MAX_HIGHLIGHTS = 5
 
 /** "a", "a and b", "a, b and c". */
 const inWords = (items: readonly string[]) => new Intl.ListFormat('en-GB').format(items)
@@ -35,6 +35,6 @@ export function writeRecap(roomName: string, { notes, todos, board, plan }: OxaW
     decisions,
     actionItems: todos.map(({ id, text, owner, due, done }) => ({ id, text, owner, due, done })),
     openQuestions,
-    highlights: [...favourites.map(({ text }) => text), ...topics].slice(0, MOST_HIGHLIGHTS),
+    highlights: [...favourites.map(({ text }) => text), ...topics].slice(0, MAX_HIGHLIGHTS),
   }
 }

@@ -5,9 +5,9 @@ import { readPng } from './readPng'
 import { isUsablePng } from './signing/isUsablePng'
 
 /** A letter, scanned at 600 dots to the inch, has two thirds of it. */
-const MOST_PIXELS = 50_000_000
+const MAX_PIXELS = 50_000_000
 /** A scanned letter has some megabytes. Everybody waits while a picture is handed back to the platform. */
-const MOST_BYTES = 30_000_000
+const MAX_BYTES = 30_000_000
 /** A page that was captured while it was scrolled is long. */
 const LONGEST_SIDE = 50_000
 
@@ -33,7 +33,7 @@ function withoutProfile(upload: Buffer): Buffer {
 
 /** Puts a PNG on white. A transparent one could show other words on a dark page. */
 function onPaper(upload: Buffer): Buffer {
-  if (!isUsablePng(upload, MOST_PIXELS, LONGEST_SIDE))
+  if (!isUsablePng(upload, MAX_PIXELS, LONGEST_SIDE))
     throw new BadFile('This PNG is damaged, moves, or is too large.')
   return PNG.sync.write(readPng(upload), { colorType: 2, deflateLevel: 6 })
 }
@@ -51,6 +51,6 @@ export const rewritePicture = (upload: Uint8Array): Promise<Uint8Array> =>
 /** The same for a stored upload. */
 export const rewritePictureAt = (path: string): Promise<Uint8Array> =>
   readingFile(async () => {
-    if ((await stat(path)).size > MOST_BYTES) throw new BadFile('This picture is too large.')
+    if ((await stat(path)).size > MAX_BYTES) throw new BadFile('This picture is too large.')
     return rewritePicture(await readFile(path))
   })

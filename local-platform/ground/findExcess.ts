@@ -7,7 +7,7 @@ const DEEPEST = 64
  * The most fields, records and lists in a value, because many functions look at each. The longest
  * list of registrants that our pages send has two thirds of this.
  */
-const MOST_FIELDS = 30_000
+const MAX_FIELDS = 30_000
 
 /**
  * Returns what is wrong with a value from outside, or null. Stops after `largest` characters or
@@ -16,7 +16,7 @@ const MOST_FIELDS = 30_000
 export function findExcess(
   value: unknown,
   largest = Infinity,
-  mostFields = MOST_FIELDS,
+  mostFields = MAX_FIELDS,
 ): 'too_deep' | 'too_large' | null {
   let left = largest
   let fieldsLeft = mostFields

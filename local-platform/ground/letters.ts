@@ -18,7 +18,7 @@ export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'a
 
 const LONGEST_LINE = 1_000
 const LONGEST_TEXT = 50_000
-const MOST_LINES = 500
+const MAX_LINES = 500
 
 const withBreaks = (text: string) => escapeHtml(text).replace(/\r?\n/g, '<br>')
 
@@ -31,7 +31,7 @@ const shorten = (text: string, longest: number) => text.slice(0, longest).replac
  */
 function fittedLines(lines: readonly string[]): string[] {
   let left = LONGEST_TEXT
-  return lines.slice(0, MOST_LINES).map((whole) => {
+  return lines.slice(0, MAX_LINES).map((whole) => {
     const line = shorten(whole, LONGEST_TEXT)
     const written = withBreaks(line).length
     const shown = written > left ? shorten(line, Math.floor((left * line.length) / written)) : line

@@ -7,11 +7,11 @@ const SECRET_QUERY = /([?&#][^=?&#]{0,99}(?:token|secret|code|grant|key|dt|state
 const SECRET_TEXT = /eyJ[\w-]+\.[\w-]+\.[\w-]+|\b[0-9a-f]{32,}\b|[\w-]{43,}/g
 
 /** The most that is logged of one entry. Nobody reads more, and strangers may send megabytes. */
-const MOST_KEPT = 20_000
+const MAX_KEPT = 20_000
 const LONGEST_TEXT = 2000
 
 /** A copy for the log: what is asked and answered stays readable, secrets do not. */
-export function maskSecrets(value: unknown, depth = 0, room = { left: MOST_KEPT }): unknown {
+export function maskSecrets(value: unknown, depth = 0, room = { left: MAX_KEPT }): unknown {
   room.left -= 1
   if (typeof value === 'string') {
     // A plain slice would keep the whole text in memory.

@@ -20,16 +20,16 @@ const test = startLiveTest()
  * The most processor time for one event or request of the largest size. It includes the page that
  * sends it.
  */
-const MOST_WORK_MS = 1_000
+const MAX_WORK_MS = 1_000
 /**
  * The most that one event of a guest sends to each other person: the longest message or drawing,
  * with its details.
  */
-const MOST_SAID_CHARACTERS = 25_000
-const MOST_NOTICES = 4
+const MAX_SAID_CHARACTERS = 25_000
+const MAX_NOTICES = 4
 /** The most that all events together leave in storage and memory. Far more was sent. */
-const MOST_STORED_CHARACTERS = 4_000_000
-const MOST_KEPT_BYTES = 100_000_000
+const MAX_STORED_CHARACTERS = 4_000_000
+const MAX_KEPT_BYTES = 100_000_000
 
 /** How often each event and request is sent at the same time. */
 const TIMES = 3
@@ -56,7 +56,7 @@ async function weigh(what: string, work: () => Promise<unknown>, times = TIMES):
   await work()
   const { user, system } = process.cpuUsage(before)
   const workMs = (user + system) / 1_000 / times
-  return workMs > MOST_WORK_MS ? [`${what} keeps the processor busy for ${Math.round(workMs)} ms`] : []
+  return workMs > MAX_WORK_MS ? [`${what} keeps the processor busy for ${Math.round(workMs)} ms`] : []
 }
 
 /** Runs `attack`, which says what was wrong, and looks at what it leaves behind. */
@@ -65,8 +65,8 @@ async function expectLittleCost(attack: () => Promise<string[]>) {
   const [stored, inUse] = [storedCharacters(), memoryInUse()]
   const faults = await attack()
   expect(faults, `\n${faults.join('\n')}\n`).toEqual([])
-  expect(storedCharacters() - stored).toBeLessThan(MOST_STORED_CHARACTERS)
-  expect(memoryInUse() - inUse).toBeLessThan(MOST_KEPT_BYTES)
+  expect(storedCharacters() - stored).toBeLessThan(MAX_STORED_CHARACTERS)
+  expect(memoryInUse() - inUse).toBeLessThan(MAX_KEPT_BYTES)
 }
 
 type ProtocolEvent = ReturnType<typeof protocolEvents>[number]
@@ -120,9 +120,9 @@ it('no event of a guest costs much, however large it is', { timeout: 300_000 }, 
         await pia.all('')
         const characters = heard.reduce((sum, { length }) => sum + length, 0) / TIMES
         faults.push(...busy)
-        if (characters > MOST_SAID_CHARACTERS)
+        if (characters > MAX_SAID_CHARACTERS)
           faults.push(`"${event.name}" sends ${Math.round(characters)} characters to each of the others`)
-        if (heard.length / TIMES > MOST_NOTICES)
+        if (heard.length / TIMES > MAX_NOTICES)
           faults.push(`"${event.name}" sends ${heard.length / TIMES} notices to each of the others`)
       }
       gus.close()

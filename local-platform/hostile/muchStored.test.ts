@@ -21,7 +21,7 @@ const test = startLiveTest()
  */
 const MANY = 4_000
 /** The most records that may be read at once, while everybody else waits. */
-const MOST_AT_ONCE = 3_000
+const MAX_AT_ONCE = 3_000
 
 /**
  * Gives one room of the host many future sessions, and gives the host and an agency's owner many
@@ -66,7 +66,7 @@ async function fillWorkspaces(token: string) {
  * Counts the records that are read in one round of the event loop. Returns the places that have
  * read too many.
  */
-function watchReading(mostAtOnce = MOST_AT_ONCE) {
+function watchReading(mostAtOnce = MAX_AT_ONCE) {
   let [inThisRound, most, isOver] = [0, 0, false]
   const { parse } = JSON
   vi.spyOn(JSON, 'parse').mockImplementation((...given) => {

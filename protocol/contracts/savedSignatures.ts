@@ -2,7 +2,7 @@ import type { ContractFieldMetadata, SignatureFont } from './records'
 
 /** The largest PNG that a saved signature may be. */
 export const SIGNATURE_IMAGE_MAX_BYTES = 64 * 1024
-export const MOST_SAVED_SIGNATURES = 40
+export const MAX_SAVED_SIGNATURES = 40
 export const SAVED_SIGNATURE_KINDS = ['signature', 'initials'] as const
 
 export type SavedSignatureKind = (typeof SAVED_SIGNATURE_KINDS)[number]

@@ -37,11 +37,11 @@ type Edit = (
 ) => Partial<OxaWorkspace> | OxaEditRefusal
 
 /** The whole workspace goes to everyone at each change, so no list may grow without end. */
-const MOST_ENTRIES = 300
+const MAX_ENTRIES = 300
 
 const typed = (value: unknown, kind: keyof typeof OXA_TEXT_LIMITS) =>
   cutText(trimmedTextOf(value), OXA_TEXT_LIMITS[kind])
-const recordsOf = (list: unknown) => listOf(list).slice(0, MOST_ENTRIES).map(recordOf)
+const recordsOf = (list: unknown) => listOf(list).slice(0, MAX_ENTRIES).map(recordOf)
 const sectionOf = ({ board }: OxaWorkspace, id: unknown) =>
   board.sections.find((section) => section.id === id)
 
@@ -55,7 +55,7 @@ const addNote: Edit = (workspace, args, editor) => {
   const { board } = workspace
   const text = typed(args.text, 'note')
   if (!text) return 'nothing_to_add'
-  if (board.notes.length >= MOST_ENTRIES) return 'workspace_full'
+  if (board.notes.length >= MAX_ENTRIES) return 'workspace_full'
   const section = sectionOf(workspace, args.section)
   const color = oxaNoteColor(args.color ?? section?.color).name
   const note = {
@@ -105,7 +105,7 @@ const updateBlocks: Edit = ({ notes }, args, { now, newId, isAssistant = false }
     } else if (!entry.id) {
       const kind = choiceOf(entry.kind, OXA_BLOCK_KINDS, 'topic')
       if (kind === 'summary' && !isAssistant) continue
-      if (blocks.length >= MOST_ENTRIES) return 'workspace_full'
+      if (blocks.length >= MAX_ENTRIES) return 'workspace_full'
       blocks.push({ id: newId(), kind, text, updatedAt: now, humanEdited: !isAssistant })
     }
   }
@@ -138,7 +138,7 @@ const updateTodos: Edit = (workspace, args, editor) => {
   const added = recordsOf(args.add)
     .filter(({ text }) => trimmedTextOf(text))
     .map((fields) => changedTodo({ id: editor.newId(), text: '', done: false }, fields, editor))
-  if (added.length > 0 && kept.length + added.length > MOST_ENTRIES) return 'workspace_full'
+  if (added.length > 0 && kept.length + added.length > MAX_ENTRIES) return 'workspace_full'
   return { todos: [...kept, ...added] }
 }
 

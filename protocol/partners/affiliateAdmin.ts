@@ -192,4 +192,4 @@ export interface PaymentsPreview extends PreviewFigures {
 /** The days of the payments preview begin at midnight in this zone. */
 export const PREVIEW_TIME_ZONE = 'America/New_York'
 
-export const MOST_COMPARISONS = 3
+export const MAX_COMPARISONS = 3

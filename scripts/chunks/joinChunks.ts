@@ -23,7 +23,7 @@ const FILE_BYTES = 4_000
 /** People wait for a page; a part is mostly loaded ahead. */
 const PAGE_WEIGHT = 10
 /** No page loads a larger piece only because others need it. */
-const MOST_IN_VAIN = 5_000
+const MAX_IN_VAIN = 5_000
 
 interface Group {
   name: string
@@ -87,8 +87,8 @@ class Joining {
   }
 
   #gain(one: Group, other: Group): number {
-    if (other.bytes > MOST_IN_VAIN && this.#isLoadedWithout(one, other)) return 0
-    if (one.bytes > MOST_IN_VAIN && this.#isLoadedWithout(other, one)) return 0
+    if (other.bytes > MAX_IN_VAIN && this.#isLoadedWithout(one, other)) return 0
+    if (one.bytes > MAX_IN_VAIN && this.#isLoadedWithout(other, one)) return 0
     const together = this.#weigh(one.loadedBy, other.loadedBy)
     return (
       FILE_BYTES * together - other.bytes * (one.weight - together) - one.bytes * (other.weight - together)
@@ -103,7 +103,7 @@ class Joining {
     const weight = this.#weigh(loadedBy)
     let cost = 0
     for (const needed of importsOf(one, other)) {
-      const isLarge = needed.bytes > MOST_IN_VAIN
+      const isLarge = needed.bytes > MAX_IN_VAIN
       if (isLarge && this.#isLoadedWithout({ ...one, loadedBy }, needed)) return Infinity
       cost += needed.bytes * (weight - this.#weigh(loadedBy, needed.loadedBy))
     }

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { isWritingFinalPdfs } from '../../contracts/copies/signedPdfs'
-import { cancelUpcoming, MOST_AT_ONCE } from '../../events/schedule/cancelUpcoming'
+import { cancelUpcoming, MAX_AT_ONCE } from '../../events/schedule/cancelUpcoming'
 import { isMailingRegistrants } from '../../events/mails/registrantMails'
 import { letter } from '../../ground/letters'
 import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
@@ -28,9 +28,9 @@ export function openDeletions(platform: Platform) {
   const clearSome = (userId: string): number | null => {
     // Wait for mails to the registrants of cancelled events, and for the final PDFs of signers.
     if (isMailingRegistrants(platform, userId) || isWritingFinalPdfs(platform, userId)) return MAILS_TAKE_MS
-    if (cancelUpcoming(platform, userId, MOST_AT_ONCE).length > 0) return REST_MS
-    const rooms = records.of(ROOMS).list({ ownerId: userId }, { limit: MOST_AT_ONCE })
-    if (rooms.length < MOST_AT_ONCE) return null
+    if (cancelUpcoming(platform, userId, MAX_AT_ONCE).length > 0) return REST_MS
+    const rooms = records.of(ROOMS).list({ ownerId: userId }, { limit: MAX_AT_ONCE })
+    if (rooms.length < MAX_AT_ONCE) return null
     for (const room of rooms) removeRoom(platform, room)
     return 0
   }

@@ -7,7 +7,7 @@ const KEY_LENGTH = 32
 const makeKey = promisify<string, Buffer, number, Buffer>(scrypt)
 
 /** Each check needs one of the four threads that also read and write all files. */
-const MOST_AT_ONCE = 2
+const MAX_AT_ONCE = 2
 let running = 0
 /**
  * Waiting checks, grouped by who caused them. One person who signs in again and again must not
@@ -17,7 +17,7 @@ const waiting = new Map<object | null, (() => void)[]>()
 
 function beginNext() {
   const [next] = waiting
-  if (!next || running === MOST_AT_ONCE) return
+  if (!next || running === MAX_AT_ONCE) return
   const [asker, turns] = next
   const begin = turns.shift()
   // The group goes to the end of the line.

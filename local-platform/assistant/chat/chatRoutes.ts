@@ -12,7 +12,7 @@ import { CONVERSATIONS, showConversation } from './conversations'
 import { decide, needConversation, takeTurn } from './turns'
 
 const LONGEST_MESSAGE = 4_000
-const MOST_LISTED = 50
+const MAX_LISTED = 50
 
 function answerChat(platform: Platform, request: FastifyRequest): OxaChatStreamEvent[] {
   const caller = needOxaCaller(platform, request)
@@ -57,7 +57,7 @@ export function chatRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = needOxaCaller(platform, request).user.id
     const listed = conversations.list(
       { ownerId },
-      { orderBy: 'lastMessageAt', descending: true, limit: MOST_LISTED },
+      { orderBy: 'lastMessageAt', descending: true, limit: MAX_LISTED },
     )
     return answered(
       listed.map(({ id, title, about, lastMessageAt }) => ({ id, title, about, lastMessageAt })),

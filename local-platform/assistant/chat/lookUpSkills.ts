@@ -15,8 +15,8 @@ import { recordingsInReach } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type Answer, bullets, plain, type Question, type Skill } from './conversations'
 
-const MOST_RECENT = 5
-const MOST_MEETINGS = 15
+const MAX_RECENT = 5
+const MAX_MEETINGS = 15
 
 /** The asker's calendar day, some days from now, as YYYY-MM-DD. */
 export function dayIn({ platform, zone }: Question, days: number): string {
@@ -88,13 +88,13 @@ function listMeetings(asked: Question): Answer {
       ({ session, start }) =>
         `[${plain(titleOf(session))}](/Dashboard?tab=schedule) · ${writer.when(start, zone)}`,
     )
-  const count = lines.length - MOST_MEETINGS
+  const count = lines.length - MAX_MEETINGS
   const rest = count > 0 ? `\n\n${writer.say(text('…and {count} more.'), { count })}` : ''
   return {
     steps: [{ text: text('Checking your schedule') }],
     text:
       lines.length > 0
-        ? `${writer.say(something)}\n\n${bullets(lines.slice(0, MOST_MEETINGS))}${rest}`
+        ? `${writer.say(something)}\n\n${bullets(lines.slice(0, MAX_MEETINGS))}${rest}`
         : nothing,
   }
 }
@@ -105,7 +105,7 @@ function listRecordings({ platform, caller, zone, writer }: Question): Answer {
     .list(
       // Recordings that are only a transcript don't count as recordings for a host.
       { ...recordingsInReach(platform, caller), recordingType: noneOf(['transcript_only']) },
-      { orderBy: 'startedAt', descending: true, limit: MOST_RECENT },
+      { orderBy: 'startedAt', descending: true, limit: MAX_RECENT },
     )
     .map(
       ({ id, name, startedAt }) =>
@@ -121,7 +121,7 @@ function listRecordings({ platform, caller, zone, writer }: Question): Answer {
 }
 
 function describeLeads({ platform, caller, zone, writer }: Question): Answer {
-  const lines = listLatestLeads(platform, caller, MOST_RECENT).map(({ formData, createdAt }) =>
+  const lines = listLatestLeads(platform, caller, MAX_RECENT).map(({ formData, createdAt }) =>
     [
       `**${plain(textOf(firstField(formData, 'name', 'full_name')) || writer.say(text('Guest')))}**`,
       plain(textOf(firstField(formData, 'email'))),

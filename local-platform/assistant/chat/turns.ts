@@ -13,7 +13,7 @@ import { findMeetingFacts } from './meetingFacts'
 import { MEETING_SKILLS } from './meetingSkills'
 import { writerFor } from './writer'
 
-const MOST_MESSAGES = 200
+const MAX_MESSAGES = 200
 const LONGEST_TITLE = 80
 const GO_AHEAD_MS = 10 * 60_000
 /** One of these words alone, or with politeness behind it. */
@@ -116,7 +116,7 @@ export function takeTurn(
   const known = conversationId
     ? needConversation(platform, caller, conversationId)
     : findByQuestion(earlierQuestionId)
-  if (known && known.messages.length >= MOST_MESSAGES)
+  if (known && known.messages.length >= MAX_MESSAGES)
     throw new Refusal(409, text('This chat is full. Start a new one?'), { code: 'limit' })
   const about = known ? known.about : subject
   const meeting = about ? findMeetingFacts(platform, caller, about) : null

@@ -28,7 +28,7 @@ import { closeRun, isoOf } from './auctionRuns'
  * The most bids in a run. Each is stored, and in a silent auction a bid needn't be higher than the
  * last one.
  */
-const MOST_BIDS = 1_000
+const MAX_BIDS = 1_000
 
 /** Who bids: their row, and whether they run the room. */
 export type Bidding = AuctionParticipant & Pick<Bidder, 'registrationId'> & { isHost: boolean }
@@ -105,7 +105,7 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
 function refusalOf(run: Run, who: Bidding, amount: number): AuctionBidResult | null {
   if (run.status !== 'active') return refuse(isAuctionOver(run) ? 'ended' : 'not_active')
   if (!(amount > 0 && amount <= HIGHEST_AUCTION_AMOUNT)) return refuse('invalid')
-  if (who.total_bids >= MOST_BIDS) return refuse('bid_limit', MOST_BIDS)
+  if (who.total_bids >= MAX_BIDS) return refuse('bid_limit', MAX_BIDS)
   const eligibility = checkBidEligibility(who, who.total_bids, amount)
   return eligibility.allowed ? null : refuse(eligibility.reason, eligibility.amount)
 }

@@ -11,7 +11,7 @@ import { type Handlers, shortText } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import { goodsOf, markTold, type Order, ORDERS } from './orders'
 
-const MOST_FAILURES = 10
+const MAX_FAILURES = 10
 
 /**
  * Moves the buyer of a paid order to the breakout room that the checkout names, if they are in the
@@ -72,7 +72,7 @@ export const checkoutHandlers: Handlers = {
       currency: order.currency,
       timestamp: platform.clock.isoNow(),
       ...(type !== 'purchase' && {
-        failures: listOf(sent.failures).slice(0, MOST_FAILURES).map(readFailure),
+        failures: listOf(sent.failures).slice(0, MAX_FAILURES).map(readFailure),
       }),
     }
     room.tell('checkout:host-notice', told, { to: 'managers' })

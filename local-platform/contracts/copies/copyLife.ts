@@ -27,9 +27,9 @@ export type CopyEvent =
 
 type EventOf<Type extends CopyEvent['type']> = Extract<CopyEvent, { type: Type }>
 
-const MOST_PROPOSALS_OF_A_SIGNER = 5
+const MAX_PROPOSALS_PER_SIGNER = 5
 /** A signer's page takes 256 KiB: a copy that outgrew them could never be opened again. */
-const MOST_SHOWN_BYTES = 230 * 1024
+const MAX_SHOWN_BYTES = 230 * 1024
 
 export const hasSigned = ({ signatures }: Pick<Copy, 'signatures'>, roleId: string) =>
   signatures.some((signature) => signature.roleId === roleId)
@@ -120,7 +120,7 @@ function propose(copy: Copy, { roleId, proposalId, text }: EventOf<'propose'>, n
   needOpen(copy, now)
   const { name } = needParty(copy, roleId)
   const own = copy.proposals.filter((proposal) => proposal.roleId === roleId)
-  refuseUnless(own.length < MOST_PROPOSALS_OF_A_SIGNER, 'copy_capacity_reached')
+  refuseUnless(own.length < MAX_PROPOSALS_PER_SIGNER, 'copy_capacity_reached')
   const proposal = { id: proposalId, roleId, name, text, createdAt: new Date(now).toISOString() }
   return { ...copy, proposals: [...copy.proposals, proposal] }
 }
@@ -228,7 +228,7 @@ export function applyCopyEvent(copy: Copy, event: CopyEvent, now: number): Copy 
     throw refusal(event.type === 'edit' ? 'concurrent_copy_change' : 'revision_changed')
   const next = step(copy, event, now)
   const shown = JSON.stringify([next.fields, next.signatures, next.amendments])
-  refuseUnless(Buffer.byteLength(shown) <= MOST_SHOWN_BYTES, 'content_does_not_fit')
+  refuseUnless(Buffer.byteLength(shown) <= MAX_SHOWN_BYTES, 'content_does_not_fit')
   return next
 }
 

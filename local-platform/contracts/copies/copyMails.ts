@@ -123,7 +123,7 @@ const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Pa
   )
 
 /** How many contracts a mail names. */
-const MOST_NAMED = 50
+const MAX_NAMED = 50
 
 /** Tells senders when somebody leaves the team before signing: nobody else can sign for them. */
 export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leaver: Stored<User>) {
@@ -147,7 +147,7 @@ export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leav
         subject: `${leaver.name} can no longer sign ${waiting.length > 1 ? `${waiting.length} contracts` : waiting[0]}`,
         lines: [
           'It is their turn to sign, but they have left your team. Send these contracts again:',
-          ...waiting.slice(0, MOST_NAMED),
+          ...waiting.slice(0, MAX_NAMED),
         ],
         links: [contractsLink(platform)],
       }),

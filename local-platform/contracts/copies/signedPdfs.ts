@@ -23,7 +23,7 @@ const WRITER = {
   // Long, because documents that an earlier version has sent are prepared first.
   timeLimitMs: 12 * 60_000,
 }
-const MOST_PARTIALS_AT_ONCE = 6
+const MAX_PARTIALS_AT_ONCE = 6
 
 interface Workshop {
   /** The final PDFs that are being written, by their copies. */
@@ -164,7 +164,7 @@ export async function sendUnfinishedPdf(
 ) {
   const { partials } = workshopOf(platform)
   const { ownerId } = copy
-  refuseUnless(partials.filter((one) => one === ownerId).length < MOST_PARTIALS_AT_ONCE, 'partial_pdf_busy')
+  refuseUnless(partials.filter((one) => one === ownerId).length < MAX_PARTIALS_AT_ONCE, 'partial_pdf_busy')
   partials.push(ownerId)
   try {
     const bytes = await writePdf(platform, copy, edition)

@@ -32,7 +32,7 @@ import {
   TEMPLATES,
 } from './templates'
 
-const MOST_FOLDERS = 200
+const MAX_FOLDERS = 200
 
 /** Templates and unsent e-mail drafts in one list, newest first. */
 function listTemplates(platform: Platform, request: FastifyRequest) {
@@ -93,7 +93,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = accountOf(request)
     const wanted = readSent(read.filledText(255), recordOf(request.body).name, 'invalid_folder').trim()
     const known = folders.find({ ownerId, name: sameText(wanted) })
-    refuseUnless(known || folders.count({ ownerId }) < MOST_FOLDERS, 'folder_limit')
+    refuseUnless(known || folders.count({ ownerId }) < MAX_FOLDERS, 'folder_limit')
     const { id, name } = known ?? folders.create({ ownerId, name: wanted })
     return { id, name }
   })

@@ -19,7 +19,7 @@ import { needTemplate } from '../library/templates'
 import { refuseUnless } from '../refusals'
 import { castCopy, type Dispatch, findCopyOf, prepareDispatch, sendCopy } from '../sending/dispatch'
 
-const MOST_RECIPIENTS_AT_ONCE = 50
+const MAX_RECIPIENTS_AT_ONCE = 50
 
 /** What a launch keeps, so that late arrivals get the same contract whatever becomes of its template. */
 const LAUNCHES = recordKind<Dispatch>('contract-launch', ['groupId'])
@@ -125,7 +125,7 @@ export function launchContract(
     (participant) => scopeOf(state, participant) === request.scope && getsCopy(dispatch, state, participant),
   )
   refuseUnless(recipients.length > 0, 'no_live_recipients')
-  refuseUnless(recipients.length <= MOST_RECIPIENTS_AT_ONCE, 'too_many_live_recipients')
+  refuseUnless(recipients.length <= MAX_RECIPIENTS_AT_ONCE, 'too_many_live_recipients')
   platform.records.of(LAUNCHES).create(dispatch)
   const { groupId } = dispatch
   const items = recipients.map((participant) => {

@@ -27,7 +27,7 @@ import { recipientRoutes, sendSignatureImage, type Signer } from '../signing/sig
 import { findOwnParty, joinLaunch, launchContract, mayBeOf, type Session } from './launches'
 
 const OWN_COPIES_PAGE = 50
-const MOST_COHOST_COPIES = 60
+const MAX_COHOST_COPIES = 60
 
 function teamAssignments(value: unknown) {
   read.demand(isRecord(value))
@@ -189,7 +189,7 @@ function cohostRoutes(api: FastifyInstance, platform: Platform) {
     const ofSession = listSessionCopies(platform, { roomId: room.key, sessionId: state.sessionId })
     const copies = ofSession.filter(isReadable)
     const now = platform.clock.now()
-    return { items: pageOf(copies, MOST_COHOST_COPIES, (copy) => showTeamCopy(copy, now)).items }
+    return { items: pageOf(copies, MAX_COHOST_COPIES, (copy) => showTeamCopy(copy, now)).items }
   })
   api.get('/live/cohost/copies/:id', (request) => showView(needCopy(request), '', platform.clock.now()))
   api.get('/live/cohost/copies/:id/document-pdf', (request, reply) =>

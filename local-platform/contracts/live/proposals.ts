@@ -20,7 +20,7 @@ import { paramOf } from '../requests'
 import { scopeOf } from './launches'
 
 const PAGE = 20
-const MOST_OF_A_PERSON = 20
+const MAX_PER_PERSON = 20
 
 /** A change that somebody has proposed to a contract element. It stays with the room, also after the session. */
 interface Proposal {
@@ -82,7 +82,7 @@ function propose(caller: RoomCaller, sent: { contractId?: unknown; message?: unk
     !isDesignatedSigner({ ...shown.contract, canSign: undefined }, signerOf(caller, shown.contract))
   )
     throw new Denied('not_allowed', 'This contract takes no proposals from you.')
-  if (proposalsOf(caller).count(own) >= MOST_OF_A_PERSON)
+  if (proposalsOf(caller).count(own) >= MAX_PER_PERSON)
     throw new Denied('not_allowed', 'You have sent as many proposals as this contract takes.')
   const names = { contractName: shown.contract.name, participantName: participant.person.name ?? '' }
   proposalsOf(caller).create({ ...own, ...names, ownerId: room.ownerId, requestId, message, unread: true })

@@ -11,13 +11,13 @@ import { WordWriter } from './page/WordWriter'
 import { PDFDocument, PDFName } from './pdfLib'
 
 /** Of all pictures together. The rest is for the words, and for pages that are added for signatures. */
-const MOST_BYTES = 0.85 * CONTRACT_PDF_MAX_BYTES
+const MAX_BYTES = 0.85 * CONTRACT_PDF_MAX_BYTES
 
 async function writePictures(shown: PDFDocumentProxy, areSmall = false): Promise<Uint8Array> {
   const document = await PDFDocument.create({ updateMetadata: false })
   const { context } = document
   const words = new WordWriter(context)
-  let room = MOST_BYTES
+  let room = MAX_BYTES
   for (let number = 1; number <= shown.numPages; number++) {
     const page = await shown.getPage(number)
     const drawn = areSmall

@@ -3,7 +3,7 @@ import * as read from '@protocol/contracts/readers'
 import { SIGNATURE_FONTS } from '@protocol/contracts/records'
 import {
   type ContractSignatureProfile,
-  MOST_SAVED_SIGNATURES,
+  MAX_SAVED_SIGNATURES,
   SAVED_SIGNATURE_KINDS,
   type SavedSignatureEntry,
   type SavedSignatureKind,
@@ -74,7 +74,7 @@ export function addEntry(profile: Profile, id: string, sent: unknown): Profile {
   const entries = [...profile.entries, entry]
   // A profile that outgrew the client's limit could never be read again.
   const fits = Buffer.byteLength(JSON.stringify(entries)) <= SIGNATURE_PROFILE_MAX_BYTES - SPARE_BYTES
-  refuseUnless(fits && entries.length <= MOST_SAVED_SIGNATURES, 'profile_full')
+  refuseUnless(fits && entries.length <= MAX_SAVED_SIGNATURES, 'profile_full')
   const isDefault = !profile.defaults[entry.kind] || recordOf(sent).makeDefault === true
   return { ...profile, entries, defaults: { ...profile.defaults, ...(isDefault && { [entry.kind]: id }) } }
 }

@@ -12,14 +12,14 @@ import type { SignerLink } from './signerLinks'
 
 const CODE_LIFE_SECONDS = 600
 const RESEND_AFTER_SECONDS = 60
-const MOST_WRONG_TRIES = 5
+const MAX_WRONG_TRIES = 5
 const LOCKED_FOR_MS = 15 * 60_000
 /** For all signers of an account together; a few of them who mistype don't come near it. */
-const MOST_WRONG_TRIES_A_DAY = 1000
+const MAX_WRONG_TRIES_PER_DAY = 1000
 const DAY_MS = 24 * 3_600_000
 const SESSION_LIFE_MS = 2 * 3_600_000
 /** A signer may have the link open on a few devices. */
-const MOST_SESSIONS = 5
+const MAX_SESSIONS = 5
 
 /** What stands between one link and its copy. Codes and sessions are kept only as fingerprints. */
 interface LinkGuard {
@@ -65,8 +65,8 @@ function isLocked({ records, clock }: Platform, link: SignerLink): boolean {
   })
   const tries = records.of(WRONG_TRIES)
   return (
-    tries.count({ ...mailboxOf(link), ...inLast(LOCKED_FOR_MS) }) >= MOST_WRONG_TRIES ||
-    tries.count({ ownerId: link.copy.ownerId, ...inLast(DAY_MS) }) >= MOST_WRONG_TRIES_A_DAY
+    tries.count({ ...mailboxOf(link), ...inLast(LOCKED_FOR_MS) }) >= MAX_WRONG_TRIES ||
+    tries.count({ ownerId: link.copy.ownerId, ...inLast(DAY_MS) }) >= MAX_WRONG_TRIES_PER_DAY
   )
 }
 
@@ -129,7 +129,7 @@ export function verifyCode(platform: Platform, link: SignerLink, code: string) {
   }
   const session = randomBytes(32).toString('hex')
   const expiresAt = now + SESSION_LIFE_MS
-  const sessions = [...guard.sessions, { digest: digestOf(session), expiresAt }].slice(-MOST_SESSIONS)
+  const sessions = [...guard.sessions, { digest: digestOf(session), expiresAt }].slice(-MAX_SESSIONS)
   guards.update(guard.id, { sessions })
   tries.removeWhere(mailboxOf(link))
   return { session, expiresAt: new Date(expiresAt).toISOString() }

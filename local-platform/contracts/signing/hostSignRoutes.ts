@@ -18,7 +18,7 @@ import { readProfile, showProfile } from '../saved-signatures/signatureProfiles'
 import { type Signer, signingRoutes } from './signingRoutes'
 
 const PATH = '/copies/:id/host-sign'
-const MOST_TEAM_COPIES = 60
+const MAX_TEAM_COPIES = 60
 
 /** The role that the user signs: of several, the first that is still open. */
 function partyOf(copy: Copy, { user }: Caller) {
@@ -95,6 +95,6 @@ export function hostSignRoutes(api: FastifyInstance, platform: Platform) {
     const copies = listSessionCopies(platform, session, hasCallerSigned).filter(
       (copy) => copy.ownerId === caller.accountId && partyOf(copy, caller),
     )
-    return { items: pageOf(copies, MOST_TEAM_COPIES, (copy) => showTeamCopy(copy, clock.now())).items }
+    return { items: pageOf(copies, MAX_TEAM_COPIES, (copy) => showTeamCopy(copy, clock.now())).items }
   })
 }

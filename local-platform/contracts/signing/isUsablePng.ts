@@ -1,6 +1,6 @@
 import { readPng } from '../readPng'
 
-const MOST_PIXELS = 2_000_000
+const MAX_PIXELS = 2_000_000
 /** Every line costs time of its own, however short it is. */
 const LONGEST_SIDE = 8000
 /** Offsets in the header, with which every PNG begins. */
@@ -10,7 +10,7 @@ const HEADER = { width: 16, height: 20, interlace: 28 }
  * Whether a signature's picture can be put into a PDF: one that cannot would spoil the signed contract for everybody.
  * Only a small picture without interlacing is unpacked, for then the decoder knows how much may come out.
  */
-export function isUsablePng(bytes: Buffer, mostPixels = MOST_PIXELS, longestSide = LONGEST_SIDE): boolean {
+export function isUsablePng(bytes: Buffer, mostPixels = MAX_PIXELS, longestSide = LONGEST_SIDE): boolean {
   try {
     const [width, height] = [bytes.readUInt32BE(HEADER.width), bytes.readUInt32BE(HEADER.height)]
     const isSmall = width * height <= mostPixels && Math.max(width, height) <= longestSide

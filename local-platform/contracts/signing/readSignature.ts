@@ -29,7 +29,7 @@ const DRAWN = read.shape({
 })
 
 /** A signature and initials: with others on each page, two signers could make the signed PDF too large to be kept. */
-const MOST_DRAWINGS = 2
+const MAX_DRAWINGS = 2
 
 /** Who signs, and what the platform itself knows of the moment. */
 export interface Signing extends Pick<Signature, 'roleId' | 'road' | 'accountEmail' | 'address'> {
@@ -81,7 +81,7 @@ export function readSignature(sent: unknown, copy: Copy, signing: Signing): Sign
       values[field.id] = readValue(field, given[field.id], copy, signing)
     else refuseUnless(!field.required, 'required_field_missing')
   }
-  refuseUnless(new Set(drawingsIn({ values })).size <= MOST_DRAWINGS, 'invalid_signature')
+  refuseUnless(new Set(drawingsIn({ values })).size <= MAX_DRAWINGS, 'invalid_signature')
   const signedAt = new Date(now).toISOString()
   const proof = { road, ...(accountEmail && { accountEmail }), address }
   return {

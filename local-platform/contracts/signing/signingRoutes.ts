@@ -42,9 +42,9 @@ export interface Signer {
 export type NeedSigner = (request: FastifyRequest) => Signer
 
 /** For each of a signer's links. */
-const MOST_UPLOADS = 20
+const MAX_UPLOADS = 20
 /** The size of the signing page's pad. Larger pictures could make the signed PDF too large. */
-const MOST_PIXELS = 640 * 240
+const MAX_PIXELS = 640 * 240
 
 const COMMAND = read.shape({
   // A host's command has no type.
@@ -78,8 +78,8 @@ async function keepSignatureImage(
   let image = findFile(platform, images, sha256Of(bytes))
   if (!image) {
     needTurn(platform, signer)
-    refuseUnless(platform.records.of(CONTRACT_FILES).count(images) < MOST_UPLOADS, 'signature_upload_limit')
-    const isSound = isUsablePng(bytes, MOST_PIXELS) && hasPlainDots(bytes) && isVisiblePng(bytes)
+    refuseUnless(platform.records.of(CONTRACT_FILES).count(images) < MAX_UPLOADS, 'signature_upload_limit')
+    const isSound = isUsablePng(bytes, MAX_PIXELS) && hasPlainDots(bytes) && isVisiblePng(bytes)
     refuseUnless(isSound, 'invalid_signature_png')
     image = await keepFile(platform, images, 'signature.png', bytes)
   }

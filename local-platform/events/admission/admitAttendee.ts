@@ -3,7 +3,7 @@ import type { Caller } from '../../accounts/users/callers'
 import type { Fields } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { readAdmissionToken, sealAdmissionToken, viewerIdOf } from '../../live/audience/admissionTokens'
-import { MOST_SEATS, releaseUnusedSeats, seatAttendee } from '../../live/audience/seats'
+import { MAX_SEATS, releaseUnusedSeats, seatAttendee } from '../../live/audience/seats'
 import { describeDoor, describeEntrant } from '../../live/doors/describeEntrant'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../../live/doors/entryRefusal'
 import { isSwitchedOff } from '../../live/doors/isSwitchedOff'
@@ -90,12 +90,12 @@ function needRegistrationSeat(asking: Asking, registrationId: string) {
  * In a meeting, attendees who only watch count for the limit of participants that its host has set.
  */
 function countFreeSeats({ live, room, event, standing }: Asking, registrationId: string | null): number {
-  if (standing) return MOST_SEATS - room.audience.seats.size
+  if (standing) return MAX_SEATS - room.audience.seats.size
   const { eventId, sessionType, hostControls } = room.state ?? {}
   // The plain link of the room names no event.
   const shown = event ?? sessionsIn(live.platform).get(eventId ?? '')
-  const limits = [MOST_SEATS]
-  if (shown && !registrationId) limits.push(readRegistrationSettings(shown).capacity || MOST_SEATS)
+  const limits = [MAX_SEATS]
+  if (shown && !registrationId) limits.push(readRegistrationSettings(shown).capacity || MAX_SEATS)
   if (hostControls?.maxParticipants !== undefined && !isWebinarLikeSessionType(sessionType))
     limits.push(hostControls.maxParticipants - room.participants.size)
   return Math.min(...limits) - room.audience.seats.size

@@ -18,7 +18,7 @@ import { titleOf } from '../eventSettings'
 import { deliver } from '../mails/deliver'
 import { attributionSettingsOf, type ShareLink, shareLinksIn } from './campaignRecords'
 
-const MOST_IMPORTED = 1_000
+const MAX_IMPORTED = 1_000
 const ADDED_AT_ONCE = 20
 
 interface Holder {
@@ -104,7 +104,7 @@ export async function addShareLinks(
   readCampaign: () => EventRecord,
   holders: readonly Holder[],
 ) {
-  if (holders.length > MOST_IMPORTED) throw badRequest('Import at most 1,000 members at a time.')
+  if (holders.length > MAX_IMPORTED) throw badRequest('Import at most 1,000 members at a time.')
   const errors: { email: string; error: string }[] = []
   const addOne = (campaign: EventRecord, holder: Holder) => {
     try {

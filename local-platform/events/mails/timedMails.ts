@@ -21,7 +21,7 @@ const DAY_MS = 24 * HOUR_MS
  * The most texts per phone number for one event. Some people share a phone, but anybody can
  * register made-up guests with a stranger's number.
  */
-const MOST_TEXTS_PER_NUMBER = 5
+const MAX_TEXTS_PER_NUMBER = 5
 
 /** How many people are mailed before other requests get their turn. */
 const PEOPLE_IN_A_TURN = 20
@@ -85,7 +85,7 @@ function remind(platform: Platform, session: EventRecord) {
       if (!isLastHour) return
       const phone = registration.smsConsent?.phone ?? findSignedUpNumber(platform, registration.phone)
       const count = textsTo.get(phone) ?? 0
-      if (!phone || count >= MOST_TEXTS_PER_NUMBER || !mayText(platform, session.ownerId, phone)) return
+      if (!phone || count >= MAX_TEXTS_PER_NUMBER || !mayText(platform, session.ownerId, phone)) return
       textsTo.set(phone, count + 1)
       const text = `“${titleOf(session)}” starts within the hour: ${personalLinkOf(platform, registration)} Reply STOP to opt out.`
       platform.outbox.send({ channel: 'sms', to: phone, text })

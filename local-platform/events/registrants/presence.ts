@@ -3,7 +3,7 @@ import type { Registration } from '../registrations/registration'
 /** From somebody's first entry to their last exit, in milliseconds. */
 export type Stay = readonly [from: number, to: number]
 
-const MOST_STEPS = 60
+const MAX_STEPS = 60
 const MINUTE_MS = 60_000
 
 /** The stay of somebody who has joined; whoever has not left since their last entry is there now. */
@@ -33,7 +33,7 @@ export function findPeak(stays: readonly Stay[]): number {
 export function measureRetention(stays: readonly Stay[]) {
   const startMs = stays.reduce((first, [from]) => Math.min(first, from), Infinity)
   const lengthMs = stays.reduce((last, [, to]) => Math.max(last, to), -Infinity) - startMs
-  const steps = Math.min(MOST_STEPS, Math.floor(lengthMs / MINUTE_MS))
+  const steps = Math.min(MAX_STEPS, Math.floor(lengthMs / MINUTE_MS))
   if (steps < 2) return { unavailable: true, values: [] }
   const stepMs = lengthMs / steps
   // Counted in the middle of each step. At its end, the session's end would look like people

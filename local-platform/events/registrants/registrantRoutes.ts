@@ -41,7 +41,7 @@ import { needManagedSession } from './managedSession'
 type ListRequest = FastifyRequest<{ Params: { id: string; email: string } }>
 
 const LIST = '/rooms/webinars/:id/registrants'
-const MOST_AT_ONCE = 2_000
+const MAX_AT_ONCE = 2_000
 /** How many people are handled before other requests get their turn. */
 const PEOPLE_IN_A_PIECE = 10
 const LONGEST_NOTE = 2_000
@@ -70,7 +70,7 @@ function listQuestions(platform: Platform, session: EventRecord) {
 function needEntries(request: FastifyRequest, name: string): readonly unknown[] {
   const entries = listOf(bodyOf(request).all[name])
   if (entries.length === 0) throw badRequest('The request names nobody.')
-  if (entries.length > MOST_AT_ONCE) throw badRequest(text('At most 2,000 people can be handled at once.'))
+  if (entries.length > MAX_AT_ONCE) throw badRequest(text('At most 2,000 people can be handled at once.'))
   return entries
 }
 

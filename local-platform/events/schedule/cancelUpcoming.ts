@@ -9,7 +9,7 @@ import { statusFields } from './storeSession'
  * An account may have thousands of sessions and rooms. Ending more than this at once would delay
  * other requests.
  */
-export const MOST_AT_ONCE = 100
+export const MAX_AT_ONCE = 100
 
 function isUpcoming(platform: Platform, session: EventRecord): boolean {
   const { startMs, series } = readSchedule(session)

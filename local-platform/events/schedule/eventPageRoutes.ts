@@ -22,14 +22,14 @@ import { announceSession, changeSessionAs, deleteDraft } from './sessionRoutes'
 import { type Planner, storeSession } from './storeSession'
 
 /** Of any rule. */
-const MOST_OCCURRENCES = 104
+const MAX_OCCURRENCES = 104
 
 /**
  * The limit for a page's texts. All pages of an event are read whenever somebody saves it or
  * registers.
  */
 const LONGEST_PAGE = 100_000
-const MOST_PAGES = 100
+const MAX_PAGES = 100
 
 /** Refuses pages if there are too many for an event, or if their texts are too long. */
 function needFewWords(platform: Platform, ownerId: string, page: AnyRecord, before?: EventRecord) {
@@ -37,8 +37,7 @@ function needFewWords(platform: Platform, ownerId: string, page: AnyRecord, befo
   if (length > LONGEST_PAGE && !(before && length <= JSON.stringify(before).length)) throw tooLarge()
   const linkedMeetingId = firstText(page, 'linked_meeting_id')
   const isNew = linkedMeetingId !== '' && linkedMeetingId !== before?.linkedMeetingId
-  if (isNew && eventPagesIn(platform).count({ ownerId, linkedMeetingId }) >= MOST_PAGES)
-    throw noSpaceForMore()
+  if (isNew && eventPagesIn(platform).count({ ownerId, linkedMeetingId }) >= MAX_PAGES) throw noSpaceForMore()
 }
 
 const withoutKept = (content: AnyRecord) => withoutPlatformFields('event', content)
@@ -120,14 +119,14 @@ function readRule(content: AnyRecord) {
     frequency: choiceOf(content.frequency, ['daily', 'monthly'], 'weekly' as const),
     daysOfWeek: [0, 1, 2, 3, 4, 5, 6].filter((day) => listOf(content.daysOfWeek).includes(day)),
     endsOn: readDay(content.endsOn),
-    maxOccurrences: most > 0 ? Math.min(most, MOST_OCCURRENCES) : null,
+    maxOccurrences: most > 0 ? Math.min(most, MAX_OCCURRENCES) : null,
   }
 }
 
 /** The starts of a rule after the first event, at its time of day in its zone. */
 function laterStarts(rule: ReturnType<typeof readRule>, first: number, timeZone: string): number[] {
   const { frequency, daysOfWeek, endsOn, maxOccurrences } = rule
-  const wanted = (maxOccurrences ?? (endsOn ? MOST_OCCURRENCES : USUAL_OCCURRENCES)) - 1
+  const wanted = (maxOccurrences ?? (endsOn ? MAX_OCCURRENCES : USUAL_OCCURRENCES)) - 1
   const weekday = new Date(toWallTime(first, timeZone)).getUTCDay()
   const offsets =
     frequency === 'weekly' && daysOfWeek.length > 0 ? daysOfWeek.map((day) => (day - weekday + 7) % 7) : [0]

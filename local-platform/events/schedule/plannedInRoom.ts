@@ -34,11 +34,11 @@ export function listPlannedIn(
 }
 
 /** As many as somebody reads in a refusal. */
-const MOST_NAMED = 10
+const MAX_NAMED = 10
 
 /** Refuses to delete a room in which something is still planned. */
 export function needUnbooked(platform: Platform, room: Stored<Room>) {
-  const sessions = listPlannedIn(platform, room, MOST_NAMED)
+  const sessions = listPlannedIn(platform, room, MAX_NAMED)
   if (sessions.length === 0) return
   const titles = sessions.map((title) => `“${title}”`).join(', ')
   throw new Refusal(409, `This room is booked for ${titles}. Move or cancel what is planned there first.`, {

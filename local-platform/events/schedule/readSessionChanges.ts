@@ -24,8 +24,8 @@ export interface Invitee {
 
 const MINUTE_MS = 60_000
 const LONGEST_MINUTES = 24 * 60
-const MOST_PEOPLE = 500
-const MOST_QUESTIONS = 50
+const MAX_PEOPLE = 500
+const MAX_QUESTIONS = 50
 const START_FIELDS = ['scheduledStart', 'scheduledStartTime', 'startTime']
 const END_FIELDS = ['scheduledEnd', 'scheduledEndTime', 'endTime']
 
@@ -45,7 +45,7 @@ function readSettings(sent: AnyRecord) {
     presenter_emails = [],
   } = named
   if (duration_minutes > LONGEST_MINUTES) throw badRequest('A session cannot last longer than a day.')
-  if ((named.registration_fields?.length ?? 0) > MOST_QUESTIONS)
+  if ((named.registration_fields?.length ?? 0) > MAX_QUESTIONS)
     throw badRequest('The form has too many questions.')
   needAddresses([...co_host_emails, ...presenter_emails])
   return {
@@ -59,7 +59,7 @@ function readSettings(sent: AnyRecord) {
 }
 
 function needAddresses(addresses: readonly string[]) {
-  if (addresses.length > MOST_PEOPLE) throw badRequest('Too many people are invited.')
+  if (addresses.length > MAX_PEOPLE) throw badRequest('Too many people are invited.')
   if (!addresses.every(isEmailAddress)) throw badRequest('Enter a valid email address.')
 }
 

@@ -1,5 +1,5 @@
 import type { Family } from '../../platform'
-import { cancelUpcoming, MOST_AT_ONCE } from './cancelUpcoming'
+import { cancelUpcoming, MAX_AT_ONCE } from './cancelUpcoming'
 import { eventPageRoutes } from './eventPageRoutes'
 import { followCoHosts } from './followCoHosts'
 import { followHostNames } from './followHostNames'
@@ -16,7 +16,7 @@ export const scheduleFamily: Family = {
     // Large audiences get their mails in rounds, which takes time.
     platform.events.on(
       'account.closing',
-      ({ ownerId }) => void cancelUpcoming(platform, ownerId, MOST_AT_ONCE),
+      ({ ownerId }) => void cancelUpcoming(platform, ownerId, MAX_AT_ONCE),
     )
   },
   seed(platform, { hostId, isForChecks }) {

@@ -170,14 +170,14 @@ export function needRightToGive(
 }
 
 /** More than a large clinic plans in a day. */
-const MOST_A_DAY = 2_000
+const MAX_PER_DAY = 2_000
 
 /**
  * A script could create a hundred thousand sessions in an hour, which would make all searches slow.
  */
 function needSlowPace(platform: Platform, ownerId: string): void {
   const { clock } = platform
-  const one = sessionsIn(platform).find({ ownerId }, { descending: true, skip: MOST_A_DAY - 1 })
+  const one = sessionsIn(platform).find({ ownerId }, { descending: true, skip: MAX_PER_DAY - 1 })
   const waitMs = one ? Date.parse(one.createdAt) + DAY_MS - clock.now() : 0
   if (waitMs > 0)
     throw tooManyTries(

@@ -24,7 +24,7 @@ const TIME_LIMIT_MS = 20_000
 const LOADING_LIMIT_MS = 120_000
 const MEMORY_LIMIT_MB = 512
 /** How many jobs run at a time. An account without a running job may start one more. */
-const MOST_AT_ONCE = 2
+const MAX_AT_ONCE = 2
 
 /**
  * The accounts of running and waiting jobs. The account with the fewest running jobs is next, so
@@ -38,7 +38,7 @@ function beginNext() {
   const [next] = waiting.toSorted((one, other) => countOf(one.account) - countOf(other.account))
   if (!next) return
   // One more may run for an account that has none.
-  const places = countOf(next.account) === 0 ? MOST_AT_ONCE + 1 : MOST_AT_ONCE
+  const places = countOf(next.account) === 0 ? MAX_AT_ONCE + 1 : MAX_AT_ONCE
   if (running.length >= places) return
   waiting.splice(waiting.indexOf(next), 1)
   running.push(next.account)

@@ -3,7 +3,7 @@ import type { Platform } from '../../platform'
 import { MB } from './bodyLimits'
 
 /** Far more than a workspace adds in weeks, files apart. */
-const MOST_ADDED_BYTES = 50 * MB
+const MAX_ADDED_BYTES = 50 * MB
 
 /**
  * When the disk is nearly full, uploads are refused. But small records could fill the rest within
@@ -27,7 +27,7 @@ export function leaveSpace(
       const accountId = callers.find(request)?.accountId
       if (!accountId) return answer()
       const before = added.get(accountId) ?? 0
-      if (before > MOST_ADDED_BYTES) files.needSpace()
+      if (before > MAX_ADDED_BYTES) files.needSpace()
       const used = records.usedBytes()
       try {
         return answer()

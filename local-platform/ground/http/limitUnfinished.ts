@@ -3,7 +3,7 @@ import type { Socket } from 'node:net'
 import { networkOf } from '../effort'
 
 /** The limit for all unfinished messages together, enough for a hundred of the largest ones. */
-const MOST_BYTES = 400_000_000
+const MAX_BYTES = 400_000_000
 const LOOK_EACH_MS = 1_000
 
 /** The socket library sets `websocket` here when the connection becomes one. */
@@ -14,7 +14,7 @@ type Upgraded = IncomingMessage & { websocket?: { on: (event: 'message', listene
  * all unfinished messages need too much memory, connections are closed at the address that sends
  * the most.
  */
-export function limitUnfinished(server: Server, most = MOST_BYTES) {
+export function limitUnfinished(server: Server, most = MAX_BYTES) {
   /** The bytes that a connection had received before its current message. */
   const beginnings = new Map<Socket, number>()
   const upgraded = new Map<Socket, Upgraded>()

@@ -22,7 +22,7 @@ export function guardEvents(namespace: Namespace, records: Pick<Records, 'lastin
       const largest = sizes.get(event) ?? USUAL_EVENT_SIZE
       const excess = [event, ...values].reduce<string | null>(
         (found, value) => found ?? findExcess(value, largest),
-        values.length > MOST_VALUES ? 'too_large' : null,
+        values.length > MAX_VALUES ? 'too_large' : null,
       )
       if (excess) refuse(socket, values, { reason: excess }, text('This is too large to be sent.'))
       else pass()
@@ -37,7 +37,7 @@ export function guardEvents(namespace: Namespace, records: Pick<Records, 'lastin
  * An event usually has a payload and a callback for the answer. A few have several plain values
  * instead.
  */
-const MOST_VALUES = 5
+const MAX_VALUES = 5
 
 /**
  * The socket library calls listeners from the event loop, where nothing else would catch their

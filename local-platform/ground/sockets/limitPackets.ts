@@ -32,7 +32,7 @@ export function limitPayloads(connection: Connection, most: number) {
 }
 
 /** A page opens one socket for each namespace. */
-const MOST_OPENED = 10
+const MAX_OPENED = 10
 /** The first character of a packet that opens a socket. */
 const OPENING = '0'
 
@@ -45,6 +45,6 @@ export function limitOpenings(connection: Connection) {
   connection.on('data', (data?: string | Buffer) => {
     if (typeof data !== 'string' || !data.startsWith(OPENING)) return
     count += 1
-    if (count > MOST_OPENED) connection.close(true)
+    if (count > MAX_OPENED) connection.close(true)
   })
 }

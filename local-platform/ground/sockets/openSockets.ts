@@ -44,13 +44,13 @@ const LARGEST_PACKET_BYTES = 4_000_000
  * The limit for ten seconds. A page sends far less, even while its pointer moves and draws and it
  * answers for its people.
  */
-const MOST_EVENTS = 3_000
-const MOST_CHARACTERS = 24_000_000
+const MAX_EVENTS = 3_000
+const MAX_CHARACTERS = 24_000_000
 /**
  * The limit for all pages together. Pages that use ordinary requests have no permanent connection
  * that could be counted.
  */
-const MOST_PAGES = 10_000
+const MAX_PAGES = 10_000
 /** A page sends its session token in this. It stays in memory as long as the connection. */
 const LARGEST_AUTH = 10_000
 
@@ -82,12 +82,12 @@ export function openSockets(
   }
   guard(sockets.of('/'))
   sockets.on('new_namespace', guard)
-  const { enter } = shareSpace(MOST_PAGES)
+  const { enter } = shareSpace(MAX_PAGES)
   sockets.engine.on('connection', (page: Socket['conn']) =>
     enter(page.remoteAddress, page, () => page.close(true)),
   )
   sockets.engine.on('connection', closeOnFlood)
-  sockets.engine.on('connection', (page: Socket['conn']) => limitPayloads(page, MOST_EVENTS))
+  sockets.engine.on('connection', (page: Socket['conn']) => limitPayloads(page, MAX_EVENTS))
   sockets.engine.on('connection', limitOpenings)
   sockets.engine.on('connection', closeWhenUnread)
   sockets.engine.on('connection', noteClosedPage)
@@ -128,7 +128,7 @@ export function openSockets(
 }
 
 function closeOnFlood(connection: Socket['conn']) {
-  const isFlood = watchForFlood(MOST_CHARACTERS)
+  const isFlood = watchForFlood(MAX_CHARACTERS)
   // A packet may be empty.
   connection.on('data', (data?: string | Buffer) => {
     if (isFlood(data?.length)) connection.close(true)
@@ -137,7 +137,7 @@ function closeOnFlood(connection: Socket['conn']) {
 
 function countEvents(namespace: Namespace) {
   namespace.use((socket: PersonSocket, next) => {
-    const isFlood = watchForFlood(MOST_EVENTS)
+    const isFlood = watchForFlood(MAX_EVENTS)
     socket.use((_, pass) => (isFlood() ? putOut(socket) : pass()))
     next()
   })

@@ -6,9 +6,9 @@ import { openTurns } from '../openTurns'
  * More than a page sends at once. It includes the last messages of a closing page, which must be
  * handled before its connection ends.
  */
-const MOST_IN_A_TURN = 10
+const MAX_PER_TURN = 10
 /** Half a minute of drawing without a pause. */
-const MOST_BEHIND = 2_000
+const MAX_BEHIND = 2_000
 
 const efforts = new WeakMap<Socket['conn'], Effort>()
 
@@ -24,11 +24,11 @@ export function effortOf({ conn }: Socket): Effort {
  * all of it is done. Connections that send far too much are closed.
  */
 export function takeTurns(socket: Socket, putOut: (socket: Socket) => void) {
-  const begin = openTurns(MOST_IN_A_TURN)
+  const begin = openTurns(MAX_PER_TURN)
   const effort = effortOf(socket)
   socket.use((_, pass) =>
     begin(() => {
-      if (effort.behind >= MOST_BEHIND) return putOut(socket)
+      if (effort.behind >= MAX_BEHIND) return putOut(socket)
       effort.begin(() => {
         if (effort.behind === 0) webSocketOf(socket)?.resume()
         if (socket.connected) pass()

@@ -16,7 +16,7 @@ const COUNTERPARTS = new Map(
 )
 
 /** A page may send two spellings of a field, and two of its other name. */
-const MOST_SPELLINGS = 4
+const MAX_SPELLINGS = 4
 const LARGEST_SETTLED = 8_000_000
 const NOTHING: AnyRecord = Object.freeze({})
 
@@ -111,7 +111,7 @@ class Spellings {
       const snake = toSnakeCase(key)
       const meaning = this.#meaningOf(snake, record, stored)
       const keys = groups.get(meaning) ?? []
-      if (keys.length < MOST_SPELLINGS) groups.set(meaning, key === snake ? [...keys, key] : [key, ...keys])
+      if (keys.length < MAX_SPELLINGS) groups.set(meaning, key === snake ? [...keys, key] : [key, ...keys])
     }
     return groups
   }

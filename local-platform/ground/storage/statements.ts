@@ -5,7 +5,7 @@ type Values = readonly (string | number | null)[]
 /**
  * Requests can cause countless different searches, so the number of prepared statements is limited.
  */
-const MOST_KEPT = 500
+const MAX_KEPT = 500
 
 /** Runs SQL, and prepares each statement once. */
 export class Statements {
@@ -30,7 +30,7 @@ export class Statements {
     if (!this.#database.open) throw new Error('The database is closed.')
     const known = this.#prepared.get(sql)
     if (known) return known
-    if (this.#prepared.size >= MOST_KEPT) this.#prepared.clear()
+    if (this.#prepared.size >= MAX_KEPT) this.#prepared.clear()
     const statement = this.#database.prepare(sql)
     this.#prepared.set(sql, statement)
     return statement

@@ -9,18 +9,18 @@ import type { Presence } from './Presence'
 const LOOK_WAIT_MS = 10_000
 /** A page gives up on an action after 25 seconds, and says so. */
 const EXECUTE_WAIT_MS = 30_000
-const MOST_ENTRIES = 500
-const MOST_VALUES = 8
+const MAX_ENTRIES = 500
+const MAX_VALUES = 8
 
 const textsOf = (list: unknown, longest: number) =>
   listOf(list)
-    .slice(0, MOST_ENTRIES)
+    .slice(0, MAX_ENTRIES)
     .map((entry) => shortText(entry, longest))
 
 const valuesOf = (record: unknown) =>
   Object.fromEntries(
     Object.entries(recordOf(record))
-      .slice(0, MOST_VALUES)
+      .slice(0, MAX_VALUES)
       .map(([name, value]) => [
         shortText(name, 20),
         typeof value === 'number' ? value : shortText(value, 200),

@@ -1,7 +1,7 @@
 import { startKillablePlatform } from '../../hostile/startKillablePlatform'
 import { PASSWORD } from '../../startTestPlatform'
 import { TestPage } from '../TestPage'
-import { MOST_SEATS } from './seats'
+import { MAX_SEATS } from './seats'
 
 const AT_ONCE = 50
 
@@ -39,7 +39,7 @@ export async function measureAudience() {
   const { token } = (await platform.call('POST', '/api/auth/login', signIn)).body
   const host = new TestPage(platform, 'Host', { token })
   const attendees = Array.from(
-    { length: MOST_SEATS },
+    { length: MAX_SEATS },
     (_, index) => new TestPage(platform, `Attendee ${index}`),
   )
   try {
@@ -60,7 +60,7 @@ export async function measureAudience() {
       times.push(await timeMessage(host, attendees, `message-${count}`))
     const [, , middle = 0, , slowest = 0] = times.toSorted((one, other) => one - other).map(Math.round)
     return [
-      { what: `${MOST_SEATS} attendees are seated`, measured: seatedMs / 1000, aim: 10, unit: 's' },
+      { what: `${MAX_SEATS} attendees are seated`, measured: seatedMs / 1000, aim: 10, unit: 's' },
       { what: 'a message reaches all of them', measured: middle, aim: 250, unit: 'ms' },
       { what: 'the slowest message', measured: slowest, aim: 250, unit: 'ms' },
     ]

@@ -13,7 +13,7 @@ import type { RoomCaller } from '../socket/roomCaller'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 import type { ViewerSeat } from './Audience'
 
-export const MOST_SEATS = 1_000
+export const MAX_SEATS = 1_000
 /** Leaves time to open a closed tab again, and for a background tab's rare heartbeats. */
 const SEAT_LIFETIME_MS = 90_000
 

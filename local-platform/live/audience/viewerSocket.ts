@@ -17,7 +17,7 @@ import { Denied } from '../socket/denied'
 import { type RoomCaller, shortText } from '../socket/roomCaller'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 import { isOnContract, type ViewerSeat } from './Audience'
-import { asSeat, comeBack, goAway, MOST_SEATS, releaseSeat, seatAttendee } from './seats'
+import { asSeat, comeBack, goAway, MAX_SEATS, releaseSeat, seatAttendee } from './seats'
 import { viewerStateOf } from './viewerState'
 
 /** The room's requests that an attendee may send. Each handler still checks its own rights. */
@@ -70,7 +70,7 @@ function seatByGrant(
   const standing = standingOf(grant)
   if (!isGrantGood(live, room, grant, standing)) throw new Denied('door_changed')
   const { seats } = room.audience
-  if (!seats.has(id) && seats.size >= MOST_SEATS) throw new Denied('admission_unavailable')
+  if (!seats.has(id) && seats.size >= MAX_SEATS) throw new Denied('admission_unavailable')
   const { participantId: doorId, accountUserId, signInId = null } = grant
   const personKeys = personKeysOf(grant)
   const account = { accountUserId, signInId, standing }

@@ -9,7 +9,7 @@ import { rightsOf } from '../rooms/snapshot'
 import { breakoutOf, breakoutsFor, pagesOf, tellOfBreakouts } from './breakoutAssignments'
 import { closeBreakouts, closeStage, runTimers } from './breakoutTimers'
 
-const MOST_ROOMS = 100
+const MAX_ROOMS = 100
 const LARGEST_SETTINGS = 5_000
 
 const emptySession = (meetingId: string): BreakoutSession => ({
@@ -37,9 +37,9 @@ function needRoom({ state }: RoomCaller, roomId: unknown): BreakoutRoom {
 
 function addRoom(caller: RoomCaller, name: unknown, timerMinutes?: unknown): BreakoutRoom {
   const session = breakoutsOf(caller)
-  if (session.rooms.length >= MOST_ROOMS) {
-    throw new Denied('BREAKOUT_ROOM_LIMIT', `You can create up to ${MOST_ROOMS} breakout rooms.`, {
-      limit: MOST_ROOMS,
+  if (session.rooms.length >= MAX_ROOMS) {
+    throw new Denied('BREAKOUT_ROOM_LIMIT', `You can create up to ${MAX_ROOMS} breakout rooms.`, {
+      limit: MAX_ROOMS,
     })
   }
   const minutes = numberOrNull(timerMinutes)
@@ -166,8 +166,8 @@ export const breakoutHandlers: Handlers = {
   'breakout:add-rooms': ({ rooms }, caller) => {
     needManager(caller)
     const planned = Array.isArray(rooms) ? rooms : []
-    if (breakoutsOf(caller).rooms.length + planned.length > MOST_ROOMS) {
-      throw new Denied('BREAKOUT_ROOM_LIMIT', '', { limit: MOST_ROOMS })
+    if (breakoutsOf(caller).rooms.length + planned.length > MAX_ROOMS) {
+      throw new Denied('BREAKOUT_ROOM_LIMIT', '', { limit: MAX_ROOMS })
     }
     const added = planned.map((plan) => {
       const { name, timerMinutes, participants } = recordOf(plan)
@@ -218,7 +218,7 @@ export const breakoutHandlers: Handlers = {
     return { success: true }
   },
 
-  'breakout:get-limit': () => ({ limit: MOST_ROOMS }),
+  'breakout:get-limit': () => ({ limit: MAX_ROOMS }),
 
   'breakout:broadcast-message': ({ message, roomIds }, caller) => {
     needManager(caller)

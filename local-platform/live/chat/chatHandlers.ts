@@ -27,7 +27,7 @@ import {
 } from './readableMessages'
 import { isViewerId } from '@protocol/room/viewers'
 
-const MOST_EMOJIS = 50
+const MAX_EMOJIS = 50
 
 /** Why somebody may not write now; null when they may. */
 export function chatRefusal(state: RoomState, participantId: string): string | null {
@@ -268,7 +268,7 @@ export const chatHandlers: Handlers = {
     keepPace(caller, caller.room.reactionLimit, kept.id)
     const { message, changed } = toggleChatReaction(kept, shortText(emoji, 32), caller.id, action)
     if (!changed) return { ok: true, revision: kept.revision, reactionRevision: kept.reactionRevision }
-    if ((message.reactions?.length ?? 0) > MOST_EMOJIS) throw new Denied('too_many')
+    if ((message.reactions?.length ?? 0) > MAX_EMOJIS) throw new Denied('too_many')
     return rewriteMessage(caller, kept, {
       reactions: message.reactions,
       reactionRevision: next(kept.reactionRevision),

@@ -11,10 +11,10 @@ import { shortText, type RoomCaller } from '../socket/roomCaller'
 import { mayRead, wasOnAir } from './readableMessages'
 
 export const LONGEST_MESSAGE = 10_000
-const MOST_MENTIONS = 100
+const MAX_MENTIONS = 100
 
 export const readMentions = (mentions: unknown) =>
-  (Array.isArray(mentions) ? mentions : []).slice(0, MOST_MENTIONS).map((mention) => {
+  (Array.isArray(mentions) ? mentions : []).slice(0, MAX_MENTIONS).map((mention) => {
     const { id, name, start, end } = recordOf(mention)
     return {
       id: shortText(id, 128),

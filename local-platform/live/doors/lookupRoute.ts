@@ -114,12 +114,12 @@ function titledAs(record: Stored<Room>, title: string): Match<AnyRecord> | null 
   return { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
 }
 
-const MOST_OF_ONE_TITLE = 20
+const MAX_PER_TITLE = 20
 
 /** The planned meetings that a link with a title may mean now. */
 function listTitled({ platform }: LivePlatform, meant: Match<AnyRecord>): EventRecord[] {
   const open = startingWithin({ from: platform.clock.now() - MEANT_FOR_MS })
-  const latest = { orderBy: 'scheduledStart', limit: MOST_OF_ONE_TITLE } as const
+  const latest = { orderBy: 'scheduledStart', limit: MAX_PER_TITLE } as const
   return open.flatMap((time) => sessionsIn(platform).list({ ...meant, ...time }, latest))
 }
 

@@ -236,7 +236,7 @@ const LARGEST_CANDIDATE = 2_000
 const USUAL_DESCRIPTION = 10_000
 
 /** Pages describe one sound and one picture, in some 250 lines. */
-const MOST_OF_A_DESCRIPTION: readonly (readonly [line: RegExp, most: number])[] = [
+const MAX_PER_DESCRIPTION: readonly (readonly [line: RegExp, most: number])[] = [
   [/^m=/gm, 4],
   [/^/gm, 500],
   // Browsers apply these to every codec, and compare all of them: a thousand keep one busy for half a minute.
@@ -244,7 +244,7 @@ const MOST_OF_A_DESCRIPTION: readonly (readonly [line: RegExp, most: number])[] 
 ]
 
 const isUsualDescription = (sdp: string) =>
-  MOST_OF_A_DESCRIPTION.every(([line, most]) => (sdp.match(line)?.length ?? 0) <= most)
+  MAX_PER_DESCRIPTION.every(([line, most]) => (sdp.match(line)?.length ?? 0) <= most)
 
 /**
  * Pages open a connection for each description that they get. So nobody may keep another page busy

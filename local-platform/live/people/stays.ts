@@ -33,7 +33,7 @@ export interface Attendance {
 }
 
 /** Somebody who comes and goes all day keeps only the latest stays. */
-const MOST_STAYS = 100
+const MAX_STAYS = 100
 
 /** The first id of a time, to the second. */
 export const momentAt = (at: number): Moment => ({
@@ -116,8 +116,8 @@ export function noteArrival(
     ...Object.fromEntries(Object.entries(attendance).filter(([id]) => !ownIds.includes(id) || isNeeded(id))),
     [participantId]: {
       names: [...names],
-      otherIds: [...otherIds].slice(-MOST_STAYS),
-      stays: stays.slice(-MOST_STAYS),
+      otherIds: [...otherIds].slice(-MAX_STAYS),
+      stays: stays.slice(-MAX_STAYS),
       ...hostOf(participant),
     },
   }

@@ -12,7 +12,7 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import { roomKeyOf } from '../rooms/roomRecords'
 
 /** Sessions are read in portions: a clinic's room may have thousands, and anybody may ask. */
-const MOST_AT_ONCE = 20
+const MAX_AT_ONCE = 20
 
 /**
  * A host who runs over by some minutes still reads of the session that should have begun: its
@@ -63,9 +63,9 @@ export async function findNextSession(
   const upcoming = []
   for (const time of startingWithin({ from: since })) {
     const ids = sessions.listPieces({ ...wanted, ...time }, { orderBy: 'scheduledStart' }).flat()
-    for (let from = 0; from < ids.length; from += MOST_AT_ONCE) {
+    for (let from = 0; from < ids.length; from += MAX_AT_ONCE) {
       if (from > 0) await nextPiece()
-      const some = sessions.getAll(ids.slice(from, from + MOST_AT_ONCE))
+      const some = sessions.getAll(ids.slice(from, from + MAX_AT_ONCE))
       const found = some.flatMap((session) =>
         // The session that was just left is only the next one if it is a series.
         describeUpcoming(platform, session, forHost, session.id === leftId ? now : since),

@@ -7,7 +7,7 @@ import { standingIn } from '../doors/identifyAsker'
 import { needRoom } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
 
-const MOST_PARTICIPANTS = 40
+const MAX_PARTICIPANTS = 40
 
 function readParticipant(sent: unknown) {
   const { name, email, uid } = recordOf(sent)
@@ -44,7 +44,7 @@ export function saveSessionRoute(api: FastifyInstance, live: LivePlatform) {
       ...(!known && {
         ...(name && { name }),
         startedAt: Math.max(0, Math.min(now, Math.floor(body.number('startedAt') || now))),
-        participants: listOf(body.all.participants).slice(0, MOST_PARTICIPANTS).map(readParticipant),
+        participants: listOf(body.all.participants).slice(0, MAX_PARTICIPANTS).map(readParticipant),
       }),
     })
     return { success: true, durable: true }

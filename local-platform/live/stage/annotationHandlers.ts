@@ -10,8 +10,8 @@ import { shortText, type Handlers, type RoomCaller } from '../socket/roomCaller'
 import { needStage } from './needStage'
 
 /** On one shared picture, over all strokes. */
-const MOST_POINTS = 100_000
-const MOST_STROKES = 2_000
+const MAX_POINTS = 100_000
+const MAX_STROKES = 2_000
 const LONGEST_NOTE = 280
 
 /** A spot on the picture; null for anything else. */
@@ -59,7 +59,7 @@ function strokesUnder(caller: RoomCaller, stage: Stage, shareId: string | null):
 
 function needRoomFor(points: unknown[], strokes: AnnotationStroke[]) {
   const held = strokes.reduce((count, stroke) => count + stroke.points.length + 1, 0)
-  if (held + points.length >= MOST_POINTS) throw new Denied('too_large')
+  if (held + points.length >= MAX_POINTS) throw new Denied('too_large')
 }
 
 /** Everybody gets each stroke: one that begins with many points counts as several. */
@@ -105,7 +105,7 @@ export const annotationHandlers: Handlers = {
     // It arrived before, and only its answer was lost.
     if (known?.participantId === id) return { allowed: true }
     if (!started.id || known) throw new Denied('invalid')
-    if (strokes.length >= MOST_STROKES) throw new Denied('too_large')
+    if (strokes.length >= MAX_STROKES) throw new Denied('too_large')
     needRoomFor(started.points, strokes)
     keepPace(caller, started)
     stage.annotation = { shareId: share, strokes: [...strokes, started] }

@@ -2,7 +2,7 @@ import { listOf, numberOrNull, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import type { Platform } from '../../platform'
 
-const MOST_STARS = 10
+const MAX_STARS = 10
 
 /** One person's vote in a poll on stage. */
 export interface Vote {
@@ -30,7 +30,7 @@ function countAnswers({
 }: Record<string, unknown>): number {
   if (kind === 'yes_no') return 2
   if (kind === 'open_text') return 1
-  if (kind === 'rating') return Math.min(MOST_STARS, Math.max(2, Number(recordOf(rating).max_value) || 5))
+  if (kind === 'rating') return Math.min(MAX_STARS, Math.max(2, Number(recordOf(rating).max_value) || 5))
   return Array.isArray(options) && options.length > 0 ? options.length : 2
 }
 

@@ -46,7 +46,7 @@ const LARGEST_CHANGE = 500_000
  */
 const LARGEST_STAGES = 8_000_000
 const LARGEST_SPIN = 10_000
-const MOST_PRODUCTS = 200
+const MAX_PRODUCTS = 200
 
 /** Numbers a change of a stage: pages put changes and whole stages into order by it. */
 const nextRevision = (stage: Stage) => (stage.revision += 1)
@@ -348,7 +348,7 @@ export const elementHandlers: Handlers = {
     if (element.type !== 'product_showcase') throw notThere()
     const clicks = new Map(Object.entries(recordOf(element.data._clickStats)))
     const product = shortText(productId, 128)
-    if (!clicks.has(product) && clicks.size >= MOST_PRODUCTS) return
+    if (!clicks.has(product) && clicks.size >= MAX_PRODUCTS) return
     if (!noteFirstClick(caller, element, product)) return
     clicks.set(product, Number(clicks.get(product) ?? 0) + 1)
     changeElementData(caller.room, on, element, { _clickStats: Object.fromEntries(clicks) })

@@ -8,7 +8,7 @@ import { listenersOf } from './translationChoices'
 
 const QUIETEST_SPEECH = 0.004
 const PAUSE_MS = 500
-const MOST_CHUNKS = 50
+const MAX_CHUNKS = 50
 
 type Chunk = Omit<TranslatedAudioChunk, 'speakerId' | 'targetLang'>
 
@@ -36,7 +36,7 @@ class SocketVoice {
       this.#dropPause = this.#platform.clock.after(PAUSE_MS, () => this.#endSegment())
     } else if (this.#chunkCount === 0) return
     this.#sendChunk({ pcm: encodePcm(this.#shifter.shift(samples)), sampleRate: TRANSLATION_SAMPLE_RATE })
-    if (this.#chunkCount >= MOST_CHUNKS) this.#endSegment()
+    if (this.#chunkCount >= MAX_CHUNKS) this.#endSegment()
   }
 
   /** The switch "translation.chunks" has the faults "swapped", "aborted" and "endless". */

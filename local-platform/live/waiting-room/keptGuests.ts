@@ -8,7 +8,7 @@ import { waitingRoomOf } from './waitingRoomOf'
 const KEPT_GUEST_MS = 20_000
 /** How long somebody who comes back, as with a phone that was locked, finds their place and their conversation again. */
 const KEPT_PLACE_MS = 60 * 60_000
-const MOST_ASLEEP = 200
+const MAX_ASLEEP = 200
 
 export function forgetGuest(room: LiveRoom, entry: WaitingEntry) {
   const waiting = waitingRoomOf(room)
@@ -24,7 +24,7 @@ export function keepGuestForAWhile(live: LivePlatform, room: LiveRoom, entry: Wa
     // A clinic keeps no places: the next patient may sit at the same tablet.
     const isOfClinic = live.rooms.find(room.id)?.record.kind === 'visit'
     if (entries.get(entry.guest.odId) === entry && !isOfClinic) {
-      for (const oldest of asleep) if (asleep.size >= MOST_ASLEEP) asleep.delete(oldest)
+      for (const oldest of asleep) if (asleep.size >= MAX_ASLEEP) asleep.delete(oldest)
       asleep.add(entry)
       live.platform.clock.after(KEPT_PLACE_MS, () => asleep.delete(entry))
     }

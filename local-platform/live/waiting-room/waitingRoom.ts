@@ -61,7 +61,7 @@ const TOLD_EVERY_MS = 250
  */
 const TOLD_EVERY_MS_EACH = 2
 /** What all of them write in ten seconds: each host gets it at once. */
-const MOST_WRITTEN = 200_000
+const MAX_WRITTEN = 200_000
 /** Of all talks together, as a host gets them who comes back. */
 const LONGEST_TALKS = 1_000_000
 /** Each message also carries its id, names and time. */
@@ -78,7 +78,7 @@ export class WaitingRoom {
   /** Numbers the lists that hosts get. */
   revision = 0
   /** Counts what is written, and says whether it is more than hosts can be told. */
-  readonly isWrittenTooMuch = watchForFlood(MOST_WRITTEN)
+  readonly isWrittenTooMuch = watchForFlood(MAX_WRITTEN)
   readonly #keep: () => void
   readonly #tellEveryMs = () => Math.max(TOLD_EVERY_MS, this.entries.size * TOLD_EVERY_MS_EACH)
   /** Tells hosts the list. */
@@ -137,7 +137,7 @@ export class WaitingRoom {
   }
 }
 
-const MOST_MESSAGES = 200
+const MAX_MESSAGES = 200
 /** Far more than anybody writes before a door. All of it is stored with each message, and every host gets it. */
 const LONGEST_TALK = 20_000
 
@@ -145,7 +145,7 @@ const LONGEST_TALK = 20_000
 export function addToTalk(messages: WaitingRoomMessage[], message: WaitingRoomMessage) {
   messages.push(message)
   let length = messages.reduce((sum, one) => sum + one.message.length, 0)
-  while (messages.length > MOST_MESSAGES || length > LONGEST_TALK)
+  while (messages.length > MAX_MESSAGES || length > LONGEST_TALK)
     length -= messages.shift()?.message.length ?? length
 }
 

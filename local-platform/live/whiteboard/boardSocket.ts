@@ -26,10 +26,10 @@ interface BoardClient {
 /**
  * Each join is answered with the whole board, which may be large. Pages stay far below this limit.
  */
-const MOST_JOINS = { allowed: 10, windowMs: 10_000 }
+const MAX_JOINS = { allowed: 10, windowMs: 10_000 }
 
 /** Points that one page tells the others of in ten seconds, while it draws them: several times what the fastest pen makes. */
-const MOST_DRAWN = 40_000
+const MAX_DRAWN = 40_000
 /** Each piece of a line counts like this many points more, because everybody's page draws it. */
 const PIECE_COUNTS = 5
 
@@ -113,7 +113,7 @@ function answerBoardSocket(live: LivePlatform, socket: BoardSocket, joins: RateL
     if (isForHosts) socket.emit('board:changed', changed.change, socket.id)
   })
 
-  const drawsTooMuch = watchForFlood(MOST_DRAWN)
+  const drawsTooMuch = watchForFlood(MAX_DRAWN)
   socket.on('board:drawing', (sent) => {
     const [ticket, line] = [writersTicket(), readMark(sent)]
     if (ticket && line && line.kind !== 'text' && !drawsTooMuch(line.points.length + PIECE_COUNTS))
@@ -161,7 +161,7 @@ function review(live: LivePlatform, socket: BoardSocket, view: BoardView) {
 export function openBoardSockets(live: LivePlatform) {
   const { sockets, events, clock } = live.platform
   const boards: Namespace<BoardRequests, BoardNotices, object, BoardClient> = sockets.of(WHITEBOARD_NAMESPACE)
-  const joins = new RateLimit(clock.now, MOST_JOINS)
+  const joins = new RateLimit(clock.now, MAX_JOINS)
   boards.on('connection', (socket) => answerBoardSocket(live, socket, joins))
 
   live.rooms.followChanges(({ id }) => {

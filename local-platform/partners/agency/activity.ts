@@ -24,7 +24,7 @@ interface Activity {
 
 const ACTIVITY = recordKind<Activity>('agency-activity', [['ownerId', 'type']])
 
-const MOST_SHOWN = 5_000
+const MAX_SHOWN = 5_000
 
 /** Adds a line to the agency's activity log. */
 export function logActivity({ records }: Platform, { ownerId }: StoredAgency, entry: Activity): void {
@@ -58,7 +58,7 @@ export async function showActivity(
         targetName,
         summary,
       }),
-      { descending: true, limit: MOST_SHOWN },
+      { descending: true, limit: MAX_SHOWN },
     ),
     counts: {
       total: log.count({ ownerId }),

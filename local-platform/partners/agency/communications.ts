@@ -16,7 +16,7 @@ import { readHoldings } from './holdings'
 
 const MESSAGES = recordKind<Omit<AgencySentMessage, 'id' | 'sentAt'>>('agency-message')
 
-const MOST_SHOWN = 100
+const MAX_SHOWN = 100
 /**
  * How many people are mailed before other requests get their turn. An agency may have fifty
  * thousand members.
@@ -48,7 +48,7 @@ export async function showCommunications(
   return {
     audiences: audiencesOf(joined),
     messages: messages
-      .list({ ownerId }, { descending: true, limit: MOST_SHOWN })
+      .list({ ownerId }, { descending: true, limit: MAX_SHOWN })
       .map(({ id, subject, audienceLabel, recipientCount, messageType, createdAt: sentAt }) => ({
         id,
         subject,

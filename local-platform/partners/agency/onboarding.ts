@@ -19,7 +19,7 @@ import { showMembers } from './holdings'
 export const ONBOARDING_TEMPLATE =
   'firstName,lastName,email,notes\r\nJane,Doe,jane@example.com,Starts in March\r\n'
 
-const MOST_ROWS = 500
+const MAX_ROWS = 500
 const JUDGED_AT_ONCE = 50
 const OFFERED_AT_ONCE = 5
 
@@ -37,7 +37,7 @@ function parseFile(csv: string) {
   try {
     // Reads the heading and one row more than allowed, so that a file with too many rows is
     // refused.
-    return parseNumberedCsv(csv, MOST_ROWS + 2)
+    return parseNumberedCsv(csv, MAX_ROWS + 2)
   } catch {
     throw badRequest(text('The file cannot be read: a quotation mark is never closed.'))
   }
@@ -100,7 +100,7 @@ function judgeRow(
 }
 
 async function judgeRows(platform: Platform, visit: PortalCaller, rows: readonly unknown[]) {
-  if (rows.length > MOST_ROWS) throw badRequest(text('Onboard at most 500 members at a time.'))
+  if (rows.length > MAX_ROWS) throw badRequest(text('Onboard at most 500 members at a time.'))
   const seen = new Set<string>()
   return inPieces(rows, JUDGED_AT_ONCE, (piece, from) =>
     piece.map((row, index) => judgeRow(platform, visit, recordOf(row), from + index, seen)),

@@ -7,7 +7,7 @@ import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { accountIdsOf, type StoredAgency } from './agencies'
 
-const MOST_SHOWN = 500
+const MAX_SHOWN = 500
 
 /** The tickets of the agency and its members, and those that its admins opened in the portal. */
 export async function showSupport(platform: Platform, agency: StoredAgency): Promise<AgencySupport> {
@@ -22,7 +22,7 @@ export async function showSupport(platform: Platform, agency: StoredAgency): Pro
   }
   const count = (status: TicketStatus) => tickets.count({ ...scope, status })
   return {
-    tickets: tickets.list(scope, { descending: true, limit: MOST_SHOWN }).map((ticket) => ({
+    tickets: tickets.list(scope, { descending: true, limit: MAX_SHOWN }).map((ticket) => ({
       id: ticket.id,
       ticketNumber: ticket.zendeskTicketId ?? ticket.reference,
       subject: ticket.subject,

@@ -6,7 +6,7 @@ import type { Platform } from '../../platform'
 import { AFFILIATES } from '../referrals/affiliates'
 import { IS_OPEN, PAYOUTS } from './payouts'
 
-const MOST_NAMED = 10
+const MAX_NAMED = 10
 
 /**
  * Names the accounts that still get somebody's money after a new password, for a mail. Somebody who
@@ -24,7 +24,7 @@ export function describePayees(platform: Platform, owner: Stored<User>): string 
     wallet,
     pendingPayout?.paypalEmail,
     pendingPayout?.wallet,
-    ...otherPayeesOf(platform, owner).slice(0, MOST_NAMED),
+    ...otherPayeesOf(platform, owner).slice(0, MAX_NAMED),
     takesCards(platform, id) ? 'the Stripe account that is connected' : '',
   ]
   const others = [...new Set(accounts)].filter((account) => account && account !== email)

@@ -48,15 +48,15 @@ function enrolNewUser(platform: Platform, userId: string) {
   affiliateOf(platform, userId)
 }
 
-const MOST_CLICKS_A_DAY = 500
+const MAX_CLICKS_PER_DAY = 500
 const LONGEST_DESTINATION = 200
 
 function noteManyClicks(platform: Platform, slug: string) {
   // Only reads the one click that would exceed the limit. Counting all clicks each time would be
   // slow.
-  const one = platform.records.of(CLICKS).find({ slug }, { descending: true, skip: MOST_CLICKS_A_DAY })
+  const one = platform.records.of(CLICKS).find({ slug }, { descending: true, skip: MAX_CLICKS_PER_DAY })
   if (!one || Date.parse(one.createdAt) < platform.clock.now() - DAY_MS) return
-  const what = `The referral link was opened more than ${MOST_CLICKS_A_DAY} times within a day.`
+  const what = `The referral link was opened more than ${MAX_CLICKS_PER_DAY} times within a day.`
   alertAbout(platform, referrerOf(platform, slug), 'suspicious_affiliate_click_activity', what)
 }
 

@@ -36,7 +36,7 @@ interface OutsideItem {
 export const OUTSIDE_ITEMS = recordKind<OutsideItem>('outside-item', [['ownerId', 'service', 'subject']])
 
 const TICKET_LIFE_MS = 30 * 60_000
-const MOST_SHOWN = 100
+const MAX_SHOWN = 100
 
 interface Ticket {
   accountId: string
@@ -96,7 +96,7 @@ export function standInPages(api: FastifyInstance, platform: Platform) {
       const ownerId = needTicketOwner(platform, service, request)
       const items = platform.records
         .of(OUTSIDE_ITEMS)
-        .list({ ownerId, service }, { descending: true, limit: MOST_SHOWN })
+        .list({ ownerId, service }, { descending: true, limit: MAX_SHOWN })
       return sendOutsidePage(reply, { ...SERVICES[service], items })
     })
   }

@@ -8,7 +8,7 @@ import type { countPdfPages, deckToPdf } from './deckJobs'
 
 const module = new URL('deckJobs.ts', import.meta.url)
 /** A PDF can claim any number of pages. */
-const MOST_PAGES = 10_000
+const MAX_PAGES = 10_000
 
 export const isDeck = (name: string) => ['.pptx', '.ppt', '.key'].includes(extname(name).toLowerCase())
 
@@ -39,7 +39,7 @@ export async function describePdf(store: FileStore, file: Stored<StoredFile>, as
     { module, name: 'countPdfPages', account: askerId },
     store.pathOf(file),
   )
-  if (pages > MOST_PAGES) throw new Error('The file has too many pages.')
+  if (pages > MAX_PAGES) throw new Error('The file has too many pages.')
   // Every guest learns the address of a deck on stage; its notes are for the account that uploaded it.
   const notes = (file.ownerId === askerId && file.slideNotes) || []
   return {

@@ -8,7 +8,7 @@ import { readDeck } from './readDeck'
 import { writePdf } from './writePdf'
 
 /** In characters, of all slides together. The platform stores them with the file, and reads them with it each time. */
-const MOST_NOTES = 500_000
+const MAX_NOTES = 500_000
 
 /** A presentation as a PDF, and what its speaker noted for each slide. */
 export const deckToPdf = (name: string, path: string) =>
@@ -16,7 +16,7 @@ export const deckToPdf = (name: string, path: string) =>
     const slides = await readDeck(name, path)
     if (slides.length === 0) throw new Error('The presentation has no slides.')
     const slideNotes = slides.map(({ notes }) => notes)
-    if (slideNotes.reduce((sum, { length }) => sum + length, 0) > MOST_NOTES)
+    if (slideNotes.reduce((sum, { length }) => sum + length, 0) > MAX_NOTES)
       throw new Error('The presentation has too many notes.')
     return { pdf: writePdf(slides), slideNotes }
   })

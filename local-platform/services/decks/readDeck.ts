@@ -17,7 +17,7 @@ const READERS: Readonly<Record<string, (path: string) => Promise<Slide[]>>> = {
   '.ppt': async (path) => readPpt(await readFile(path)),
 }
 
-const MOST_SLIDES = 2000
+const MAX_SLIDES = 2000
 
 /**
  * The slides of a presentation, in order. Throws or returns an empty list if the file isn't one.
@@ -27,7 +27,7 @@ export async function readDeck(name: string, path: string): Promise<Slide[]> {
 }
 
 function withinLimit<Item>(slides: Item[]): Item[] {
-  if (slides.length > MOST_SLIDES) throw new Error('The presentation has too many slides.')
+  if (slides.length > MAX_SLIDES) throw new Error('The presentation has too many slides.')
   return slides
 }
 

@@ -2,12 +2,12 @@ import { text } from 'node:stream/consumers'
 import { promisify } from 'node:util'
 import { type Entry, open, type Options, type ZipFile } from 'yauzl'
 
-const MOST_ENTRIES = 20_000
+const MAX_ENTRIES = 20_000
 /**
  * The limit for all texts together. Real decks stay below it, but some files are made to fill the
  * memory.
  */
-const MOST_TEXT_BYTES = 64 * 2 ** 20
+const MAX_TEXT_BYTES = 64 * 2 ** 20
 
 export interface Zip {
   names: readonly string[]
@@ -24,7 +24,7 @@ export async function readZip<Result>(path: string, work: (zip: Zip) => Promise<
   try {
     const entries = await listEntries(archive)
     const openEntry = promisify(archive.openReadStream.bind(archive))
-    let bytesLeft = MOST_TEXT_BYTES
+    let bytesLeft = MAX_TEXT_BYTES
     const read = async (name: string) => {
       const entry = entries.get(name)
       if (!entry) return ''
@@ -40,7 +40,7 @@ export async function readZip<Result>(path: string, work: (zip: Zip) => Promise<
 }
 
 function listEntries(archive: ZipFile): Promise<Map<string, Entry>> {
-  if (archive.entryCount > MOST_ENTRIES) throw new Error('The archive holds too many files.')
+  if (archive.entryCount > MAX_ENTRIES) throw new Error('The archive holds too many files.')
   const entries = new Map<string, Entry>()
   return new Promise((resolve, reject) => {
     archive.on('entry', (entry: Entry) => {

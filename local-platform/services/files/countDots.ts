@@ -5,7 +5,7 @@ import { inflateSync } from 'node:zlib'
  * The most pixels of a picture, more than phones produce. A page needs four bytes for each, however
  * small the file is. A white picture of some kilobytes could freeze everybody's page.
  */
-export const MOST_DOTS = 120_000_000
+export const MAX_DOTS = 120_000_000
 /** Larger files are not checked. Tricks that unpack to a huge picture need only a small file. */
 const LARGEST_BYTES = 32 * 2 ** 20
 
@@ -121,7 +121,7 @@ function sizeOfAvif(bytes: Buffer): Size {
     size[0] = Math.max(size[0], bytes.readUInt32BE(at + 8))
     size[1] = Math.max(size[1], bytes.readUInt32BE(at + 12))
   }
-  return [Math.max(size[0] * size[1], MOST_DOTS), 1]
+  return [Math.max(size[0] * size[1], MAX_DOTS), 1]
 }
 
 /** Formats are recognised by the first bytes, like browsers do, not by the file name. */

@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import type { Stored } from '../../ground/storage/records'
 import { badRequest } from '../../ground/refusal'
-import { countDots, MOST_DOTS } from './countDots'
+import { countDots, MAX_DOTS } from './countDots'
 import type { FileStore, StoredFile } from './fileStore'
 
 export interface Upload {
@@ -47,7 +47,7 @@ export async function receiveUpload(
           throw badRequest(
             text('Not every browser shows this kind of picture. Please use a JPEG or PNG file.'),
           )
-        if (dots > MOST_DOTS)
+        if (dots > MAX_DOTS)
           throw badRequest(text('This picture has too many pixels to be shown. Please make it smaller.'))
         if (more.chatRoomId) store.noteDots(file, dots)
       } else part.file.resume()

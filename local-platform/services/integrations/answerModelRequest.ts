@@ -52,7 +52,7 @@ export function answerModelRequest(prompt: string, schema: unknown): { response:
   )
   const parsed = rule
     ? rule.answer({ prompt, fields, schema })
-    : fill(schema, subjectOf(prompt), '', MOST_REPEATED)
+    : fill(schema, subjectOf(prompt), '', MAX_REPEATED)
   return { response: JSON.stringify(parsed), parsed }
 }
 
@@ -60,7 +60,7 @@ export function answerModelRequest(prompt: string, schema: unknown): { response:
  * The limit for repeated texts. With nested lists, a schema of a few bytes could ask for billions
  * of values.
  */
-const MOST_REPEATED = 200_000
+const MAX_REPEATED = 200_000
 
 /**
  * The smallest value that the schema allows, with the subject as its text. `room` limits how many

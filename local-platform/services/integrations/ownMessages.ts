@@ -17,7 +17,7 @@ import type { Platform } from '../../platform'
 import { LEADS } from '../../workspace/leads/leads'
 import { readMailHtml } from './readMailHtml'
 
-const MOST_RECEIVERS = 50
+const MAX_RECEIVERS = 50
 const LONGEST_TEXT_MESSAGE = 480
 const HOUR_MS = 3_600_000
 const EMAIL = /^[^\s@,<>]+@[^\s@,<>]+$/
@@ -60,8 +60,8 @@ export function openOwnMessages(platform: Platform) {
         .split(',')
         .map(normalizeEmail)
         .filter(Boolean)
-      if (receivers.length > MOST_RECEIVERS)
-        throw badRequest(`An email goes to ${MOST_RECEIVERS} people at most.`)
+      if (receivers.length > MAX_RECEIVERS)
+        throw badRequest(`An email goes to ${MAX_RECEIVERS} people at most.`)
       if (!receivers.every((to) => EMAIL.test(to))) throw badRequest('Check the email address.')
       const { email } = caller.user
       for (const to of receivers) {

@@ -7,8 +7,8 @@ interface MailText {
 }
 
 /** A recap with the words of a whole meeting has a third as much. */
-const MOST_READ = 300_000
-const MOST_LINKS = 100
+const MAX_READ = 300_000
+const MAX_LINKS = 100
 const LONGEST_ADDRESS = 2_000
 const UNSHOWN = new Set(['head', 'style', 'script', 'title', 'template'])
 const WITHIN_A_LINE = new Set(['a', 'b', 'strong', 'i', 'em', 'u', 'span', 'small', 'code', 'font'])
@@ -29,7 +29,7 @@ export function readMailHtml(html: string): MailText {
     if (name === 'br') line += '\n'
     else if (!WITHIN_A_LINE.has(name)) endLine()
     const address = name === 'a' ? safeLink(attributes.href) : null
-    if (address && address.length <= LONGEST_ADDRESS && mail.links.length < MOST_LINKS)
+    if (address && address.length <= LONGEST_ADDRESS && mail.links.length < MAX_LINKS)
       link = { label: '', address }
   }
   parser.onclosetag = (name) => {
@@ -52,7 +52,7 @@ export function readMailHtml(html: string): MailText {
   }
   // The wrapper is needed because the parser treats everything after the first closed root element
   // as text.
-  parser.write(`<mail>${html.slice(0, MOST_READ)}</mail>`).close()
+  parser.write(`<mail>${html.slice(0, MAX_READ)}</mail>`).close()
   endLine()
   return mail
 }

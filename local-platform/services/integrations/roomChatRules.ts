@@ -1,8 +1,8 @@
 import { subjectsOf } from '../../workspace/recordings/words/writeNotes'
 
-const MOST_POINTS = 5
+const MAX_POINTS = 5
 /** The limit is low because each subject is searched for in the whole chat. */
-const MOST_SUBJECTS = 20
+const MAX_SUBJECTS = 20
 const FOLLOW_UP = /\b(please|send|follow[- ]up|share the|i will|i'll|we will|we'll|need to|let's|to-?do)\b/i
 const PLEASED = /\b(great|love|awesome|amazing|excellent|perfect|thanks?|helpful|wow)\b|👍|🎉|🔥/iu
 const DISPLEASED = /\b(bad|hate|terrible|poor|disappointed|issue|problem|broken|confus\w+)\b/i
@@ -27,7 +27,7 @@ function readFenced(prompt: string, tag: string): Entry[] {
 const plain = (words: string) => words.replaceAll(/[\\`*_[\]#|~]/g, '\\$&')
 const bullet = ({ name, said }: Entry) => `- **${plain(name)}:** ${plain(said)}`
 const listOr = (entries: readonly Entry[], none: string) =>
-  entries.slice(0, MOST_POINTS).map(bullet).join('\n') || none
+  entries.slice(0, MAX_POINTS).map(bullet).join('\n') || none
 
 /** Sorts messages so that the most discussed subjects come first. */
 function rankBySubjects(entries: readonly Entry[], chat: readonly Entry[]): Entry[] {
@@ -79,13 +79,12 @@ function answerAboutRoom(prompt: string): string {
   }
   const subjects = [...new Set(subjectsOf(question))]
     .filter((word) => !QUESTION_WORDS.has(word))
-    .slice(0, MOST_SUBJECTS)
+    .slice(0, MAX_SUBJECTS)
   const found = chat.filter(({ said }) => {
     const words = said.toLowerCase()
     return subjects.some((word) => words.includes(word))
   })
-  if (found.length > 0)
-    return `This is what the chat says about it:\n${listOr(found.slice(-MOST_POINTS), '')}`
+  if (found.length > 0) return `This is what the chat says about it:\n${listOr(found.slice(-MAX_POINTS), '')}`
   if (/\b(this|the) (room|meeting|webinar|session)\b/i.test(question))
     return listOr(readFenced(prompt, 'room-details'), '')
   return "I can't find that in this room's chat or details. The host may know."

@@ -3,8 +3,8 @@ import type { Quote } from './askPriceFeed'
 /** The feed is asked for a coin once in such a slot, however many pages want it. */
 const SLOT_MS = 10_000
 /** Anybody can request prices, so the number of requests and of stored prices is limited. */
-const MOST_NEW_QUESTIONS = 100
-const MOST_KEPT = 2_000
+const MAX_NEW_QUESTIONS = 100
+const MAX_KEPT = 2_000
 
 type Feed = (ids: readonly string[]) => Promise<Map<string, Quote>>
 
@@ -24,7 +24,7 @@ export class PriceBook {
     const number = Math.floor(this.#now() / SLOT_MS)
     if (number !== this.#slot.number) this.#slot = { number, asked: new Map() }
     const { asked } = this.#slot
-    const due = ids.filter((id) => !asked.has(id)).slice(0, MOST_NEW_QUESTIONS - asked.size)
+    const due = ids.filter((id) => !asked.has(id)).slice(0, MAX_NEW_QUESTIONS - asked.size)
     if (due.length > 0) {
       const question = this.#refresh(due)
       for (const id of due) asked.set(id, question)
@@ -35,7 +35,7 @@ export class PriceBook {
 
   async #refresh(ids: readonly string[]) {
     const fresh = await this.#feed(ids)
-    if (this.#quotes.size > MOST_KEPT) this.#quotes.clear()
+    if (this.#quotes.size > MAX_KEPT) this.#quotes.clear()
     for (const [id, quote] of fresh) this.#quotes.set(id, quote)
   }
 }

@@ -5,7 +5,7 @@ import { askPriceFeed } from './askPriceFeed'
 import { PriceBook } from './PriceBook'
 
 const COIN_ID = /^[a-z\d][a-z\d-]{0,79}$/
-const MOST_COINS = 50
+const MAX_COINS = 50
 
 /** Prices for the crypto ticker. Tests name their own with the switch "prices", and never reach the feed. */
 export const pricesFamily: Family = {
@@ -16,7 +16,7 @@ export const pricesFamily: Family = {
       const { coins, every } = recordOf(request.query)
       const ids = [...new Set(textOf(coins).toLowerCase().split(','))].filter((id) => COIN_ID.test(id))
       const ofTest = faults.switched('prices')
-      const prices = ofTest ? recordOf(ofTest.prices) : await book.pricesOf(ids.slice(0, MOST_COINS))
+      const prices = ofTest ? recordOf(ofTest.prices) : await book.pricesOf(ids.slice(0, MAX_COINS))
       // All pages with the same interval come back at the same moment, and share one question to the feed.
       const slotMs = clampTickerRefreshSeconds(every) * 1000
       const now = clock.now()

@@ -10,7 +10,7 @@ import type { Platform } from '../../platform'
 import { mayStillManage } from '../recorder/needRoomManager'
 import { isRtmpAddress, REHEARSAL_NOTICE, STREAMING_DESTINATIONS } from './destinations'
 
-const MOST_CONVERTERS = 20
+const MAX_CONVERTERS = 20
 
 /**
  * One outside destination of a room's stream, stored with the room's session. Its address and key
@@ -50,7 +50,7 @@ export class Converters {
     ]
     const started = targets.map(({ isUsable, ...target }, index): Converter => {
       const converterId = this.#platform.records.nextId()
-      const runs = isUsable && kept.length + index < MOST_CONVERTERS && !this.#isMadeToFail(target.platform)
+      const runs = isUsable && kept.length + index < MAX_CONVERTERS && !this.#isMadeToFail(target.platform)
       return {
         ...target,
         converterId,
@@ -126,7 +126,7 @@ export class Converters {
 
   #savedTargets({ ownerId }: LiveRoom, ids: unknown): Target[] {
     return listOf(ids)
-      .slice(0, MOST_CONVERTERS)
+      .slice(0, MAX_CONVERTERS)
       .map((id) => {
         const destinationId = cutText(textOf(id), 64)
         const saved = this.#platform.records.of(STREAMING_DESTINATIONS).find({ ownerId, id: destinationId })
@@ -147,7 +147,7 @@ export class Converters {
 
 const typedTargets = (platforms: unknown): Target[] =>
   listOf(platforms)
-    .slice(0, MOST_CONVERTERS)
+    .slice(0, MAX_CONVERTERS)
     .map(recordOf)
     .map(({ name, requestIdentity, rtmpUrl, streamKey }) => ({
       platform: cutText(textOf(name), 40),

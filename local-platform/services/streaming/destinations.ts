@@ -25,7 +25,7 @@ type DestinationRequest = FastifyRequest<{ Params: { id: string } }>
 
 const PATH = '/streaming/destinations'
 const PROVIDERS = ['youtube', 'facebook', 'twitch', 'x', 'linkedin']
-const MOST_DESTINATIONS = 100
+const MAX_DESTINATIONS = 100
 
 /** Shown next to every outside destination. */
 export const REHEARSAL_NOTICE = text('Rehearsal only: this installation sends nothing to outside servers.')
@@ -102,7 +102,7 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post(PATH, (request) => {
     const { accountId: ownerId, user } = needStreamer(request)
-    if (destinations.count({ ownerId }) >= MOST_DESTINATIONS)
+    if (destinations.count({ ownerId }) >= MAX_DESTINATIONS)
       throw badRequest('Remove a destination before adding another.')
     return announce(
       'record.created',

@@ -7,7 +7,7 @@ import { parseUrl } from '@/lib/links/parseUrl'
 import type { Faults } from '../../ground/faults'
 import { isPublicPageUrl, lookupPublic, UnsafeTarget } from './publicAddresses'
 
-const MOST_REDIRECTS = 5
+const MAX_REDIRECTS = 5
 const LARGEST_PAGE_BYTES = 15 * 2 ** 20
 const REDIRECTS = new Set([301, 302, 303, 307, 308])
 
@@ -57,7 +57,7 @@ const askSite = (url: URL, signal: AbortSignal) =>
  */
 export async function openPage(faults: Faults, address: string, signal: AbortSignal): Promise<OpenedPage> {
   let url = parseUrl(address)
-  for (let hops = 0; hops <= MOST_REDIRECTS; hops++) {
+  for (let hops = 0; hops <= MAX_REDIRECTS; hops++) {
     if (!url || !isPublicPageUrl(url)) throw new UnsafeTarget()
     const page: OpenedPage = pageOfTest(faults, url) ?? (await askSite(url, signal))
     if (!REDIRECTS.has(page.status) || !page.headers.location) return page

@@ -51,7 +51,7 @@ const RETRIES = recordKind<Delivery & { dueAt: number }>('webhook-retry')
 const SECRET_PURPOSE = 'webhook secret'
 const LONGEST_ADDRESS = 2000
 /** Those of the console, which lists no others; and as many again of all programs together. */
-const MOST_WEBHOOKS = 50
+const MAX_WEBHOOKS = 50
 const RETRY_WAITS_MS = [60_000, 10 * 60_000]
 /**
  * After this many failures in a row, over at least a day, the receiver may have changed hands, so
@@ -106,7 +106,7 @@ export function addWebhook(
 ): OutboundWebhook {
   const webhooks = platform.records.of(WEBHOOKS)
   const others = { ownerId, accessId: wish.accessId === null ? null : noneOf([null]) }
-  if (webhooks.count(others) >= MOST_WEBHOOKS)
+  if (webhooks.count(others) >= MAX_WEBHOOKS)
     throw badRequest('This workspace has too many webhooks. Delete one first.')
   const { secret, stored } = issueSecret(platform)
   const webhook = webhooks.create({

@@ -1,6 +1,6 @@
 import { listOf, textOf } from '@protocol/fields'
 import {
-  MOST_COMPARISONS,
+  MAX_COMPARISONS,
   type ReferralOperations,
   type UncreditedOrder,
 } from '@protocol/partners/affiliateAdmin'
@@ -107,8 +107,7 @@ function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
 function needDays(body: Fields): string[] {
   const days = listOf(body.all.dates).map((day) => textOf(day))
   const isDay = (day: string) => new Date(`${day}T12:00Z`).toJSON()?.slice(0, 10) === day
-  if (days.length > MOST_COMPARISONS || !days.every(isDay))
-    throw badRequest(text('Choose up to three dates.'))
+  if (days.length > MAX_COMPARISONS || !days.every(isDay)) throw badRequest(text('Choose up to three dates.'))
   return days
 }
 

@@ -21,8 +21,8 @@ export interface PellixTool {
   run: (platform: Platform, input: Record<string, string>) => string | Promise<string>
 }
 
-const MOST_USERS = 8
-const MOST_CHANGES = 5
+const MAX_USERS = 8
+const MAX_CHANGES = 5
 const MB = 2 ** 20
 const GB = 2 ** 30
 
@@ -54,7 +54,7 @@ async function describeUsers(platform: Platform, { search = '' }: Record<string,
   const total = users.count(namedLike(search))
   if (total === 0) return `No account matches “${cell(search)}”.`
   const rows: (string | number)[][] = []
-  for (const user of users.list(namedLike(search), { limit: MOST_USERS })) {
+  for (const user of users.list(namedLike(search), { limit: MAX_USERS })) {
     const { name, email, status, lastLogin } = showUserRow(user)
     const { rooms } = await countHoldings(platform, user.id)
     rows.push([name, email, status, rooms, lastLogin?.slice(0, 10) ?? 'never'])
@@ -99,7 +99,7 @@ async function describeCosts(platform: Platform): Promise<string> {
 function describeDeploys(platform: Platform): string {
   const startedAt = new Date(performance.timeOrigin).toUTCString()
   const rows = listChanges(platform)
-    .slice(0, MOST_CHANGES)
+    .slice(0, MAX_CHANGES)
     .map(({ title, category, deployedAt = '' }) => [title, category, deployedAt.slice(0, 10)])
   const changes = markdownTable(['Change', 'Kind', 'Deployed'], ...rows)
   return `The running release was started on **${startedAt}**. These are its latest changes.\n\n${changes}`

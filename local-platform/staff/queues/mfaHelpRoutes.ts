@@ -15,7 +15,7 @@ import { needColleague } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, needRightOver } from '../users/staffUsers'
 
-const MOST_LISTED = 200
+const MAX_LISTED = 200
 
 const isHeld = ({ clock }: Platform, { heldUntil = 0 }: HelpRequest) => heldUntil > clock.now()
 
@@ -77,7 +77,7 @@ export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
     // latest.
     const requests = records
       .of(HELP_REQUESTS)
-      .list({ status }, { descending: status !== 'open', limit: MOST_LISTED })
+      .list({ status }, { descending: status !== 'open', limit: MAX_LISTED })
     return {
       items: requests.filter((one) => !isHeld(platform, one)).map((one) => showRequest(platform, one)),
     }

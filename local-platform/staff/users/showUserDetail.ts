@@ -10,7 +10,7 @@ import type { Platform } from '../../platform'
 import { countHoldings, listLiveRooms, readFeatureUsage } from '../overview/usage'
 import { listValidSessions, showUserRow, STAFF_NOTES } from './staffUsers'
 
-const MOST_LISTED = 20
+const MAX_LISTED = 20
 
 /** All that staff see of one account. */
 export async function showUserDetail(
@@ -21,7 +21,7 @@ export async function showUserDetail(
   const tokenBalance = rewardsBalanceOf(platform, user.id)
   const { maturing, available, reserved } = balanceOf(platform, user.id, 'referral')
   const liveRooms = listLiveRooms(platform).filter(({ ownerId }) => ownerId === user.id).length
-  const logins = records.of(SIGN_INS).list({ userId: user.id }, { descending: true, limit: MOST_LISTED })
+  const logins = records.of(SIGN_INS).list({ userId: user.id }, { descending: true, limit: MAX_LISTED })
   const notes = records.of(STAFF_NOTES).list({ ownerId: user.id }, { descending: true })
   return {
     user: {
@@ -41,7 +41,7 @@ export async function showUserDetail(
       ipAddress: ip,
       userAgent,
     })),
-    recentTokenActivity: listTransactions(platform, user.id, MOST_LISTED),
+    recentTokenActivity: listTransactions(platform, user.id, MAX_LISTED),
     activeSessions: listValidSessions(platform, user.id),
     featureUsage: await readFeatureUsage(platform, user.id),
   }

@@ -14,7 +14,7 @@ import { aboutUser, needRightOver, needUser, STAFF_NOTES, SYNTHETIC_TAG } from '
 
 /** What staff may change of a profile, with the most characters of each. The address is not among them. */
 const PROFILE_TEXTS = { name: 50, username: 50, phone: 40, companyName: 120 }
-const MOST_TAGS = 30
+const MAX_TAGS = 30
 const LONGEST_TAG = 40
 
 /** The text of a staff note. */
@@ -35,10 +35,10 @@ export const sendPasswordReset = (platform: Platform, email: string, { isNewAcco
 function readTags(body: Fields): string[] {
   if (!Array.isArray(body.all.tags)) throw badRequest('Tags must be a list.')
   const tags = [...new Set(listOf(body.all.tags).map(trimmedTextOf))].filter(Boolean)
-  if (tags.length > MOST_TAGS || tags.some(({ length }) => length > LONGEST_TAG))
+  if (tags.length > MAX_TAGS || tags.some(({ length }) => length > LONGEST_TAG))
     throw badRequest(
       ...naming(text('An account may have {count} tags of {length} characters each.'), {
-        count: MOST_TAGS,
+        count: MAX_TAGS,
         length: LONGEST_TAG,
       }),
     )

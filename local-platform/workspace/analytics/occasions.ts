@@ -43,7 +43,7 @@ export interface Occasion {
 }
 
 /** Other requests have to wait while this many are counted. */
-const MOST_AT_ONCE = 50
+const MAX_AT_ONCE = 50
 
 const NOT_WATCHED = { seconds: 0, people: 0, curve: [] }
 const NOBODY_REGISTERED = { landingVisits: 0, registered: 0, attendedLive: 0, watchedReplay: 0 }
@@ -165,12 +165,12 @@ export async function listOccasions(
   const unplanned = meetings.filter((meeting) => keyOf(meeting) === meeting.sessionId)
   const planned: Occasion[] = []
   for (const [count, event] of events.entries()) {
-    if (count % MOST_AT_ONCE === 0) await nextPiece()
+    if (count % MAX_AT_ONCE === 0) await nextPiece()
     planned.push(await ofEvent(platform, event, heldFor(event.id), recordingsOf(event.id)))
   }
   return [
     ...planned,
-    ...(await inPieces(unplanned, MOST_AT_ONCE, (some) =>
+    ...(await inPieces(unplanned, MAX_AT_ONCE, (some) =>
       some.map((meeting) => ofMeeting(platform, meeting, recordingsOf(meeting.sessionId))),
     )),
   ]

@@ -14,7 +14,7 @@ import { seedBrandKits } from './seedBrandKits'
 
 const KIND = 'brand-kit'
 const SITE_WAIT_MS = 15_000
-const MOST_STYLE_SHEETS = 3
+const MAX_STYLE_SHEETS = 3
 
 async function readBrandAt({ faults }: Platform, site: URL) {
   const signal = AbortSignal.timeout(SITE_WAIT_MS)
@@ -24,7 +24,7 @@ async function readBrandAt({ faults }: Platform, site: URL) {
     return page.status === 200 ? content : ''
   }
   const html = await readText(site.href)
-  const sheets = styleSheetsOf(html, site).slice(0, MOST_STYLE_SHEETS)
+  const sheets = styleSheetsOf(html, site).slice(0, MAX_STYLE_SHEETS)
   return readSiteBrand(site, html, await Promise.all(sheets.map((sheet) => readText(sheet).catch(() => ''))))
 }
 

@@ -3,7 +3,7 @@ import { parseUrl } from '@/lib/links/parseUrl'
 
 /** Pages come from strangers, so the text and all patterns here have a limited length. */
 const LONGEST_TEXT = 1_000_000
-const MOST_COLORS = 20_000
+const MAX_COLORS = 20_000
 const GENERIC_FONTS =
   /^(?:inherit|initial|unset|var|serif|sans-serif|monospace|system-ui|ui-|-apple|arial|helvetica)|icon|awesome/i
 
@@ -46,7 +46,7 @@ function differsInHue(one: string, other: string): boolean {
 
 const colorsIn = (source: string): string[] =>
   (source.match(/#(?:[\da-f]{6}|[\da-f]{3})(?![\w-])/gi) ?? [])
-    .slice(0, MOST_COLORS)
+    .slice(0, MAX_COLORS)
     .map((color) => (color.length === 4 ? color.replaceAll(/\w/g, '$&$&') : color).toLowerCase())
     .filter(isVivid)
 

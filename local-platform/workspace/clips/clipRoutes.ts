@@ -15,7 +15,7 @@ import { type ClipCutter, RECORDING_IS_GONE, removeClipFile } from './cutting/Cl
 import { readClipDetails, readClipRange } from './readClip'
 
 const PATH = '/entities/repurposed-clip'
-const MOST_LISTED = 1_000
+const MAX_LISTED = 1_000
 /** A trim point that moved no further than this has not moved. */
 const SAME_POINT_SECONDS = 0.0501
 
@@ -100,7 +100,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
     }
     const listing = {
       descending: true,
-      limit: count('limit', MOST_LISTED, MOST_LISTED),
+      limit: count('limit', MAX_LISTED, MAX_LISTED),
       skip: count('skip', 0, 1e9),
     }
     return showInPieces(clips, match, (clip) => showClip(platform, clip, caller), listing)

@@ -11,7 +11,7 @@ import { CLIP_PLATFORM_IDS, CLIP_RATIO_IDS, MAX_CLIP_SECONDS, MIN_CLIP_SECONDS }
 import { badRequest } from '../../ground/refusal'
 import { type Clip, lengthOf } from './clipRecords'
 
-const MOST_TAGS = 30
+const MAX_TAGS = 30
 /** Allows for rounding errors, because lengths are calculated from fractions. */
 const ROUNDING_SECONDS = 0.001
 const METADATA_TEXTS = ['emotional_arc', 'quote', 'hook', 'value_prop', 'grounded']
@@ -34,7 +34,7 @@ export const readClipDetails = (fields: AnyRecord) =>
     platform: choiceOf(fields.platform, CLIP_PLATFORM_IDS, 'youtube'),
     aspectRatio: choiceOf(fields.aspectRatio, CLIP_RATIO_IDS, '16:9'),
     tags: listOf(fields.tags)
-      .slice(0, MOST_TAGS)
+      .slice(0, MAX_TAGS)
       .map((tag) => shortText(tag, 60))
       .filter(Boolean),
     metadata: readMetadata(recordOf(fields.metadata)),

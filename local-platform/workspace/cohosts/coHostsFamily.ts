@@ -24,7 +24,7 @@ import { hasSmartLinks } from './smartLinks'
 
 type RoomRequest = FastifyRequest<{ Params: { id: string; email?: string } }>
 
-const MOST_CO_HOSTS = 100
+const MAX_CO_HOSTS = 100
 
 function needManagedRoom(platform: Platform, request: FastifyRequest, roomId: string) {
   const caller = platform.callers.need(request)
@@ -39,7 +39,7 @@ function invite(platform: Platform, request: RoomRequest) {
   const email = normalizeEmail(bodyOf(request).text('email'))
   if (!isEmailAddress(email)) throw badRequest('Please enter a valid email address.')
   const { coHostIds = [], coHostInvites = [] } = room
-  if (coHostIds.length + coHostInvites.length >= MOST_CO_HOSTS)
+  if (coHostIds.length + coHostInvites.length >= MAX_CO_HOSTS)
     throw new Refusal(409, 'This room cannot have more co-hosts.')
   const user = records.of(USERS).find({ email })
   if (user?.id === room.ownerId) throw new Refusal(409, 'This person owns the room already.')

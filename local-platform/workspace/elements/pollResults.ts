@@ -22,7 +22,7 @@ interface PollVote {
 }
 
 const POLL_VOTES = recordKind<PollVote>('poll-vote', ['pollId'])
-const MOST_LISTED_VOTERS = 500
+const MAX_LISTED_VOTERS = 500
 
 interface CountedVote {
   /** The owner of the room. */
@@ -98,12 +98,12 @@ export function summarizePoll(
     totalVotes: counted.length,
     totalVotesApproximate: false,
     options,
-    voters: votes.slice(0, MOST_LISTED_VOTERS).map(({ participantName, choices, createdAt }) => ({
+    voters: votes.slice(0, MAX_LISTED_VOTERS).map(({ participantName, choices, createdAt }) => ({
       participantName,
       answers: choices.map(({ text }) => text),
       timestamp: createdAt,
     })),
-    votersTruncated: votes.length > MOST_LISTED_VOTERS,
+    votersTruncated: votes.length > MAX_LISTED_VOTERS,
     sessionCount: sessions.length,
     sessions,
   }

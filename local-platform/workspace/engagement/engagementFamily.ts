@@ -29,7 +29,7 @@ const COUNTS = ['speakerSeconds', 'chatMessages', 'reactionsGiven', 'reactionsRe
 /**
  * More than anybody does between two reports, also when their connection was gone for some minutes.
  */
-const MOST_AT_ONCE = 1_000
+const MAX_AT_ONCE = 1_000
 
 /** An event's id stands in the address of its page: only whoever is in its room takes part in it. */
 const isInRoomOf = (platform: Platform, eventId: string, userId: string): boolean =>
@@ -55,7 +55,7 @@ export const engagementFamily: Family = {
       // The last report comes after they have left.
       if (!known && !isInRoomOf(platform, eventId, user.id)) throw forbidden()
       const reported = (name: string) =>
-        Math.min(MOST_AT_ONCE, Math.max(0, Math.round(body.number(name) ?? 0)))
+        Math.min(MAX_AT_ONCE, Math.max(0, Math.round(body.number(name) ?? 0)))
       const counts = Object.fromEntries(
         COUNTS.map((name) => [name, (known?.[name] ?? 0) + reported(name)]),
       ) as Pick<Engagement, (typeof COUNTS)[number]>

@@ -11,9 +11,9 @@ import type { EntityRule } from './entityRules'
  * The most data of one kind per account, enough for a hundred thousand appointments. More couldn't
  * be searched quickly.
  */
-const MOST_BYTES = 200 * MB
+const MAX_BYTES = 200 * MB
 /** The lower limit for what a team puts on stage, because a room loads all of it. */
-const MOST_OF_A_LIBRARY = 50 * MB
+const MAX_PER_LIBRARY = 50 * MB
 
 interface Addition {
   name: string
@@ -40,7 +40,7 @@ const DRAWN_ON_STAGE = ['$.data.signatures[0]', '$.data.signatures[1]']
 const DRAWN_ON_UPLOADED = ['$.signers[0].signature_data']
 
 function shelfFor({ method, params, body }: Request, { name, ownerId, kind, rule }: Addition): Shelf {
-  const most = rule.isLibrary ? MOST_OF_A_LIBRARY : MOST_BYTES
+  const most = rule.isLibrary ? MAX_PER_LIBRARY : MAX_BYTES
   if (name === 'contract') return { name, most, weigh: () => kind.weigh(ownerId, {}, DRAWN_ON_UPLOADED) }
   if (name !== 'element') return { name, most, weigh: () => kind.weigh(ownerId) }
   const { type } = recordOf((method === 'PUT' && kind.get(params.id)) || body)
@@ -49,7 +49,7 @@ function shelfFor({ method, params, body }: Request, { name, ownerId, kind, rule
   return type === 'contract'
     ? {
         name: 'contract on stage',
-        most: MOST_BYTES,
+        most: MAX_BYTES,
         weigh: () => kind.weigh(ownerId, CONTRACTS, DRAWN_ON_STAGE),
       }
     : { name, most, weigh: () => kind.weigh(ownerId) - kind.weigh(ownerId, CONTRACTS) }

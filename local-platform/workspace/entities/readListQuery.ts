@@ -5,7 +5,7 @@ import { holding, isFieldName, type Match, type Plain } from '../../ground/stora
 import type { Listing, RecordKind } from '../../ground/storage/records'
 import { counterpartOf } from '../../ground/storage/spellings'
 
-const MOST_CONDITIONS = 20
+const MAX_CONDITIONS = 20
 
 /** For fields with two names, the ones under which records store them. */
 const STORED_NAMES = ['id', 'name', 'order', 'created_at', 'updated_at']
@@ -22,7 +22,7 @@ export function readListQuery(
   { sort, limit, skip, ...conditions }: AnyRecord,
 ): { match: Match<AnyRecord>; listing: Listing<AnyRecord> } {
   const fields = new Map(Object.entries(conditions).map(([key, wanted]) => [fieldOf(key), wanted]))
-  if (fields.size > MOST_CONDITIONS) throw badRequest('The list is asked for by too many fields.')
+  if (fields.size > MAX_CONDITIONS) throw badRequest('The list is asked for by too many fields.')
   const indexed = ['id', ...searches.map(([first]) => first)]
   const conditionFor = (field: string, wanted: unknown) => {
     const values = [wanted].flat().flatMap((one) => meaningsOf(textOf(one)))

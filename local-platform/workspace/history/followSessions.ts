@@ -9,7 +9,7 @@ import type { Room } from '../rooms/roomRecord'
 import {
   findSavedSession,
   keepSession,
-  MOST_NAMED,
+  MAX_NAMED,
   recordingsOf,
   type SavedSession,
   SAVED_SESSIONS,
@@ -103,7 +103,7 @@ export function followSessions(platform: Platform) {
     if (!running) return
     const { participants: before } = running
     const person = { name: textOf(data.name), email: textOf(data.email), uid: textOf(data.participantId) }
-    if (before.length >= MOST_NAMED) return
+    if (before.length >= MAX_NAMED) return
     const people = peopleOf(running.state)
     const personOf = (uid: string) => people.get(uid) ?? uid
     if (before.some(({ uid }) => personOf(uid) === personOf(person.uid))) return
@@ -151,7 +151,7 @@ export function followSessions(platform: Platform) {
       ...running.facts,
       lastSeenAt,
       participants,
-      ...(participants.length === MOST_NAMED && {
+      ...(participants.length === MAX_NAMED && {
         peopleCount: new Set(peopleOf(running.state).values()).size,
       }),
       isSaved: true,

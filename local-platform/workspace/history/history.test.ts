@@ -2,9 +2,9 @@ import type { AnyRecord } from '@protocol/fields'
 import { expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { SAMPLE_LINES } from '../recordings/seed/sampleMeeting'
-import { MOST_NAMED, SAVED_SESSIONS } from './savedSessions'
+import { MAX_NAMED, SAVED_SESSIONS } from './savedSessions'
 
-vi.mock(import('./savedSessions'), async (load) => ({ ...(await load()), MOST_NAMED: 3 }))
+vi.mock(import('./savedSessions'), async (load) => ({ ...(await load()), MAX_NAMED: 3 }))
 
 const test = startLiveTest()
 
@@ -176,5 +176,5 @@ it('counts even people who are too many to be named', async () => {
   const phone = await test.host().enter()
   await phone.ask('meeting-state:end')
   const { participants, participantCount } = await named('Gus')
-  expect([participants.length, participantCount]).toEqual([MOST_NAMED, 5])
+  expect([participants.length, participantCount]).toEqual([MAX_NAMED, 5])
 })

@@ -4,7 +4,7 @@ import { RECORDINGS } from '../recordings/recordingRecords'
 import { ROOMS } from '../rooms/roomRecord'
 
 /** More names than this make a list that nobody reads, and every join slower. */
-export const MOST_NAMED: number = 300
+export const MAX_NAMED: number = 300
 
 interface SavedParticipant {
   name: string

@@ -14,7 +14,7 @@ import type { Platform } from '../../platform'
 import { deliverWebhook } from '../../services/webhooks/deliverWebhook'
 import { isRestingWebhook } from './needKnownWebhook'
 
-const MOST_ANSWERS = 50
+const MAX_ANSWERS = 50
 /** The limit for all answers of one person together. */
 const LONGEST_ANSWERS = 20_000
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/
@@ -62,13 +62,13 @@ function readAnswer(value: unknown): Answer {
   if (typeof value === 'boolean' || typeof value === 'number') return value
   if (!Array.isArray(value)) return cutText(trimmedTextOf(value), 2_000)
   return listOf(value)
-    .slice(0, MOST_ANSWERS)
+    .slice(0, MAX_ANSWERS)
     .map((choice) => cutText(textOf(choice), 200))
 }
 
 function readAnswers(sent: unknown): Lead['formData'] {
   const answers = Object.entries(recordOf(sent))
-    .slice(0, MOST_ANSWERS)
+    .slice(0, MAX_ANSWERS)
     .map(([name, value]) => [cutText(name, 100), readAnswer(value)] as const)
   // A host's list holds thousands of leads, and everybody waits for it.
   if (JSON.stringify(answers).length > LONGEST_ANSWERS) throw tooLarge()

@@ -23,7 +23,7 @@ import { seedLeads } from './seedLeads'
 
 const LONGEST_LIST = 5_000
 /** Far more than leads normally need. Somebody could send huge answers to block the list. */
-const MOST_PIECES = 200
+const MAX_PIECES = 200
 
 type NamedRequest = FastifyRequest<{ Params: { name: string } }>
 
@@ -47,7 +47,7 @@ function findLeads(platform: Platform, caller: Caller, limit: number): (() => Sh
   const pieces = leads.listPieces(leadsInReach(platform, caller), { descending: true, limit })
   const show = (lead: Stored<Lead>) => ({ ...showLead(lead), ...deliveryOf(lead) })
   return [
-    ...pieces.slice(0, MOST_PIECES).map((ids) => () => leads.getAll(ids).map(show)),
+    ...pieces.slice(0, MAX_PIECES).map((ids) => () => leads.getAll(ids).map(show)),
     ...findRegistrationLeads(platform, caller, limit),
   ]
 }

@@ -34,7 +34,7 @@ export interface ClientMember {
 export const CLIENT_MEMBERS = recordKind<ClientMember>('client-member', ['userId', 'email'])
 
 /** Each look at an agency's portal reads all of them, and everybody waits for it. */
-const MOST_MEMBERS = 50_000
+const MAX_MEMBERS = 50_000
 
 const readText = (value: unknown, longest: number) => cutText(trimmedTextOf(value), longest)
 
@@ -55,7 +55,7 @@ export function addClientMember(
   refuseTakenAddress({ records }, email)
   const members = records.of(CLIENT_MEMBERS)
   if (members.find({ ownerId: clientId, email })) throw new Refusal(409, 'This person is a member already.')
-  if (members.count({ ownerId: clientId }) >= MOST_MEMBERS)
+  if (members.count({ ownerId: clientId }) >= MAX_MEMBERS)
     throw new Refusal(409, 'Too many people are invited.')
   return members.create({
     ownerId: clientId,

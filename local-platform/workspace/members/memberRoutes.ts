@@ -30,7 +30,7 @@ type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 const LARGEST_PAGE = 500
 /** The limit for one request, because others wait while its rows are stored. */
-const MOST_IMPORTED = 250
+const MAX_IMPORTED = 250
 
 type Status = ClientMember['status']
 
@@ -126,7 +126,7 @@ function listMembers(platform: Platform, request: IdRequest) {
 function importMembers(platform: Platform, request: IdRequest) {
   const clientId = needClientId(platform, request)
   const rows = listOf(bodyOf(request).all.members)
-  if (rows.length > MOST_IMPORTED) throw badRequest(`Send at most ${MOST_IMPORTED} members at a time.`)
+  if (rows.length > MAX_IMPORTED) throw badRequest(`Send at most ${MAX_IMPORTED} members at a time.`)
   const members: ReturnType<typeof showClientMember>[] = []
   const errors: { index: number; message: string }[] = []
   platform.records.transaction(() => {

@@ -21,13 +21,13 @@ const TABLES = {
   permissions: ['string'],
   advanced_settings: ['boolean', 'number'],
 }
-const MOST_ENTRIES = 40
+const MAX_ENTRIES = 40
 const KEY = /^[a-z][a-z\d_]{0,39}$/
 
 function readTable(sent: unknown, types: readonly string[]): AnyRecord {
   const isUsable = ([key, value]: [string, unknown]) =>
     KEY.test(key) && types.includes(typeof value) && (typeof value !== 'string' || KEY.test(value))
-  return Object.fromEntries(Object.entries(recordOf(sent)).filter(isUsable).slice(0, MOST_ENTRIES))
+  return Object.fromEntries(Object.entries(recordOf(sent)).filter(isUsable).slice(0, MAX_ENTRIES))
 }
 
 function readContent(sent: AnyRecord): AnyRecord {

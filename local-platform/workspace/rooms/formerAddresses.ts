@@ -6,7 +6,7 @@ import type { Room } from './roomRecord'
 const FORMER_ADDRESSES = recordKind<{ permalink: string }>('former-room-address', ['permalink'])
 
 /** Otherwise somebody could reserve any number of addresses by renaming a room again and again. */
-const MOST_KEPT = 50
+const MAX_KEPT = 50
 
 type Ground = Pick<Platform, 'records'>
 
@@ -21,7 +21,7 @@ export function keepFormerAddress(
   addresses.removeWhere({ permalink })
   addresses.create({ ownerId: isOwnerGoing ? null : ownerId, permalink })
   if (isOwnerGoing) return
-  for (const { id } of addresses.list({ ownerId }).slice(0, -MOST_KEPT)) addresses.remove(id)
+  for (const { id } of addresses.list({ ownerId }).slice(0, -MAX_KEPT)) addresses.remove(id)
 }
 
 /** Reserves the addresses of a deleted account, so that nobody can get them. */

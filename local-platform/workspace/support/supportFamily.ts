@@ -13,7 +13,7 @@ import {
   SUPPORT_TICKETS,
 } from './tickets'
 
-const MOST_LISTED = 200
+const MAX_LISTED = 200
 
 /** Tickets with their later changes, oldest first. */
 const SEEDED: readonly (readonly [NewTicket, Partial<StoredTicket>])[] = [
@@ -59,7 +59,7 @@ export const supportFamily: Family = {
 
     api.get('/support/tickets', (request) => {
       const ownerId = callers.need(request).user.id
-      const tickets = records.of(SUPPORT_TICKETS).list({ ownerId }, { descending: true, limit: MOST_LISTED })
+      const tickets = records.of(SUPPORT_TICKETS).list({ ownerId }, { descending: true, limit: MAX_LISTED })
       return { success: true, data: tickets.map(showTicket) }
     })
 

@@ -5,7 +5,7 @@ import { requestJson } from '@/lib/api/requestJson'
 import { wait } from '@/lib/async/wait'
 import { getAuthToken } from '@/lib/session/tokenStore'
 
-const MOST_ATTEMPTS = 15
+const MAX_ATTEMPTS = 15
 const PAUSE_MS = 1_000
 const NOT_READY_AFTER_MS = 15_000
 
@@ -32,7 +32,7 @@ const failed = (error: VisitInviteError): VisitInvite => ({ at: 'failed', error 
 async function askForInvite(roomId: string, sessionId: string | null, signal: AbortSignal) {
   if (!getAuthToken()) return failed('sign_in')
   const path = `/telehealth/visits/${encodeURIComponent(roomId)}/invite`
-  for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt += 1) {
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
     try {
       const answer = await requestJson(path, {
         method: 'POST',

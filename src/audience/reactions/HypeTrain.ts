@@ -22,7 +22,7 @@ const WINDOW_MS = 4_000
 const LEAST_WEIGHT = 8
 const LEAST_SENDERS = 3
 /** Further ones don't count, so that nobody starts a hype train alone. */
-const MOST_PER_SENDER = 3
+const MAX_PER_SENDER = 3
 const COOL_DOWN_MS = 12_000
 export const COMBO_SHOWN_MS = 3_500
 
@@ -59,7 +59,7 @@ export class HypeTrain implements Live<HypeTrainCombo | null> {
     this.#window = entries
     if (entry.at - this.#last.ts < COOL_DOWN_MS) return
     const bySender = [...countOf(entries.map(({ senderKey }) => senderKey)).values()]
-    const count = bySender.reduce((sum, sent) => sum + Math.min(sent, MOST_PER_SENDER), 0)
+    const count = bySender.reduce((sum, sent) => sum + Math.min(sent, MAX_PER_SENDER), 0)
     if (count < LEAST_WEIGHT || bySender.length < LEAST_SENDERS) return
 
     this.#last = { key: this.#last.key + 1, ts: entry.at }

@@ -41,7 +41,7 @@ interface ReactionStreamState {
 type Count = 'reactionsCount' | 'boostedReactionsCount'
 
 const SHOWN_MS = 3_000
-const MOST_ACTIVE = 5
+const MAX_ACTIVE = 5
 const LONGEST_HISTORY = 50
 /** The sender of all reactions that the room has counted but this page has missed. */
 const MISSED = '__server__'
@@ -88,7 +88,7 @@ export class ReactionStream implements Live<ReactionStreamState> {
       -LONGEST_HISTORY,
     )
     this.#state.patch({
-      activeReactions: [...activeReactions, reaction].slice(-MOST_ACTIVE),
+      activeReactions: [...activeReactions, reaction].slice(-MAX_ACTIVE),
       participantEngagement: this.#credit(senderKey, userName, gain),
       ...(senderKey === this.#localSenderKey && {
         engagement: { ...plus(engagement, gain), reactionHistory },

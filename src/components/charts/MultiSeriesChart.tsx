@@ -8,7 +8,7 @@ import { NoChartData } from './NoChartData'
 /** The lines are drawn in a square of this size and stretched; texts stand beside the drawing and keep their shape. */
 const PLOT = 1_000
 const GRID = [1, 0.75, 0.5, 0.25, 0]
-const MOST_X_LABELS = 12
+const MAX_X_LABELS = 12
 
 export interface ChartSeries {
   name: string
@@ -143,8 +143,8 @@ function Scale({ max, color, className }: { max: number; color?: string; classNa
 
 /** As many as have room: every second one goes in a narrow chart. */
 function XLabels({ labels, shareOf }: { labels: readonly string[]; shareOf: ShareOf }) {
-  const step = Math.ceil(labels.length / MOST_X_LABELS)
-  const isCrowded = labels.length > MOST_X_LABELS / 2
+  const step = Math.ceil(labels.length / MAX_X_LABELS)
+  const isCrowded = labels.length > MAX_X_LABELS / 2
   return labels.map(
     (label, index) =>
       index % step === 0 && (

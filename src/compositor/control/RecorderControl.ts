@@ -8,7 +8,7 @@ import { MIN_HOLD_S, MIN_STEP_S, Playhead, TIME_TOLERANCE_S } from './Playhead'
 import { awaitPending, forceLayout, loadFonts, pdfReady, settleRender, settleWithPdfs } from './settle'
 import { macrotaskTurn, paintFrame, stepFrame, virtualClock } from './VirtualClock'
 
-const MOST_STEPS_PER_TARGET = 10_000
+const MAX_STEPS_PER_TARGET = 10_000
 
 /** What a seek answers. */
 export interface SeekResult {
@@ -62,7 +62,7 @@ export class RecorderControl {
     const nextStep = () =>
       Math.max((clock.nextTimeoutAt?.() ?? Infinity) / 1000, (clock.now?.() ?? Infinity) / 1000 + MIN_STEP_S)
     for (const target of times) {
-      for (let steps = 0; steps < MOST_STEPS_PER_TARGET && nextStep() < target - TIME_TOLERANCE_S; steps++)
+      for (let steps = 0; steps < MAX_STEPS_PER_TARGET && nextStep() < target - TIME_TOLERANCE_S; steps++)
         await this.seek(nextStep(), { quick: true, frames })
       await this.seek(target, { quick: true, frames })
     }

@@ -13,7 +13,7 @@ export interface AssistantMessage {
 }
 
 const NUDGE_AFTER_MS = 3_000
-const MOST_SUGGESTIONS = 3
+const MAX_SUGGESTIONS = 3
 
 const says = (content: string, ...suggestions: string[]): AssistantMessage => ({
   role: 'assistant',
@@ -109,7 +109,7 @@ async function askAssistant(
   }).catch(() => null)
   const { message, suggestions } = recordOf(answer)
   if (!textOf(message)) return TROUBLE
-  return says(textOf(message), ...listOf(suggestions).map(textOf).filter(Boolean).slice(0, MOST_SUGGESTIONS))
+  return says(textOf(message), ...listOf(suggestions).map(textOf).filter(Boolean).slice(0, MAX_SUGGESTIONS))
 }
 
 /** The conversation with a co-host. On a narrow screen it never opens by itself. */

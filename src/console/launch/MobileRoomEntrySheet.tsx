@@ -18,7 +18,7 @@ import { decidePhoneMeeting, isEnterableRoom } from './decideLaunch'
 import { JoinRoomForm } from './JoinRoomForm'
 import { useLaunchSession } from './useLaunchSession'
 
-const MOST_ROOMS = 12
+const MAX_ROOMS = 12
 
 function RoomRow({ room }: { room: Room }) {
   const t = useRoomTranslation()
@@ -51,7 +51,7 @@ function RoomList({ canStart }: { canStart: boolean }) {
   const listed = rooms
     .filter(isEnterableRoom)
     .toSorted((one, other) => Number(isFolderBackedRoom(other)) - Number(isFolderBackedRoom(one)))
-    .slice(0, MOST_ROOMS)
+    .slice(0, MAX_ROOMS)
   if (listed.length > 0) return listed.map((room) => <RoomRow key={getUnifiedRoomId(room)} room={room} />)
   if (isLoading)
     return (

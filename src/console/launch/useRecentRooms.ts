@@ -12,7 +12,7 @@ import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { useConsoleAccess } from '../access/WorkspaceProvider'
 import { useAllRooms } from '../data/rooms'
 
-const MOST_RECENT_ROOMS = 6
+const MAX_RECENT_ROOMS = 6
 
 export interface RecentRoom {
   id: string
@@ -33,7 +33,7 @@ export function useRecentRooms(): RecentRoom[] {
   return useAllRooms()
     .rooms.filter((room) => canLaunch && launchedMs(room) > 0 && isRoomActive(room) && canAccessRoom(room))
     .toSorted((one, other) => launchedMs(other) - launchedMs(one))
-    .slice(0, MOST_RECENT_ROOMS)
+    .slice(0, MAX_RECENT_ROOMS)
     .map((room) => ({
       id: getRoomKey(room),
       title: getRoomName(room, t('Untitled Room')),

@@ -30,9 +30,9 @@ import { PersonalMeetingRoomCard } from './PersonalMeetingRoomCard'
 import { useHomeRecords, type HomeViewData } from './useHomeRecords'
 import './home.css'
 
-const MOST_ROWS = 6
+const MAX_ROWS = 6
 /** The tile counts what comes next, not the whole schedule. */
-const MOST_UPCOMING = 8
+const MAX_UPCOMING = 8
 const always = () => true
 
 export interface DashboardHomeProps {
@@ -147,7 +147,7 @@ function Figures({ home, roomCount, hasRecordings }: FiguresProps) {
         icon={Clock}
         label={t('Upcoming')}
         value={hasSessions ? home.upNext.length : undefined}
-        most={MOST_UPCOMING}
+        most={MAX_UPCOMING}
       />
       <StatTile icon={DoorOpen} label={t('Total rooms')} value={roomCount} />
       {hasRecordings && (
@@ -198,7 +198,7 @@ function Agenda({ home: { upNext, hasSessions, retrySessions, facts, openTab } }
         </EmptyState>
       )}
       <ul className="divide-y">
-        {upNext.slice(0, MOST_ROWS).map((session) => (
+        {upNext.slice(0, MAX_ROWS).map((session) => (
           <UpcomingSessionRow key={getScheduledSessionId(session)} session={session} facts={facts} />
         ))}
       </ul>

@@ -18,7 +18,7 @@ import type { LiveItem } from './model/liveElementModel'
 import { resolveLiveFont } from './model/liveFonts'
 import './styles/liveElements.css'
 
-const MOST_OVER_A_PHONE_TILE = 2
+const MAX_OVER_A_PHONE_TILE = 2
 const LIVE_ZONE_ORDER: readonly LiveZone[] = ['corner', 'right', 'center', 'lower']
 
 export interface LiveElementStageProps {
@@ -49,7 +49,7 @@ function CardLayer({ visible, leaving, view = 'attendee', runtimes, onExited, ..
   const tiles = useVisibleVideoTilesBounds(root, { selector: props.frameSelector, scope: props.frameScope })
   const narrow = useIsNarrow(root)
   // Over one tile of a phone, many cards would be too small to read.
-  const frame = narrow && visible.length > MOST_OVER_A_PHONE_TILE ? null : tiles
+  const frame = narrow && visible.length > MAX_OVER_A_PHONE_TILE ? null : tiles
   useFittedCards(root, frame)
   const all = [...visible, ...leaving]
   const inZone = (items: readonly LiveItem[], zone: LiveZone) =>

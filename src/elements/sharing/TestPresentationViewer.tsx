@@ -12,7 +12,7 @@ import { depthsOf, presentationFileUrl, presentationName } from './shareRules'
 
 const SWIPE_PX = 50
 const ARROWS_SHOWN_MS = 3_000
-const MOST_DOTS = 10
+const MAX_DOTS = 10
 const ZOOM = { least: 50, most: 200, step: 25 }
 
 /** What there is to show: a PDF, or pictures. The slides of a PDF deck are its pages and no pictures. */
@@ -76,7 +76,7 @@ function ZoomGroup({ zoom, onZoom }: { zoom: number; onZoom: (zoom: number) => v
 
 function SlideBar({ page, total, onTurn }: { page: number; total: number; onTurn: (page: number) => void }) {
   const t = useTranslation()
-  if (total > MOST_DOTS) {
+  if (total > MAX_DOTS) {
     return (
       <>
         <Button variant="ghost" disabled={page === 1} onClick={() => onTurn(page - 1)}>

@@ -7,10 +7,10 @@ import { cn } from '@/lib/look/classNames'
 import { platformAdminApi } from '../client'
 import { AdminActionButton } from '../kit/controls'
 
-const MOST_CONVERSATIONS = 80
+const MAX_CONVERSATIONS = 80
 
 const loadConversations = () =>
-  platformAdminApi.chatConversations({ limit: MOST_CONVERSATIONS }).catch((failure: unknown) => {
+  platformAdminApi.chatConversations({ limit: MAX_CONVERSATIONS }).catch((failure: unknown) => {
     logger.error('[PlatformSupportChat] load conversations failed:', failure)
     throw failure
   })

@@ -16,7 +16,7 @@ import { TagChips, UserStatusBadge } from './userMarks'
 import { USER_TAGS_KEY, USERS_KEY } from './userQueries'
 
 const PAGE_SIZES = [50, 100, 200] as const
-const MOST_TAGS_SHOWN = 3
+const MAX_TAGS_SHOWN = 3
 
 const USER_LIST_FILTERS: readonly AdminOption<UserFilter>[] = [
   ['all', text('All users')],
@@ -117,7 +117,7 @@ const columnsOf = (t: Translate, open: (userId: string) => void): DataTableColum
     className: 'whitespace-nowrap',
     render: ({ adminRole }) => t(platformRoleLabel(adminRole)),
   },
-  { key: 'tags', label: t('Tags'), render: ({ tags }) => <TagChips tags={tags.slice(0, MOST_TAGS_SHOWN)} /> },
+  { key: 'tags', label: t('Tags'), render: ({ tags }) => <TagChips tags={tags.slice(0, MAX_TAGS_SHOWN)} /> },
   {
     key: 'lastActive',
     label: t('Last Active'),

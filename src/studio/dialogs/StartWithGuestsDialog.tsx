@@ -5,7 +5,7 @@ import { startStudioWebinar } from '../session/webinar/startWebinar'
 import { useStudio } from '../state/useStudio'
 import { QuestionDialog } from './QuestionDialog'
 
-const MOST_NAMED = 3
+const MAX_NAMED = 3
 
 /** Asks before a webinar starts while people from the meeting are in the room. An empty name is somebody unnamed. */
 export default function StartWithGuestsDialog({
@@ -15,7 +15,7 @@ export default function StartWithGuestsDialog({
   const t = useTranslation()
   const studio = useStudio()
   const count = guests.length
-  const isNamed = count <= MOST_NAMED && guests.every(Boolean)
+  const isNamed = count <= MAX_NAMED && guests.every(Boolean)
   const counted =
     count === 1 ? t('1 person from your meeting') : t('{count} people from your meeting', { count })
   return (

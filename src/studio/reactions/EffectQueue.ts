@@ -6,7 +6,7 @@ const LEAST_SHOWN_MS = 1_500
  * The most effects that wait. With many reactions the oldest are dropped, because late applause
  * makes no sense.
  */
-const MOST_WAITING = 2
+const MAX_WAITING = 2
 
 /** The effect that is playing, for `ReactionEffectLayer`, and those that wait. */
 export class EffectQueue implements Live<string | null> {
@@ -21,7 +21,7 @@ export class EffectQueue implements Live<string | null> {
   add(effectId: string): void {
     if (this.#turn === null) this.playNow(effectId)
     else if (!this.#waiting.includes(effectId))
-      this.#waiting = [...this.#waiting, effectId].slice(-MOST_WAITING)
+      this.#waiting = [...this.#waiting, effectId].slice(-MAX_WAITING)
   }
 
   playNow(effectId: string): void {

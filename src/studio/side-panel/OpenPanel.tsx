@@ -75,7 +75,7 @@ const TAB_CLASSES = [
 ].join(' ')
 
 /** With more tabs than this, only the chosen one has room for its name. */
-const MOST_NAMED_TABS = 6
+const MAX_NAMED_TABS = 6
 
 function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
   const t = useTranslation()
@@ -100,7 +100,7 @@ function PanelTabBar({ tabs, chosen }: Omit<OpenPanelProps, 'isPhone'>) {
     >
       {tabs.map((tab) => {
         const unread = tab.id === chosen.id ? 0 : (tab.unread ?? 0)
-        const isNamed = tab.id === chosen.id || tabs.length <= MOST_NAMED_TABS
+        const isNamed = tab.id === chosen.id || tabs.length <= MAX_NAMED_TABS
         return (
           <TabsTrigger
             key={tab.id}

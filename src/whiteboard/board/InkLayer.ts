@@ -5,7 +5,7 @@ import { paintLine } from './marks'
 /** A long repaint pauses after this many lines, so that the pointer and the meeting go on. */
 const LINES_AT_ONCE = 100
 /** Of the lines that still wait for a repaint, this many of the newest are drawn in every frame. */
-const MOST_LOOSE_LINES = 20
+const MAX_LOOSE_LINES = 20
 
 /** The canvas with all lines. A frame costs one copy of the finished ones, however many there are. */
 export class InkLayer {
@@ -57,7 +57,7 @@ export class InkLayer {
   #compose(): void {
     const context = this.#context
     const painted = new Set(this.#shown.lines.map(({ id }) => id))
-    const loose = this.#lines.slice(-MOST_LOOSE_LINES).filter(({ id }) => !painted.has(id))
+    const loose = this.#lines.slice(-MAX_LOOSE_LINES).filter(({ id }) => !painted.has(id))
     context.clearRect(0, 0, SHEET.width, SHEET.height + 1)
     this.#shown.drawOn(context, 'shared')
     for (const line of [...loose, ...this.#drawings]) paintLine(context, line)

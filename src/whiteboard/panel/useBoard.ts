@@ -13,7 +13,7 @@ const NOT_STARTED: BoardState = {
 }
 
 const TELL_AGAIN_MS = 3_000
-const MOST_TELLS = 20
+const MAX_TELLS = 20
 
 /**
  * Tells the room that this page has opened a board, until the room knows. A message sent while the
@@ -33,7 +33,7 @@ async function tellRoom(
     const isHeard = whiteboardSession.isOpen && whiteboardSession.roomUUID === roomUUID
     if (isHeard || scope !== stageScope) news.abort()
   })
-  for (let tells = 0; tells < MOST_TELLS && isStillOpen(); tells += 1) {
+  for (let tells = 0; tells < MAX_TELLS && isStillOpen(); tells += 1) {
     room.get().emitWhiteboardSessionUpdate(board, stageScope)
     if (!(await wait(TELL_AGAIN_MS, news.signal))) break
   }

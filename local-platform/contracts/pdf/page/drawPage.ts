@@ -12,7 +12,7 @@ const WAYS = [
 ]
 const POINTS_PER_INCH = 72
 /** Phones show no larger picture. */
-const MOST_DOTS = 16_000_000
+const MAX_DOTS = 16_000_000
 /**
  * Sides are multiples of this. The signers' program halves large pictures, and with an odd side it
  * would choose different dots at each place.
@@ -42,7 +42,7 @@ async function draw(
   hasFewShades = false,
 ): Promise<DrawnPage> {
   const viewport = page.getViewport({ scale: 1 })
-  const finest = Math.sqrt(MOST_DOTS / viewport.width / viewport.height)
+  const finest = Math.sqrt(MAX_DOTS / viewport.width / viewport.height)
   const scale = Math.min(dotsPerInch / POINTS_PER_INCH, finest)
   const dotsFor = (length: number) => Math.max(1, Math.round((length * scale) / EVEN)) * EVEN
   const [width, height] = [dotsFor(viewport.width), dotsFor(viewport.height)]

@@ -4,7 +4,7 @@ const TILE = 4
 /** Of 255: a smaller difference between every other dot and the rest is not seen. */
 const LEAST_APART = 12
 /** Strokes of print are wider than a dot: less than this share of their ink is in every other. */
-const MOST_SHARE = 0.6
+const MAX_SHARE = 0.6
 const COLOURS = [0, 8, 16]
 
 /** Whether every other column, row or diagonal of a block says something else than those between. */
@@ -34,7 +34,7 @@ function isWoven(dots: Int32Array, width: number, start: number, colour: number)
   const count = BLOCK * BLOCK
   const apart = Math.max(byColumns, byRows, byDiagonals)
   const ink = Math.min(lightest * count - sum, sum - darkest * count)
-  return 2 * apart > LEAST_APART * count && apart > MOST_SHARE * ink
+  return 2 * apart > LEAST_APART * count && apart > MAX_SHARE * ink
 }
 
 function isPlain(dots: Int32Array, width: number, start: number): boolean {

@@ -4,7 +4,7 @@ import { PDFHexString } from '../pdfLib'
 /** Beside a sharp edge, eight shades are enough: nobody sees more, and they pack far better. */
 const SHADE = 255 / 7
 const SHARP = 60
-const MOST_COLOURS = 256
+const MAX_COLOURS = 256
 
 const ROUNDED = Uint8Array.from({ length: 256 }, (_, part) => Math.round(Math.round(part / SHADE) * SHADE))
 
@@ -42,7 +42,7 @@ function settleColours(dots: Int32Array, width: number): Map<number, number> {
 export function packDots(dots: Int32Array, width: number): { data: Buffer; look: object } {
   const numbers = settleColours(dots, width)
   const look = { BitsPerComponent: 8, Filter: 'FlateDecode' }
-  if (numbers.size > MOST_COLOURS) {
+  if (numbers.size > MAX_COLOURS) {
     const parts = new Uint8Array(dots.length * 3)
     for (let at = 0, to = 0; at < dots.length; at++) {
       const dot = dots[at]!

@@ -3,7 +3,7 @@ import { PDFDocument, PDFName, PDFNumber, type PDFPage, PDFRef, PDFStream } from
 import { LAST } from './needWholePage'
 
 /** For pictures in colours. Unpacked, a larger one could fill the machine's memory. */
-const MOST_DOTS = 100_000_000
+const MAX_DOTS = 100_000_000
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key))
 
 function needSmallPictures({ context }: PDFDocument) {
@@ -12,7 +12,7 @@ function needSmallPictures({ context }: PDFDocument) {
       const number = part instanceof PDFStream ? part.dict.lookup(PDFName.of(key)) : null
       return number instanceof PDFNumber ? number.asNumber() : 0
     })
-    if (width! * height! > MOST_DOTS && depth !== 1) throw new Error('A picture is too large.')
+    if (width! * height! > MAX_DOTS && depth !== 1) throw new Error('A picture is too large.')
   }
 }
 

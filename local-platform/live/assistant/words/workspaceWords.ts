@@ -16,8 +16,8 @@ import { text } from '@/lib/language/text'
 import { utcDayOf } from '@protocol/utcDays'
 import { capitalized, type Said, splitList, whole } from './actionWords'
 
-const MOST_DIAGRAMS = 30
-const MOST_STEPS = 24
+const MAX_DIAGRAMS = 30
+const MAX_STEPS = 24
 const LONGEST_LABEL = 80
 const DAYS_PER_TASK = 2
 const DAY_MS = 86_400_000
@@ -107,11 +107,11 @@ function drawingOf(kind: string, labels: readonly string[]): Omit<OxaDiagram, 'i
 
 function drawDiagram({ workspace, editor }: Desk, { kind = '', steps = '' }: Said): Work {
   const labels = splitList(steps.replace(':', ','))
-    .slice(0, MOST_STEPS)
+    .slice(0, MAX_STEPS)
     .map((label) => cutText(capitalized(label), LONGEST_LABEL))
   if (labels.length < 2)
     return { line: text('Name the steps, like “draw a flowchart of idea, draft, launch”.') }
-  if (workspace.diagrams.length >= MOST_DIAGRAMS) return FULL
+  if (workspace.diagrams.length >= MAX_DIAGRAMS) return FULL
   const diagram = { id: editor.newId(), ...drawingOf(kind.toLowerCase(), labels), updatedAt: editor.now }
   return {
     workspace: changed(workspace, { diagrams: [...workspace.diagrams, diagram] }),

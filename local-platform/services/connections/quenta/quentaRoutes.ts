@@ -33,7 +33,7 @@ const PATH = '/integrations/quenta'
 const DEFAULT_BASE_URL = 'https://api.quenta.example'
 /** How many deliveries the stand-in counts as a day's quota. */
 const DAILY_QUOTA = 1000
-const MOST_LISTED = 20
+const MAX_LISTED = 20
 
 function needAccepted(answer: ReturnType<typeof askQuenta>) {
   if (answer === 'refused') throw badRequest(TOKEN_REJECTED)
@@ -154,7 +154,7 @@ function deliveryRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get(`${PATH}/deliveries`, (request) => {
     const ownerId = needIntegratedAccount(platform, request)
-    const lately = { descending: true, limit: MOST_LISTED }
+    const lately = { descending: true, limit: MAX_LISTED }
     const newest = deliveries.list({ ownerId }, lately)
     // One that failed can be sent again however many have followed.
     const isOlder = noneOf(newest.map(({ id }) => id))

@@ -14,7 +14,7 @@ const RECORDER_UIDS = 100_000
 /** The recorder cannot renew its token. */
 const TOKEN_LIFE_MS = 48 * 3_600_000
 /** Each takes a processor and half a gigabyte. */
-const MOST_CAPTURES = 4
+const MAX_CAPTURES = 4
 
 /**
  * Why an account can't have another room captured, or null. `holders` are the owners of captured
@@ -27,10 +27,10 @@ export function findObstacle(
   holders: readonly string[],
   meeting: readonly string[],
 ): string | null {
-  const free = MOST_CAPTURES - holders.length
+  const free = MAX_CAPTURES - holders.length
   if (free <= 0) return text('This server already records or streams as many rooms as it can.')
   const isWanted = meeting.some((other) => other !== ownerId && !holders.includes(other))
-  const hasHalf = holders.filter((holder) => holder === ownerId).length >= MOST_CAPTURES / 2
+  const hasHalf = holders.filter((holder) => holder === ownerId).length >= MAX_CAPTURES / 2
   return free === 1 && hasHalf && isWanted
     ? text(
         'You already record or stream several rooms. The last place on this server is kept for other hosts who are in a meeting now.',

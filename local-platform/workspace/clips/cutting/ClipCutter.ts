@@ -23,7 +23,7 @@ const CUT_ANEW_FAILED = text(
 
 /** The reason of the failure, such as a busy machine, may be gone after a minute. */
 const RETRY_AFTER_MS = 60_000
-const MOST_TRIES = 5
+const MAX_TRIES = 5
 
 type Outcome = Pick<Clip, 'status' | 'fileKey' | 'errorMessage'>
 
@@ -74,7 +74,7 @@ export class ClipCutter {
       await this.#cut(clip).catch((error: unknown) => {
         if (this.#isClosed) return
         console.warn(`Clip ${clip.id} could not be cut:`, String(error))
-        const isLastTry = error instanceof BadFile || this.#countFailure(clip) === MOST_TRIES
+        const isLastTry = error instanceof BadFile || this.#countFailure(clip) === MAX_TRIES
         const errorMessage = clip.fileKey ? CUT_ANEW_FAILED : CUT_FAILED
         if (isLastTry) this.#finish(clip, { status: 'failed', errorMessage })
         else this.#tryLater(clip)

@@ -12,7 +12,7 @@ import { needsConfirmation } from '../clipFiles'
 import { CLIP_LINKS, CLIP_VIEWS, PERMISSION_TYPES, type StoredClipLink } from '../clipRecords'
 
 const PATH = '/entities/shared-clip'
-const MOST_SHARES = 1_000
+const MAX_SHARES = 1_000
 
 function showLink(platform: Platform, link: StoredClipLink) {
   const { passwordHash: _hash, sharedToPlatforms, ...shown } = link
@@ -88,7 +88,7 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
     needClip(platform, caller, link.clipId, 'change')
     const sent = bodyOf(request).all
     const networks = listOf(readField(recordOf(sent.metadata), 'shared_to_platforms'))
-      .slice(0, MOST_SHARES)
+      .slice(0, MAX_SHARES)
       .flatMap((network) => choiceOf(network, SHARE_NETWORKS, null) ?? [])
     const changed = links.update(link.id, {
       isActive: link.isActive && sent.isActive !== false,

@@ -16,7 +16,7 @@ type LinkRequest = FastifyRequest<{ Params: { token: string } }>
 const VIEW_PURPOSE = 'clip view'
 const PASSWORD_TRIES = { allowed: 10, windowMs: 10 * 60_000 }
 const LONGEST_EMAIL = 254
-const MOST_REPLAYS = 100
+const MAX_REPLAYS = 100
 const DAY_MS = 86_400_000
 /**
  * The daily limit for one link. Browsers choose their ids themselves, and each view is stored as
@@ -125,7 +125,7 @@ export function visitorRoutes(api: FastifyInstance, platform: Platform) {
     )
     const grown = (name: 'watchedSeconds' | 'completion' | 'replays', most: number) =>
       Math.max(view[name], Math.min(body.number(name) ?? 0, most))
-    const replays = Math.floor(grown('replays', MOST_REPLAYS))
+    const replays = Math.floor(grown('replays', MAX_REPLAYS))
     const watchedSeconds = grown(
       'watchedSeconds',
       lengthOf(records.of(CLIPS).need(view.clipId)) * (replays + 2),

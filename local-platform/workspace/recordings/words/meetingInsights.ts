@@ -5,7 +5,7 @@ import type { Platform } from '../../../platform'
 import type { Notes, StoredRecording } from '../recordingRecords'
 import { wordsOf } from './recordingWords'
 
-const MOST_ITEMS = 4
+const MAX_ITEMS = 4
 
 /**
  * The type of a meeting, by words in the name of the recording or its room. The first match is
@@ -43,7 +43,7 @@ const INSIGHTS: Record<string, ((saying: Saying, notes: Notes) => object) | unde
   }),
   podcast: (saying, { keyPoints, topics, summary }) => ({
     viral_quotes: keyPoints,
-    suggested_titles: topics.slice(0, MOST_ITEMS).map((topic) => `Let's talk about ${topic.toLowerCase()}`),
+    suggested_titles: topics.slice(0, MAX_ITEMS).map((topic) => `Let's talk about ${topic.toLowerCase()}`),
     short_form_ideas: saying(/\?$/),
     episode_summary: summary.purpose,
   }),
@@ -68,7 +68,7 @@ export function showMeetingNotes(platform: Platform, recording: StoredRecording)
     segments
       .map(({ text }) => text)
       .filter((text) => words.test(text))
-      .slice(0, MOST_ITEMS)
+      .slice(0, MAX_ITEMS)
   const { summary, keyPoints, actionItems, decisions } = notes
   return {
     ...title,

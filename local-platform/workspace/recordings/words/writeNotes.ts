@@ -2,8 +2,8 @@ import { wordsToOxa } from '@protocol/oxa/spokenNames'
 import type { Notes, SpokenLine } from '../recordingRecords'
 
 const FEWEST_WORDS = 30
-const MOST_ITEMS = 6
-const MOST_KEY_POINTS = 4
+const MAX_ITEMS = 6
+const MAX_KEY_POINTS = 4
 
 /**
  * Matches whole words in the interface's languages. The usual word boundary doesn't work with
@@ -76,13 +76,13 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
     },
     keyPoints: textsOf(pickWeightiest(facts.slice(2), counts)),
     actionItems: matching(PROMISE)
-      .slice(0, MOST_ITEMS)
+      .slice(0, MAX_ITEMS)
       .map(({ text, speaker }) => ({
         task: capitalize(Object.values(PROMISE.exec(text)?.groups ?? {}).find(Boolean) ?? text),
         assignee: speaker,
       })),
     decisions: textsOf(matching(DECISION)),
-    topics: topics.slice(0, MOST_ITEMS).map(([word]) => capitalize(word)),
+    topics: topics.slice(0, MAX_ITEMS).map(([word]) => capitalize(word)),
     openQuestions: textsOf(questions),
   }
 }
@@ -128,12 +128,12 @@ function pickWeightiest(sentences: readonly Sentence[], counts: ReadonlyMap<stri
       weight: subjectsOf(sentence.text).reduce((sum, word) => sum + (counts.get(word) ?? 0), 0),
     }))
     .toSorted((one, other) => other.weight - one.weight)
-    .slice(0, MOST_KEY_POINTS)
+    .slice(0, MAX_KEY_POINTS)
     .toSorted((one, other) => one.place - other.place)
     .map(({ sentence }) => sentence)
 }
 
 const textsOf = (sentences: readonly Sentence[]) =>
-  [...new Set(sentences.map(({ text }) => text))].slice(0, MOST_ITEMS)
+  [...new Set(sentences.map(({ text }) => text))].slice(0, MAX_ITEMS)
 
 export const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)

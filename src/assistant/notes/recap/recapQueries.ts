@@ -5,7 +5,7 @@ import { getOxaSession, listOxaRecaps, listOxaSessions } from '../../chat/oxaApi
 import { useOxaStatus } from '../../chat/useOxaStatus'
 
 const WRITING_REFRESH_MS = 10_000
-const MOST_RETRIES = 2
+const MAX_RETRIES = 2
 
 const isWriting = ({ status, recapPending }: OxaSessionRecap) => status === 'active' || recapPending === true
 
@@ -37,7 +37,7 @@ export const useOxaSession = (id: string) =>
   useQuery({
     queryKey: ['oxa-session', id],
     queryFn: () => getOxaSession(id),
-    retry: (failures, error) => failures < MOST_RETRIES && !isNotFound(error),
+    retry: (failures, error) => failures < MAX_RETRIES && !isNotFound(error),
     refetchInterval: ({ state }) => (state.data && isWriting(state.data) ? WRITING_REFRESH_MS : false),
   })
 

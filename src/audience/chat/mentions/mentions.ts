@@ -18,7 +18,7 @@ const LONGEST_QUERY = 40
  * The most mentions that the room keeps for a message. The limit also matters here, because every
  * message is searched again whenever somebody is renamed.
  */
-const MOST_MENTIONS = 100
+const MAX_MENTIONS = 100
 
 const isBoundary = (sign: string) => !WORD_SIGN.test(sign)
 
@@ -42,7 +42,7 @@ export function findMentions(text: string, candidates: readonly Mentioned[]): Ch
     const start = index + 1
     if (index < (mentions.at(-1)?.end ?? 0) || !isBoundary(text.charAt(index - 1))) continue
     lookups += 1
-    if (lookups > MOST_MENTIONS) break
+    if (lookups > MAX_MENTIONS) break
     const nameOf = (length: number) =>
       isBoundary(text.charAt(start + length))
         ? people.get(length)?.get(text.slice(start, start + length).toLowerCase())

@@ -4,7 +4,7 @@ import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
 
 const STORAGE_KEY = 'halvo-own-questions'
 const CHANGED_EVENT = 'halvo:own-questions-changed'
-const MOST_KEPT = 50
+const MAX_KEPT = 50
 
 /** A question that this browser asked: its asker sees it before a host has shared it. */
 export interface LocalQaQuestion extends Pick<
@@ -32,11 +32,11 @@ export function readLocalQuestions(folderId: string): LocalQaQuestion[] {
     ...listOf(readStoredRecord('localStorage', STORAGE_KEY)[folderId]),
     ...(inMemory.get(folderId) ?? []),
   ].filter(isCopy)
-  return [...new Map(copies.map((copy) => [copy.id, copy])).values()].slice(-MOST_KEPT)
+  return [...new Map(copies.map((copy) => [copy.id, copy])).values()].slice(-MAX_KEPT)
 }
 
 function write(folderId: string, copies: LocalQaQuestion[]): void {
-  const kept = copies.slice(-MOST_KEPT)
+  const kept = copies.slice(-MAX_KEPT)
   inMemory.set(folderId, kept)
   writeStorageItem(
     'localStorage',

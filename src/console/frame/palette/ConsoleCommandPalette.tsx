@@ -16,7 +16,7 @@ import { Eyebrow, KeyHint } from '../marks'
 import { buildPaletteCommands, searchCommands, type PaletteCommand } from './paletteCommands'
 import { useRecordCommands } from './useRecordCommands'
 
-const MOST_ROWS = 14
+const MAX_ROWS = 14
 
 function usePaletteCommands(): PaletteCommand[] {
   const navigate = useNavigate()
@@ -68,7 +68,7 @@ function PaletteSearch() {
       <CommandList className="max-h-none min-h-0 scroll-py-2 p-2">
         <CommandEmpty className="wrap-anywhere">{t('No matches for "{query}"', { query })}</CommandEmpty>
         <AskOxaRow text={query.trim()} />
-        {matches.slice(0, MOST_ROWS).map((command) => {
+        {matches.slice(0, MAX_ROWS).map((command) => {
           const { label, meta, kind, icon: Icon } = command
           const id = command.id ?? [kind, label, meta].join(' ')
           return (

@@ -19,11 +19,11 @@ import { type Lead, readLead } from '../../monetize/leads/lead'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import type { PaletteCommand } from './paletteCommands'
 
-const MOST_LEADS = 500
+const MAX_LEADS = 500
 
 /** The latest lead of each person. */
 async function fetchPeople(): Promise<Lead[]> {
-  const leads = (await apiClient.entities.LeadSubmission.list('-createdAt', MOST_LEADS)).map(readLead)
+  const leads = (await apiClient.entities.LeadSubmission.list('-createdAt', MAX_LEADS)).map(readLead)
   const seen = new Set<string>()
   return leads.filter(({ id, contact }) => {
     const person = contact.email || id

@@ -14,7 +14,7 @@ import { calendarApi } from '../connectionApis'
 const POPUP = { width: 620, height: 740 }
 const POPUP_WATCH_MS = 200
 const DESKTOP_HEAD_START_MS = 3_000
-const MOST_ATTEMPTS = 12
+const MAX_ATTEMPTS = 12
 
 interface Consent {
   /** Ends with the dialog, or with the next attempt to connect. */
@@ -33,7 +33,7 @@ async function readConsentAddress(): Promise<string> {
 /** A browser outside the page tells nothing, so the status is asked until it says "connected". */
 export async function waitForCalendarConnection({ signal, onRefresh }: Consent) {
   let lastError = ''
-  for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt += 1) {
+  for (let attempt = 1; attempt <= MAX_ATTEMPTS; attempt += 1) {
     try {
       const google = (await calendarApi.getStatus()).providers?.google
       void onRefresh()

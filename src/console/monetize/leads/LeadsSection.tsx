@@ -27,7 +27,7 @@ import { LeadCard } from './LeadCard'
 import { LeadFilters } from './LeadFilters'
 
 /** As many as the API gives: search, filters and export work on what is here. */
-const MOST_LEADS = 5_000
+const MAX_LEADS = 5_000
 /**
  * How often the list is read while deliveries are awaited. Each time all of it is read, so a long
  * one is read less often.
@@ -40,7 +40,7 @@ const useLeads = () =>
     staleTime: 0,
     queryKey: ['leadSubmissions'],
     queryFn: async (): Promise<Lead[]> =>
-      (await apiClient.entities.LeadSubmission.list('-createdAt', MOST_LEADS)).map(readLead),
+      (await apiClient.entities.LeadSubmission.list('-createdAt', MAX_LEADS)).map(readLead),
     refetchInterval: ({ state: { data = [] } }) =>
       data.some(({ ghl }) => ghl.isAwaited) && refreshWaitOf(data.length),
   })
@@ -102,10 +102,10 @@ function Leads({ search }: { search: string }) {
       {data && (
         <>
           <LeadFilters leads={data} view={view} set={(changes) => setView({ ...view, ...changes })} />
-          {data.length >= MOST_LEADS && (
+          {data.length >= MAX_LEADS && (
             <Alert severity="info" role="note">
               {t('These are your newest {count} leads.', {
-                count: MOST_LEADS.toLocaleString(getIntlLocale()),
+                count: MAX_LEADS.toLocaleString(getIntlLocale()),
               })}
             </Alert>
           )}

@@ -17,7 +17,7 @@ import { formatMoment } from '@/lib/time/formats'
 import { NoRows } from '../../referrals/controls'
 import { accentOf } from '../activityLooks'
 import { formatTokenAmount } from '../rewardAmounts'
-import { MOST_TRANSACTIONS, useAllTransactions, useAllUsers } from './rewardsAdminApi'
+import { MAX_TRANSACTIONS, useAllTransactions, useAllUsers } from './rewardsAdminApi'
 import { StatusBadge, tinted } from './StatusBadge'
 import {
   ALL_TRANSACTIONS,
@@ -133,10 +133,10 @@ export function TransactionLogsTab() {
           {t('Export CSV')}
         </Button>
       </div>
-      {query.data.length >= MOST_TRANSACTIONS && (
+      {query.data.length >= MAX_TRANSACTIONS && (
         <Alert severity="info" role="note">
           {t('These are the newest {count} transactions.', {
-            count: MOST_TRANSACTIONS.toLocaleString(getIntlLocale()),
+            count: MAX_TRANSACTIONS.toLocaleString(getIntlLocale()),
           })}
         </Alert>
       )}

@@ -45,11 +45,11 @@ export const useWithdrawals = () =>
   )
 
 /** As many as the API gives: search and export work on what is here. */
-export const MOST_TRANSACTIONS = 5_000
+export const MAX_TRANSACTIONS = 5_000
 
 export const useAllTransactions = () =>
   useList('all-transactions', async () =>
-    (await apiClient.entities.TokenTransaction.list('-created_date', MOST_TRANSACTIONS)).map(readTransaction),
+    (await apiClient.entities.TokenTransaction.list('-created_date', MAX_TRANSACTIONS)).map(readTransaction),
   )
 
 function readUser(raw: unknown) {

@@ -6,7 +6,7 @@ import { MeetingBadges, MeetingFacts, ParticipantAvatars } from './meetingMarks'
 import { sessionTitleOf } from './sessionLabels'
 
 const STAGGER_MS = 30
-const MOST_STAGGERED = 15
+const MAX_STAGGERED = 15
 
 export interface MeetingHistoryCardProps {
   session: MeetingHistorySession
@@ -25,7 +25,7 @@ export function MeetingHistoryCard({ session, index, isOpening, onClick }: Meeti
       className="focus-ring @container flex size-full items-center gap-4 rounded-xl border bg-card p-4 text-left transition-colors hover:border-input motion-safe:animate-rise"
       style={{
         animationDuration: '250ms',
-        animationDelay: `${Math.min(index, MOST_STAGGERED) * STAGGER_MS}ms`,
+        animationDelay: `${Math.min(index, MAX_STAGGERED) * STAGGER_MS}ms`,
       }}
       onClick={onClick}
     >

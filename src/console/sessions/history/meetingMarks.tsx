@@ -19,7 +19,7 @@ import { initialsOf } from '@/stage/rules/tiles/initialsOf'
 import type { MeetingHistorySession } from './historyRequests'
 import { formatRelativeDay, formatSessionDate, formatSessionLength, formatSessionTime } from './sessionLabels'
 
-const MOST_AVATARS = 5
+const MAX_AVATARS = 5
 
 interface OfSession {
   session: MeetingHistorySession
@@ -141,7 +141,7 @@ export function ParticipantAvatar({ name, index }: { name: string; index: number
       aria-hidden
       title={name}
       className="grid size-7 shrink-0 place-items-center rounded-full text-[10px] font-semibold text-white ring-2 ring-card"
-      style={{ background: `hsl(${(index * 67 + 200) % 360} 60% 31%)`, zIndex: MOST_AVATARS - index }}
+      style={{ background: `hsl(${(index * 67 + 200) % 360} 60% 31%)`, zIndex: MAX_AVATARS - index }}
     >
       {initialsOf(name)}
     </span>
@@ -154,11 +154,11 @@ export function ParticipantAvatars({ session }: OfSession) {
   const count = countParticipants(session)
   return (
     <span className="isolate flex items-center -space-x-0.5 empty:hidden">
-      {people.slice(0, MOST_AVATARS).map((person, index) => (
+      {people.slice(0, MAX_AVATARS).map((person, index) => (
         <ParticipantAvatar key={index} name={participantNameOf(person, t)} index={index} />
       ))}
-      {count > MOST_AVATARS && (
-        <span className="pl-2.5 text-xs text-muted-foreground tabular-nums">+{count - MOST_AVATARS}</span>
+      {count > MAX_AVATARS && (
+        <span className="pl-2.5 text-xs text-muted-foreground tabular-nums">+{count - MAX_AVATARS}</span>
       )}
     </span>
   )

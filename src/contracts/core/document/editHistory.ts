@@ -1,6 +1,6 @@
 import type { ContractDraft } from './contractDraft'
 
-const MOST_UNDO_STEPS = 80
+const MAX_UNDO_STEPS = 80
 
 /** A draft with the states before it (oldest first) and those that were undone (next first). */
 export interface ContractEditHistory {
@@ -24,7 +24,7 @@ export function contractEditReducer(
 ): ContractEditHistory {
   const { past, present, future } = history
   const stepTo = (next: ContractDraft, undone: readonly ContractDraft[]) => ({
-    past: [...past, present].slice(-MOST_UNDO_STEPS),
+    past: [...past, present].slice(-MAX_UNDO_STEPS),
     present: next,
     future: undone,
   })

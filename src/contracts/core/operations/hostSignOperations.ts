@@ -18,7 +18,7 @@ import {
 } from '@protocol/contracts/records'
 import {
   type HostSigningDefaults,
-  MOST_SAVED_SIGNATURES,
+  MAX_SAVED_SIGNATURES,
   SAVED_SIGNATURE_KINDS,
 } from '@protocol/contracts/savedSignatures'
 import { isRecord, recordOf } from '@protocol/fields'
@@ -71,7 +71,7 @@ const detail = read.passedOn<string | undefined>()
 const DEFAULTS: read.Reader<HostSigningDefaults> = read.shape({
   user: read.shape({ name: detail, email: detail, timezone: detail, phone: detail, companyName: detail }),
   profile: read.asReceived<HostSigningDefaults['profile']>(
-    read.shape({ entries: read.list(savedEntry, { most: MOST_SAVED_SIGNATURES }) }),
+    read.shape({ entries: read.list(savedEntry, { most: MAX_SAVED_SIGNATURES }) }),
   ),
   fieldMetadata: (value) => recordOf(value) as HostSigningDefaults['fieldMetadata'],
 })

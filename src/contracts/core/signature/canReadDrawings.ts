@@ -2,7 +2,7 @@ import { text } from '@/lib/language/text'
 
 const SIDE_PX = 16
 /** Browsers may change a pixel by this much, of 255: nobody sees the difference. */
-const MOST_CHANGE = 32
+const MAX_CHANGE = 32
 
 /** What a signer reads when the browser hides their drawing. */
 export const DRAWING_IS_HIDDEN = text(
@@ -18,7 +18,5 @@ export function canReadDrawings(): boolean {
   const pen = canvas.getContext('2d')
   pen?.fillRect(0, 0, SIDE_PX, SIDE_PX / 2)
   const covers = pen?.getImageData(0, 0, SIDE_PX, SIDE_PX).data.filter((_, index) => index % 4 === 3)
-  return !covers?.some(
-    (cover, index) => Math.abs(cover - (index < covers.length / 2 ? 255 : 0)) > MOST_CHANGE,
-  )
+  return !covers?.some((cover, index) => Math.abs(cover - (index < covers.length / 2 ? 255 : 0)) > MAX_CHANGE)
 }

@@ -1,7 +1,7 @@
 /** The pad's size in pixels, whatever its size on the screen; also that of every drawn signature. */
 export const PAD = { width: 640, height: 240 }
 const MARGIN_PX = 12
-const MOST_ENLARGEMENT = 4
+const MAX_ENLARGEMENT = 4
 
 interface Box {
   x: number
@@ -28,7 +28,7 @@ export function findInk({ data, width }: Pick<ImageData, 'data' | 'width'>): Box
 export function fitOnPad(
   size: { width: number; height: number },
   marginPx = MARGIN_PX,
-  mostScale = MOST_ENLARGEMENT,
+  mostScale = MAX_ENLARGEMENT,
 ): Box {
   const scale = Math.min(
     (PAD.width - 2 * marginPx) / size.width,

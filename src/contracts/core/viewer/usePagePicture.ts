@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { useEffect, useEffectEvent, useState } from 'react'
 
 const NEAR_VIEW_PX = 400
-const MOST_PIXEL_RATIO = 2
+const MAX_PIXEL_RATIO = 2
 
 /** Whether an element lies within a margin around the visible part of a scroll area, or of the window. */
 export function useIsNearView(
@@ -41,7 +41,7 @@ async function paint(
   const buffer = document.createElement('canvas')
   try {
     life.throwIfAborted()
-    const viewport = page.getViewport({ scale: scale * Math.min(devicePixelRatio || 1, MOST_PIXEL_RATIO) })
+    const viewport = page.getViewport({ scale: scale * Math.min(devicePixelRatio || 1, MAX_PIXEL_RATIO) })
     buffer.width = Math.ceil(viewport.width)
     buffer.height = Math.ceil(viewport.height)
     const task = page.render({ canvas: buffer, viewport })

@@ -235,7 +235,7 @@ function GroupProgress({ row }: { row: GroupRow }) {
 }
 
 /** A longer list says less than the count beside it. */
-const MOST_NAMED = 3
+const MAX_NAMED = 3
 
 export function StatusCell({ row }: { row: LibraryRecord }) {
   const t = useTranslation()
@@ -244,7 +244,7 @@ export function StatusCell({ row }: { row: LibraryRecord }) {
   return (
     <div className="flex flex-col items-end gap-1.5 @min-[44rem]:items-start">
       {row.kind === 'group' ? <GroupProgress row={row} /> : <StatusBadge row={row} />}
-      {names.length > 0 && names.length <= MOST_NAMED && (
+      {names.length > 0 && names.length <= MAX_NAMED && (
         <span className="line-clamp-2 text-xs wrap-anywhere text-muted-foreground">
           {t('Waiting for {names}.', { names: names.join(', ') })}
         </span>

@@ -6,7 +6,7 @@ import { contractErrorCode } from '../../core/client/errors'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { onContractNews, spreadMs } from '../keepCurrent'
 
-const MOST_JOINS = 5
+const MAX_JOINS = 5
 const STEP_MS = 4000
 const NOT_AUTHORIZED = 'live_recipient_not_authorized'
 
@@ -92,7 +92,7 @@ export class OwnContracts {
     do {
       if (!(await this.#untilIdle(signal))) return
       if (state.get().join !== 'joined') {
-        if (asked === MOST_JOINS) return state.patch({ join: 'paused' })
+        if (asked === MAX_JOINS) return state.patch({ join: 'paused' })
         asked += 1
         const join = await this.#join(groupId, signal)
         if (signal.aborted) return

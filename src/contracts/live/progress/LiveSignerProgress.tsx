@@ -11,7 +11,7 @@ import { useRunning } from '../useRunning'
 import { ContractSignerProgress } from './ContractSignerProgress'
 import { countCompleted, type ProgressState, ProgressWatch } from './ProgressWatch'
 
-const MOST_COPIES = 2000
+const MAX_COPIES = 2000
 const READ_FOR_MS = 30_000
 
 interface LiveSignerProgressProps {
@@ -143,7 +143,7 @@ export function LiveSignerProgress(props: LiveSignerProgressProps) {
   const t = useTranslation()
   const { copyIds } = props
   const canFollow =
-    copyIds.length > 0 && copyIds.length <= MOST_COPIES && new Set(copyIds).size === copyIds.length
+    copyIds.length > 0 && copyIds.length <= MAX_COPIES && new Set(copyIds).size === copyIds.length
   if (canFollow) return <ProgressPanel {...props} />
   return <output className="p-3 text-muted-foreground">{t('Live signer progress is unavailable.')}</output>
 }

@@ -2,7 +2,7 @@ import { isCommandKey } from '@protocol/contracts/formats'
 import type { DrawnMark } from '@protocol/contracts/records'
 import { insist } from './signingApi'
 
-const MOST_REQUESTS = 64
+const MAX_REQUESTS = 64
 
 /** The drawings that one request has uploaded, by digest. */
 export type Uploads = Map<string, DrawnMark & { storageKey: string }>
@@ -24,7 +24,7 @@ export class RequestLedger {
     const fingerprint = JSON.stringify(content)
     const known = this.#entries.get(requestKey)
     insist(!known || known.fingerprint === fingerprint, 'request_key_conflict')
-    insist(known || this.#entries.size < MOST_REQUESTS, 'copy_capacity_reached')
+    insist(known || this.#entries.size < MAX_REQUESTS, 'copy_capacity_reached')
     const entry = known ?? { fingerprint, uploads: new Map() }
     this.#entries.set(requestKey, entry)
     return entry.uploads

@@ -8,11 +8,11 @@ interface Ink {
 }
 
 /** A larger drawing is refused. A zoomed page on a large screen has more pixels. */
-const MOST_PIXELS = 1_900_000
+const MAX_PIXELS = 1_900_000
 
 /** How many pixels the drawing has for each CSS pixel. */
 const densityOf = ({ clientWidth, clientHeight }: HTMLCanvasElement): number =>
-  Math.min(devicePixelRatio, Math.sqrt(MOST_PIXELS / Math.max(1, clientWidth * clientHeight)))
+  Math.min(devicePixelRatio, Math.sqrt(MAX_PIXELS / Math.max(1, clientWidth * clientHeight)))
 
 function createPad({ color, widthPx, fitsBox }: Ink) {
   let canvas: HTMLCanvasElement | null = null

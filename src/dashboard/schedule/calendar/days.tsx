@@ -17,7 +17,7 @@ import { kindOfType, SESSION_KINDS } from '../sessionKinds'
 import type { CalendarDay, CalendarEntry } from './monthGrid'
 import './calendar.css'
 
-const MOST_SHOWN = 3
+const MAX_SHOWN = 3
 
 const kindOf = ({ session }: CalendarEntry) => SESSION_KINDS[kindOfType(scheduledSessionType(session))]
 /** A run that began less than this before or after a meeting's start is that meeting. */
@@ -109,7 +109,7 @@ export interface DayCellProps extends EntryActions {
 export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProps) {
   const t = useTranslation()
   const [isHovered, setIsHovered] = useState(false)
-  const hiddenCount = day.entries.length - MOST_SHOWN
+  const hiddenCount = day.entries.length - MAX_SHOWN
   function hover(event: DragEvent) {
     if (!onDrop) return
     event.preventDefault()
@@ -148,7 +148,7 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
       )}
       <DayNumber day={day} isToday={isToday} />
       <div className={cn('relative flex flex-col gap-1', !day.isInMonth && 'opacity-85')}>
-        <EntryList entries={day.entries.slice(0, MOST_SHOWN)} {...actions} />
+        <EntryList entries={day.entries.slice(0, MAX_SHOWN)} {...actions} />
         {hiddenCount > 0 && (
           <Popover>
             <PopoverTrigger className="focus-ring rounded-md px-1.5 text-left text-xs font-medium text-muted-foreground hover:text-foreground">
@@ -194,7 +194,7 @@ export function CompactDay({
     >
       <DayNumber day={day} isToday={isToday} />
       <span className="flex gap-0.5">
-        {day.entries.slice(0, MOST_SHOWN).map((entry) => (
+        {day.entries.slice(0, MAX_SHOWN).map((entry) => (
           <span
             key={keyOf(entry)}
             className="size-1.5 rounded-full"

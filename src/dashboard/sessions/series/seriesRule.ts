@@ -4,7 +4,7 @@ import { isoToZonedLocal, normalizeZoneName, readZonedInstant, zonedDayOf } from
 import type { SessionRecord } from '../sessionRecord'
 
 export const MINUTE_MS = 60_000
-const MOST_RULES = 500
+const MAX_RULES = 500
 const DAY_TEXT = /^\d{4}-\d{2}-\d{2}$/
 
 /** What a form says about a series; its times are on the clocks of its zone. */
@@ -63,7 +63,7 @@ function seriesRule(session: SessionRecord): SeriesRule | null {
     lastDay: seriesLastDay(session, timeZone),
     excludedDays: listOf(excludedDates).map(textOf),
   })
-  if (rules.size >= MOST_RULES) rules.delete(rules.keys().next().value ?? '')
+  if (rules.size >= MAX_RULES) rules.delete(rules.keys().next().value ?? '')
   rules.set(key, rule)
   return rule
 }

@@ -14,7 +14,7 @@ import {
 } from '../../records/common/elementRecord'
 import { folderOfElement, libraryRecordName } from '../state/viewItems'
 
-const MOST_NAMES = 4
+const MAX_NAMES = 4
 
 interface MoveProps {
   elements: readonly LibraryElement[]
@@ -27,10 +27,10 @@ interface MoveProps {
 
 function NameChips({ elements }: Pick<MoveProps, 'elements'>) {
   const t = useTranslation()
-  const count = elements.length - MOST_NAMES
+  const count = elements.length - MAX_NAMES
   return (
     <div className="flex flex-wrap gap-1.5">
-      {elements.slice(0, MOST_NAMES).map((element) => (
+      {elements.slice(0, MAX_NAMES).map((element) => (
         <Badge key={elementKey(element)} variant="secondary">
           <span className="truncate">{libraryRecordName(element) || t('Untitled element')}</span>
         </Badge>

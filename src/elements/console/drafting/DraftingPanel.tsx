@@ -19,13 +19,13 @@ import { pickShipFolderId, toViewItem } from '../state/viewItems'
 import { RecentPromptsStrip, WendroSessionLog } from './draftingViews'
 import { openContracts, shipElement } from './shipElement'
 
-const MOST_RECENT_PROMPTS = 8
+const MAX_RECENT_PROMPTS = 8
 
 const recentDrafts = (elements: readonly LibraryElement[]) =>
   elements
     .filter(({ data }) => data?.wendro_prompt)
     .toSorted((one, other) => textOf(other.createdAt).localeCompare(textOf(one.createdAt)))
-    .slice(0, MOST_RECENT_PROMPTS)
+    .slice(0, MAX_RECENT_PROMPTS)
     .map(toViewItem)
     .filter((el, place, all) => all.findIndex(({ prompt }) => prompt === el.prompt) === place)
 

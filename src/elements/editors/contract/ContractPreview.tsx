@@ -4,7 +4,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { type ContractElement, contractSignatureList, signatureSettingsOf } from '../../records/contract'
 
 const LINE_WIDTHS = ['55%', '100%', '92%', '97%', '88%', '64%']
-const MOST_LINES = 3
+const MAX_LINES = 3
 
 function Body({ contract }: { contract: ContractElement }) {
   const t = useTranslation()
@@ -48,12 +48,12 @@ export function ContractPreview({ contract }: { contract: ContractElement }) {
             <p className="font-semibold text-slate-900">
               {count === 1 ? t('{count} signature', { count }) : t('{count} signatures', { count })}
             </p>
-            {lines.slice(0, MOST_LINES).map(({ id, label }) => (
+            {lines.slice(0, MAX_LINES).map(({ id, label }) => (
               <p key={id} className="h-7 truncate border-b border-dashed border-slate-400">
                 {label}
               </p>
             ))}
-            {count > MOST_LINES && <p>{t('+{count} more', { count: count - MOST_LINES })}</p>}
+            {count > MAX_LINES && <p>{t('+{count} more', { count: count - MAX_LINES })}</p>}
           </div>
         )}
       </div>

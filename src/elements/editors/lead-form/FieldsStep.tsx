@@ -13,7 +13,7 @@ import { EntryCard } from '../shared/EntryCard'
 import { translateLabels } from '../shared/translateLabels'
 import { AddressField, addressFaults, type LeadStepProps } from './leadFormSteps'
 
-const MOST_FIELDS = 20
+const MAX_FIELDS = 20
 
 const FIELD_TYPES = [
   { value: 'text', label: text('Text') },
@@ -140,7 +140,7 @@ export function FieldsStep(editor: LeadStepProps) {
             )}
           </EntryCard>
         ))}
-        <Button variant="outline" disabled={fields.length >= MOST_FIELDS} onClick={addField}>
+        <Button variant="outline" disabled={fields.length >= MAX_FIELDS} onClick={addField}>
           <Plus aria-hidden />
           {t('Add field')}
         </Button>

@@ -65,7 +65,7 @@ export function TopStepBar({ steps, current, color, isReachable, onOpen }: StepB
 }
 
 /** With more steps than these, only the current one shows its words. */
-const MOST_NAMED_STEPS = 5
+const MAX_NAMED_STEPS = 5
 
 /** The steps by number and name, in the wizard's footer. */
 export function BottomStepBar({ steps, current, isReachable, onOpen }: StepBarProps) {
@@ -94,7 +94,7 @@ export function BottomStepBar({ steps, current, isReachable, onOpen }: StepBarPr
       >
         {index < current ? <Check aria-hidden className="size-3.5" /> : index + 1}
       </span>
-      {(index === current || steps.length <= MOST_NAMED_STEPS) && (
+      {(index === current || steps.length <= MAX_NAMED_STEPS) && (
         <span className="text-xs max-lg:hidden">
           <span className="block font-medium">{label}</span>
           {index === current && (

@@ -6,7 +6,7 @@ import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
  * the cards show them again. The room still counts each person once, whatever the tab says.
  */
 
-const MOST_REMEMBERED = 50
+const MAX_REMEMBERED = 50
 
 export interface OwnAnswers {
   myVote: number | null
@@ -27,6 +27,6 @@ export function recallAnswers(memoryKey: string, showing: string): OwnAnswers {
 
 export function rememberAnswers(memoryKey: string, showing: string, answers: Partial<OwnAnswers>): void {
   const earlier = Object.entries(readStoredRecord('sessionStorage', storageKey(memoryKey)))
-  const kept = Object.fromEntries([...earlier.slice(-MOST_REMEMBERED), [showing, answers]])
+  const kept = Object.fromEntries([...earlier.slice(-MAX_REMEMBERED), [showing, answers]])
   writeStorageItem('sessionStorage', storageKey(memoryKey), JSON.stringify(kept))
 }

@@ -3,7 +3,7 @@ import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 import { anyOf, randomBetween } from '@/lib/numbers'
 import { fontSizeOf } from './cardScene'
 
-const MOST_PARTICLES = 36
+const MAX_PARTICLES = 36
 const SAMPLES = 16
 const LAYER_GAP_MS = 20
 const REMOVED_AFTER_MS = 2_000
@@ -97,7 +97,7 @@ export function burstParticles(
   const style = getComputedStyle(card)
   const glow = style.getPropertyValue('--k-brand-dark').trim() || '#C4A5FF'
   const colors = [glow, style.getPropertyValue('--k-spark').trim() || '#00D257', '#FFFFFF']
-  const total = Math.min(MOST_PARTICLES, count)
+  const total = Math.min(MAX_PARTICLES, count)
 
   // Each layer starts in a task of its own: all particles at once would hold up a frame.
   const launchLayer = ({ name, size }: (typeof LAYERS)[number], first: number) => {

@@ -170,9 +170,9 @@ const recordsIn = (source: unknown, name: string) => listOf(fieldOf(source, name
 const orElse = (records: readonly AnyRecord[], fallback: readonly AnyRecord[]) =>
   records.length > 0 ? records : fallback
 
-const MOST_PIECES = 10_000
+const MAX_PIECES = 10_000
 const countOf = (value: unknown, fallback: number) =>
-  Math.min(MOST_PIECES, Math.max(1, Math.floor(numberOf(value, fallback))))
+  Math.min(MAX_PIECES, Math.max(1, Math.floor(numberOf(value, fallback))))
 
 function readProduct(source: AnyRecord, index: number, name: string): CheckoutProduct {
   const shown = { name, description: text('Live offer'), price: 0, image: '', isRecurring: false as boolean }

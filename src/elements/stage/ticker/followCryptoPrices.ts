@@ -7,7 +7,7 @@ import { hasVirtualClock, withRealDeadline } from '@/lib/time/realTime'
 const REQUEST_TIMEOUT_MS = 15_000
 const SLOT_MARGIN_MS = 250
 const PRUNE_EVERY_MS = 60_000
-const MOST_DOUBLINGS = 4
+const MAX_DOUBLINGS = 4
 
 /** A coin with its price in US dollars, and the time at which that is too old to be shown. */
 export interface PricedCoin extends TickerCoin {
@@ -97,7 +97,7 @@ export function followCryptoPrices(
       logger.error('Failed to fetch crypto data:', error)
       failures += 1
       prune()
-      return everySeconds * 1000 * 2 ** Math.min(failures, MOST_DOUBLINGS)
+      return everySeconds * 1000 * 2 ** Math.min(failures, MAX_DOUBLINGS)
     }
   }
 

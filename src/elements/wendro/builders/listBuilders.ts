@@ -61,7 +61,7 @@ export function buildWendroLeaderboard(request: string, name: string) {
   })
 }
 
-const MOST_SEGMENTS = 8
+const MAX_SEGMENTS = 8
 const WHEEL_ORDER =
   /^[^,:\n]*\b(?:wheel|raffle|winner|r[uo]leta|sortei?o)\b(?:\s+(?:between|among|from|of|con|com|entre|para)\b)?/i
 const WHEEL_WORDS = /\b(?:spin\s*wheel|giveaway|winner|picker|discount|reward|wheel|for)\b/gi
@@ -96,7 +96,7 @@ function wheelItemsOf(request: string): readonly string[] {
   const items = itemsOf(request.replace(WHEEL_ORDER, ''))
     .map((item) => item.replaceAll(WHEEL_WORDS, '').trim())
     .filter(Boolean)
-    .slice(0, MOST_SEGMENTS)
+    .slice(0, MAX_SEGMENTS)
   const names = items.map((item) => item.replace(/^with (?:the names (?:of )?)?/i, ''))
   return names.every(isName) ? names : items
 }

@@ -4,7 +4,7 @@ import { anyOf, randomBetween } from '@/lib/numbers'
 
 const LABELS = ['o', 'x', '+', '*', '[]', '<>', '#', '!', 'TV', 'MIC']
 const COLORS = ['#a78bfa', '#00c853', '#06b6d4', '#f59e0b', '#ec4899', '#3b82f6']
-const MOST_ALIVE = 40
+const MAX_ALIVE = 40
 
 /** A click on one of these is not meant for the backdrop. */
 const CONTROLS = 'a, button, input, select, label, video, [role=button], [role=combobox]'
@@ -34,7 +34,7 @@ export function ClickParticles({ backdrop }: { backdrop: HTMLElement | null }) {
         .some((node) => node instanceof Element && node.matches(CONTROLS))
       if (isOnControl || prefersReducedMotion()) return
       const thrown = Array.from({ length: Math.floor(randomBetween(2, 5)) }, () => makeParticle(click))
-      setParticles((alive) => (alive.length > MOST_ALIVE ? alive : [...alive, ...thrown]))
+      setParticles((alive) => (alive.length > MAX_ALIVE ? alive : [...alive, ...thrown]))
     }
     backdrop?.addEventListener('click', onClick)
     return () => backdrop?.removeEventListener('click', onClick)

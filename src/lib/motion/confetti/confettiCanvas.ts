@@ -7,7 +7,7 @@ export type ConfettiKind = 'reaction' | 'celebration'
 
 /** One below the highest layer there is, over whatever the page shows. */
 const TOP_LAYER = '2147483646'
-const MOST_DENSITY = 2
+const MAX_DENSITY = 2
 
 const canvases = new Map<ConfettiKind, { canvas: HTMLCanvasElement; painter: ConfettiPainter | null }>()
 
@@ -46,7 +46,7 @@ function tryToPaint(kind: ConfettiKind, create: (canvas: HTMLCanvasElement) => C
   try {
     const painter = create(canvas)
     const fit = () =>
-      painter.resize(window.innerWidth, window.innerHeight, Math.min(MOST_DENSITY, window.devicePixelRatio))
+      painter.resize(window.innerWidth, window.innerHeight, Math.min(MAX_DENSITY, window.devicePixelRatio))
     fit()
     window.addEventListener('resize', fit)
     return { canvas, painter }

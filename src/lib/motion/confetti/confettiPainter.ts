@@ -12,7 +12,7 @@ type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
 const FRAME_MS = 1000 / 60
 /** After a pause (a hidden tab) the pieces go on from where they were. */
-const MOST_FRAMES_AT_ONCE = 4
+const MAX_FRAMES_AT_ONCE = 4
 
 const SHAPE_PATHS = {
   square: (context: Context, size: number) => context.rect(-size / 2, -size / 3, size, size / 1.5),
@@ -52,7 +52,7 @@ export function createConfettiPainter(canvas: HTMLCanvasElement | OffscreenCanva
   }
   const draw = (nowMs: number) => {
     const elapsedMs = lastFrameMs === null ? FRAME_MS : nowMs - lastFrameMs
-    const frames = Math.min(MOST_FRAMES_AT_ONCE, Math.round(elapsedMs / FRAME_MS))
+    const frames = Math.min(MAX_FRAMES_AT_ONCE, Math.round(elapsedMs / FRAME_MS))
     for (let frame = 0; frame < frames; frame += 1) pieces = pieces.filter(movePiece)
     if (frames > 0) lastFrameMs = nowMs
     wipe()

@@ -1,5 +1,5 @@
 import {
-  MOST_COMPARISONS,
+  MAX_COMPARISONS,
   type PaymentsPreview,
   PREVIEW_TIME_ZONE as timeZone,
   type PreviewFigures,
@@ -89,7 +89,7 @@ function PreviewResult({ preview }: { preview: PaymentsPreview }) {
 /** What past payments would add as commission. It only reads, and only when asked. */
 export function HistoricalPaymentsPreview() {
   const t = useTranslation()
-  const [typed, setTyped] = useState(() => Array.from({ length: MOST_COMPARISONS }, () => ''))
+  const [typed, setTyped] = useState(() => Array.from({ length: MAX_COMPARISONS }, () => ''))
   const dates = [...new Set(typed.filter(Boolean))].toSorted()
   const query = useQuery({
     queryKey: [PAYMENTS_PREVIEW_KEY, getTokenUserId(), dates.join(',')],

@@ -15,7 +15,7 @@ import { HistoricalPaymentsPreview } from './HistoricalPaymentsPreview'
 import { PayoutRuns } from './PayoutRuns'
 import { UncreditedOrders } from './UncreditedOrders'
 
-const MOST_RETRIES = 3
+const MAX_RETRIES = 3
 
 const isRefused = (failure: unknown) => statusOf(failure) === 403
 
@@ -25,7 +25,7 @@ export function ReferralOperationsView({ view }: { view: 'orders' | 'runs' }) {
   const query = useQuery({
     queryKey: [...AFFILIATE_KEYS.operations, getTokenUserId()],
     queryFn: affiliatesApi.getReferralOperations,
-    retry: (failures, failure) => !isRefused(failure) && failures < MOST_RETRIES,
+    retry: (failures, failure) => !isRefused(failure) && failures < MAX_RETRIES,
     staleTime: 0,
   })
   const { data: operations } = query

@@ -12,7 +12,7 @@ import { reviewClipMoments } from './reviewClipMoments'
 const DEFAULT_CONTEXT_CHARS = 24_000
 const RETRY_CONTEXT_CHARS = 9_000
 const OVERLAP_RATIO = 0.6
-const MOST_TAGS = 5
+const MAX_TAGS = 5
 
 /** A stretch of a recording that is worth a clip. */
 export interface ClipMoment extends ClipDraft {
@@ -55,7 +55,7 @@ function toClipMoment(
     tags: listOf(candidate.tags)
       .map((tag) => idText(tag).trim().replace(/^#+/, '').trim())
       .filter(Boolean)
-      .slice(0, MOST_TAGS),
+      .slice(0, MAX_TAGS),
     emotional_arc: clean(candidate.emotional_arc, 80),
     quote: clean(candidate.quote || candidate.transcript_quote, 160),
     hook: clean(candidate.hook, 90),

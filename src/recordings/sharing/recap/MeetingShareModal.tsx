@@ -15,7 +15,7 @@ import { CopyLinkButton, LinkField } from '../LinkField'
 import { type MeetingSession, recapLinesOf, recapSummaryOf } from './recapMail'
 import { type MeetingShareActions, useMeetingShare } from './useMeetingShare'
 
-const MOST_QUICK_ADDS = 8
+const MAX_QUICK_ADDS = 8
 const OPTIONS = [
   ['recording', text('Recording')],
   ['transcript', text('Transcript')],
@@ -46,7 +46,7 @@ function QuickAdd({
   const people = participants
     .map(({ name, email }) => ({ name: textOf(name), email: textOf(email) }))
     .filter(({ name, email }) => name || email)
-    .slice(0, MOST_QUICK_ADDS)
+    .slice(0, MAX_QUICK_ADDS)
   if (!people.some(({ email }) => email)) return null
   return (
     <fieldset className="flex flex-wrap gap-2">

@@ -14,7 +14,7 @@ import { escapeHtml } from '@/lib/safety/escapeHtml'
 import { formatMinuteClock } from '@/lib/time/formats'
 import { speakerOf } from '../../transcript/transcriptLines'
 
-const MOST_LINES = 100
+const MAX_LINES = 100
 const HEADING = 'color:#6a1fbf'
 const TEXT = 'color:#333;white-space:pre-line'
 const BUTTON =
@@ -70,7 +70,7 @@ const tag = (name: string, style: string, words: string) =>
   `<${name} style="${style}">${escapeHtml(words)}</${name}>`
 
 function transcriptHtml(lines: readonly AnyRecord[]): string[] {
-  const shown = lines.slice(0, MOST_LINES).map((line) => {
+  const shown = lines.slice(0, MAX_LINES).map((line) => {
     const seconds = numberOrNull(line.timestamp_seconds)
     const clock = formatRecapClock(
       line.startMs ?? (seconds === null ? firstField(line, 'timestamp') : seconds * 1000),
@@ -83,7 +83,7 @@ function transcriptHtml(lines: readonly AnyRecord[]): string[] {
     'color:#666;font-size:12px',
     translate('Transcript truncated to the first 100 segments.'),
   )
-  return [tag('h3', HEADING, translate('Meeting Transcript')), ...shown, lines.length > MOST_LINES ? cut : '']
+  return [tag('h3', HEADING, translate('Meeting Transcript')), ...shown, lines.length > MAX_LINES ? cut : '']
 }
 
 /** What a recap holds; what is left empty is left out. */

@@ -10,7 +10,7 @@ const SEND_EVERY_MS = 120
  */
 const ECHO_MS = 1_500
 /** How many times a change without an answer is sent again. */
-const MOST_REPEATS = 20
+const MAX_REPEATS = 20
 
 /** The room's brand as this host edits it: changes show at once and reach the room a few times a second. */
 export const brandingOf = studioPart(({ room, role }) => {
@@ -52,7 +52,7 @@ export const brandingOf = studioPart(({ room, role }) => {
 
   function settle() {
     if (isCutOff) return
-    if (heard === sentOver && repeats < MOST_REPEATS) {
+    if (heard === sentOver && repeats < MAX_REPEATS) {
       repeats += 1
       return send()
     }

@@ -3,7 +3,7 @@ import { createLive } from '@/lib/live/Live'
 import { studioPart } from '../../state/studioPart'
 
 const END_AGAIN_MS = 3_000
-const MOST_ENDS = 20
+const MAX_ENDS = 20
 
 /** Whether this person has the board open, and what they can do about it. */
 export const whiteboardOf = studioPart(({ room, role }) => {
@@ -16,7 +16,7 @@ export const whiteboardOf = studioPart(({ room, role }) => {
   async function endForEveryone() {
     const { stageScope } = room.get()
     const closedAt = new Date().toISOString()
-    for (let ends = 0; ends < MOST_ENDS; ends += 1) {
+    for (let ends = 0; ends < MAX_ENDS; ends += 1) {
       const { whiteboardSession, emitWhiteboardSessionUpdate } = room.get()
       emitWhiteboardSessionUpdate(
         { roomUUID: whiteboardSession.roomUUID, isOpen: false, closedAt },

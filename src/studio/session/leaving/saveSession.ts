@@ -8,7 +8,7 @@ import { studioPart } from '../../state/studioPart'
 import { attempt } from './finishTranscript'
 
 const SESSION_SAVE_MAX_ATTEMPTS = 3
-const MOST_PARTICIPANTS = 40
+const MAX_PARTICIPANTS = 40
 const CAPTION_WAIT_MS = 4_000
 
 type Tile = Pick<ParticipantTile, 'rawUid' | 'name' | 'isLocal' | 'kind'>
@@ -34,7 +34,7 @@ export function listSavedParticipants(
   const keys = all.map(({ uid, email, name }) => (uid || email || name).trim().toLowerCase())
   return all
     .filter((_, index) => keys[index] && keys.indexOf(keys[index]) === index)
-    .slice(0, MOST_PARTICIPANTS)
+    .slice(0, MAX_PARTICIPANTS)
     .map(({ name, email, uid }) => ({
       name: cutText(name, 160),
       email: cutText(email, 254),

@@ -20,7 +20,7 @@ import {
 const KNOWN_INPUTS_KEY = 'halvo-known-microphones'
 const PINNED_KEY = 'halvo-pinned-microphone'
 const TAB_DEVICES_KEY = 'halvo-devices'
-const MOST_KNOWN_INPUTS = 50
+const MAX_KNOWN_INPUTS = 50
 
 /** The microphones that were there at earlier choices on this device; null before the first. */
 export function knownInputIds(): readonly string[] | null {
@@ -35,7 +35,7 @@ export const pinnedMicrophone = (devices: Devices): DeviceEntry | null =>
 /** Notes the microphones that are there: from now on, none of them is new. */
 export function rememberInputs(inputs: Devices): void {
   const present = audioInputsOf(inputs).filter(isConcreteDevice).map(micSourceDeviceId)
-  const ids = [...new Set([...present, ...(knownInputIds() ?? [])])].slice(0, MOST_KNOWN_INPUTS)
+  const ids = [...new Set([...present, ...(knownInputIds() ?? [])])].slice(0, MAX_KNOWN_INPUTS)
   writeStorageItem('localStorage', KNOWN_INPUTS_KEY, JSON.stringify({ ids }))
 }
 

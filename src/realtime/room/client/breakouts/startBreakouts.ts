@@ -8,7 +8,7 @@ import { type OwnBreakout, readOwnBreakout } from './readOwnBreakout'
 
 const BULK_WAIT_MS = 8_000
 /** The most rooms to make one by one: the server has just failed to answer one request. */
-const MOST_SINGLE_ROOMS = 20
+const MAX_SINGLE_ROOMS = 20
 
 function readBreakoutSettings(plan: BreakoutPlan): BreakoutSettings {
   return {
@@ -99,7 +99,7 @@ async function makeRooms(room: Room, rooms: readonly PlannedRoom[]): Promise<Bre
   if (answer) return answer.success && answer.rooms?.length === rooms.length ? null : answer
   // Some rooms may exist already.
   room.socket.emit('breakout:clear-rooms', { meetingId: room.inputs.meetingId })
-  return rooms.length > MOST_SINGLE_ROOMS ? { success: false } : makeRoomByRoom(room, rooms)
+  return rooms.length > MAX_SINGLE_ROOMS ? { success: false } : makeRoomByRoom(room, rooms)
 }
 
 async function openRooms(room: Room, count: number): Promise<BreakoutFailure | null> {

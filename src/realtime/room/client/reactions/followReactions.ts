@@ -2,7 +2,7 @@ import { logger } from '@/lib/logging/logger'
 import type { Room } from '../Room'
 
 /** A page in the background shows no reactions, so only the newest are kept. */
-const MOST_PENDING = 200
+const MAX_PENDING = 200
 
 /** The reactions that people send. Each waits in a queue until the stage shows it. */
 export function followReactions({ socket, store, inputs }: Room): void {
@@ -16,7 +16,7 @@ export function followReactions({ socket, store, inputs }: Room): void {
   socket.on('meeting-state:reaction-broadcast', (notice) => {
     const reaction = { reaction: notice.reaction, ...senderOf(notice) }
     seq += 1
-    const pending = [...store.getConfirmed().pendingReactions, { seq, reaction }].slice(-MOST_PENDING)
+    const pending = [...store.getConfirmed().pendingReactions, { seq, reaction }].slice(-MAX_PENDING)
     const { reactionTotals } = notice
     store.set({
       lastReceivedReaction: reaction,
@@ -31,7 +31,7 @@ export function followReactions({ socket, store, inputs }: Room): void {
     logger.info('[MeetingState][Effect][receive]', { meetingId: inputs.meetingId, ...notice })
     const effect = { effectId, ...senderOf(notice), _ts: Date.now() }
     seq += 1
-    const pending = [...store.getConfirmed().pendingEffects, { seq, effect }].slice(-MOST_PENDING)
+    const pending = [...store.getConfirmed().pendingEffects, { seq, effect }].slice(-MAX_PENDING)
     store.set({ lastReceivedEffect: effect, pendingEffects: pending })
   })
 }

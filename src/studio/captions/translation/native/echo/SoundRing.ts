@@ -1,7 +1,7 @@
 import { ECHO_ANALYSIS_RATE } from './echoAnalysis'
 
 const ECHO_RING_SAMPLES = 20_000
-const MOST_DRIFT = ECHO_ANALYSIS_RATE / 2
+const MAX_DRIFT = ECHO_ANALYSIS_RATE / 2
 
 /**
  * The last seconds of a sound without gaps, at the analysis rate. Positions follow the page's
@@ -22,7 +22,7 @@ export class SoundRing {
   }
 
   /** False after a gap, and when the sound's clock has drifted from the page's. */
-  isContinuedBy = (frame: AudioBuffer): boolean => Math.abs(this.end - startOf(frame)) <= MOST_DRIFT
+  isContinuedBy = (frame: AudioBuffer): boolean => Math.abs(this.end - startOf(frame)) <= MAX_DRIFT
 
   add(frame: AudioBuffer): void {
     const ratio = frame.sampleRate / ECHO_ANALYSIS_RATE
