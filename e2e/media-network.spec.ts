@@ -38,7 +38,7 @@ test('three people see and hear each other, and notice who mutes, leaves the air
   await ben.isTold(`user-left ${ANNA} Quit`)
 })
 
-test('somebody comes from the audience onto the stage and goes back', async ({ join, seat }) => {
+test('somebody comes from the audience onto the stage and goes back', async ({ join, credentials }) => {
   const anna = await join(ANNA)
   const ben = await join(BEN, 'audience')
   await ben.does(
@@ -47,7 +47,7 @@ test('somebody comes from the audience onto the stage and goes back', async ({ j
       await client.setClientRole('host')
       await client.publish([microphone, camera])
     },
-    await seat(BEN),
+    await credentials(BEN),
   )
   await anna.sees(BEN)
   await anna.hears(BEN)
@@ -56,7 +56,7 @@ test('somebody comes from the audience onto the stage and goes back', async ({ j
   await ben.sees(ANNA)
 })
 
-test('a shared screen is somebody of its own', async ({ join, seat }) => {
+test('a shared screen is somebody of its own', async ({ join, credentials }) => {
   const anna = await join(ANNA)
   const ben = await join(BEN)
   const screen = screenShareUidFor(ANNA)
@@ -66,7 +66,7 @@ test('a shared screen is somebody of its own', async ({ join, seat }) => {
       await client.join(appId, channel, token, uid)
       await client.publish(await engine.createScreenVideoTrack({ encoderConfig: '1080p_1' }))
     },
-    await seat(screen),
+    await credentials(screen),
   )
   await expect.poll(() => ben.receivedWidth(screen), PATIENTLY).toBe(1920)
   await ben.sees(ANNA)
@@ -111,13 +111,13 @@ test('whoever stays away is gone for the others, and has to join again', async (
 
 test('a token that is renewed in time is not noticed; one that is not ends the call', async ({
   join,
-  seat,
+  credentials,
   mediaChannel: channel,
   platform,
 }) => {
   const anna = await join(ANNA)
   const ben = await join(BEN)
-  const { token } = await seat(ANNA)
+  const { token } = await credentials(ANNA)
   await anna.does(
     ({ client }, fresh) => client.on('token-privilege-will-expire', () => void client.renewToken(fresh)),
     token,

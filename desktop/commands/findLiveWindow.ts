@@ -1,12 +1,12 @@
 import { parseUrl } from '../policies/addresses'
 
-interface Place {
+interface PageAddress {
   path: string
   query: string
   roomId: string | null
 }
 
-function readPlace(address: string): Place | null {
+function readAddress(address: string): PageAddress | null {
   const url = parseUrl(address)
   if (!url) return null
   return {
@@ -16,10 +16,10 @@ function readPlace(address: string): Place | null {
   }
 }
 
-const isSamePathInAnyCase = (a: Place, b: Place) => a.path.toLowerCase() === b.path.toLowerCase()
+const isSamePathInAnyCase = (a: PageAddress, b: PageAddress) => a.path.toLowerCase() === b.path.toLowerCase()
 
 /** From the surest sign of the same meeting to the weakest. */
-const RULES: ((candidate: Place, target: Place) => boolean)[] = [
+const RULES: ((candidate: PageAddress, target: PageAddress) => boolean)[] = [
   (candidate, target) => candidate.path + candidate.query === target.path + target.query,
   (candidate, target) =>
     target.roomId !== null && isSamePathInAnyCase(candidate, target) && candidate.roomId === target.roomId,
@@ -38,14 +38,14 @@ export function findLiveWindow<Window extends { contents: { getURL: () => string
   appOrigin: string,
 ): Window | null {
   if (typeof targetPath !== 'string' || !/^\/(?!\/)/.test(targetPath)) return null
-  const target = readPlace(appOrigin + targetPath)
+  const target = readAddress(appOrigin + targetPath)
   if (!target) return null
-  const places = candidates.flatMap((window) => {
-    const place = readPlace(window.contents.getURL())
-    return place ? [{ window, place }] : []
+  const pages = candidates.flatMap((window) => {
+    const page = readAddress(window.contents.getURL())
+    return page ? [{ window, page }] : []
   })
   for (const isMatch of RULES) {
-    const match = places.find(({ place }) => isMatch(place, target))
+    const match = pages.find(({ page }) => isMatch(page, target))
     if (match) return match.window
   }
   return null

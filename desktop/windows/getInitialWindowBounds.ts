@@ -3,7 +3,7 @@ import type { Runtime, ShellWindow } from '../runtime/Runtime'
 
 /** A window that a page opens is placed slightly below and beside the first one. */
 const SECONDARY_WINDOW_OFFSET = 28
-const ROOM_AROUND = 80
+const MARGIN = 80
 
 interface InitialBounds {
   x?: number
@@ -14,7 +14,7 @@ interface InitialBounds {
   minHeight: number
 }
 
-const available = (side: number, least: number) => Math.min(side, Math.max(least, side - ROOM_AROUND))
+const available = (side: number, least: number) => Math.min(side, Math.max(least, side - MARGIN))
 
 /** The usual size of a window, or less if the screen is small. */
 export function getInitialWindowBounds(
@@ -34,12 +34,12 @@ export function getInitialWindowBounds(
 }
 
 function placeBeside(opener: ShellWindow, area: Rectangle, width: number, height: number) {
-  const spare = { x: area.width - width, y: area.height - height }
+  const free = { x: area.width - width, y: area.height - height }
   if (opener.isMaximized() || opener.isFullScreen() || opener.isMinimized()) {
-    return { x: Math.round(area.x + spare.x / 2), y: Math.round(area.y + spare.y / 2) }
+    return { x: Math.round(area.x + free.x / 2), y: Math.round(area.y + free.y / 2) }
   }
   const { x, y } = opener.getBounds()
-  const inside = (at: number, edge: number, room: number) =>
-    Math.min(Math.max(at + SECONDARY_WINDOW_OFFSET, edge), edge + Math.max(0, room))
-  return { x: inside(x, area.x, spare.x), y: inside(y, area.y, spare.y) }
+  const inside = (at: number, edge: number, spare: number) =>
+    Math.min(Math.max(at + SECONDARY_WINDOW_OFFSET, edge), edge + Math.max(0, spare))
+  return { x: inside(x, area.x, free.x), y: inside(y, area.y, free.y) }
 }

@@ -34,7 +34,9 @@ interface Holdings {
 
 /** Runs in the page: joins, sends unless it is audience, and plays whatever the others send. */
 async function enterChannel({ appId, token, channel, uid, role }: MediaPeer): Promise<Holdings> {
-  const page = window as unknown as { loadMediaEngine: (seat: { appId: string }) => Promise<MediaEngine> }
+  const page = window as unknown as {
+    loadMediaEngine: (credentials: { appId: string }) => Promise<MediaEngine>
+  }
   const engine = await page.loadMediaEngine({ appId })
   const client = engine.createClient({ mode: 'live', codec: 'vp8' })
   const events: string[] = []
@@ -129,8 +131,8 @@ export class Peer {
 interface NetworkTools {
   /** Not `channel`: that is an option of the test runner, and would be shared by all tests of a worker. */
   mediaChannel: string
-  /** The credentials of a place in the test's channel. */
-  seat: (uid: number, role?: ClientRole) => Promise<MediaPeer>
+  /** The credentials of a client in the test's channel. */
+  credentials: (uid: number, role?: ClientRole) => Promise<MediaPeer>
   join: (uid: number, role?: ClientRole) => Promise<Peer>
 }
 
@@ -140,17 +142,17 @@ export const test = base.extend<NetworkTools>({
     await platform.call('DELETE', '/local/faults')
     await provide(`media-${randomUUID()}`)
   },
-  seat: ({ platform, mediaChannel: channel }, provide) =>
+  credentials: ({ platform, mediaChannel: channel }, provide) =>
     provide(async (uid, role = 'host') => {
-      const place = { channel, uid, role }
-      const { appId, token } = await platform.call<MediaPeer>('POST', '/local/media-token', place)
-      return { ...place, appId, token }
+      const client = { channel, uid, role }
+      const { appId, token } = await platform.call<MediaPeer>('POST', '/local/media-token', client)
+      return { ...client, appId, token }
     }),
-  join: ({ person, seat }, provide) =>
+  join: ({ person, credentials }, provide) =>
     provide(async (uid, role) => {
       const { page } = await person(String(uid))
       await page.goto('/Login')
       await page.waitForFunction(() => 'loadMediaEngine' in window)
-      return new Peer(page, await page.evaluateHandle(enterChannel, await seat(uid, role)))
+      return new Peer(page, await page.evaluateHandle(enterChannel, await credentials(uid, role)))
     }),
 })

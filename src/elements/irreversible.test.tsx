@@ -118,7 +118,7 @@ walkQuestions({
     shows: (note) => (
       <AuctionPaymentStatusPanel
         isHost
-        desk={{ ask: async (name: string) => (note(name), { ok: true }) } as never}
+        bidding={{ ask: async (name: string) => (note(name), { ok: true }) } as never}
         standing={{ mayRefund: true, payment: { status: 'completed', amount: 20 } } as never}
       />
     ),

@@ -8,8 +8,8 @@ import { text } from '@/lib/language/translate'
 
 const ROOT = '/admin/platform'
 const fallbackText = text('Platform admin request failed ({status})')
-/** For a visit: no cache may keep a customer's data, and no cookies are sent, only the token. */
-const OF_VISIT = { credentials: 'omit', cache: 'no-store' } as const
+/** For an account view: no cache may keep a customer's data, and no cookies are sent, only the token. */
+const OF_ACCOUNT_VIEW = { credentials: 'omit', cache: 'no-store' } as const
 
 export type Params = Readonly<Record<string, string | number | null | undefined>>
 
@@ -82,17 +82,17 @@ export const platformAdminApi = {
     send('POST', at`/users/${userId}/delete-account`, { confirmation }),
 
   startAccountView: (userId: string) =>
-    send<{ visitId: string }>('POST', at`/view-as/users/${userId}`, undefined, OF_VISIT),
+    send<{ visitId: string }>('POST', at`/view-as/users/${userId}`, undefined, OF_ACCOUNT_VIEW),
   accountView: (visitId: string, screen: Staff.AccountViewScreenId, params: Params, signal: AbortSignal) =>
-    get<AnyRecord>(at`/view-as/${visitId}/${screen}`, params, { ...OF_VISIT, signal }),
+    get<AnyRecord>(at`/view-as/${visitId}/${screen}`, params, { ...OF_ACCOUNT_VIEW, signal }),
   copyAccountViewRecordingLink: (visitId: string, recordingId: string) =>
     send<AnyRecord>(
       'POST',
       at`/view-as/${visitId}/recordings/${recordingId}/view-only-link`,
       undefined,
-      OF_VISIT,
+      OF_ACCOUNT_VIEW,
     ),
-  endAccountView: (visitId: string) => send('DELETE', at`/view-as/${visitId}`, undefined, OF_VISIT),
+  endAccountView: (visitId: string) => send('DELETE', at`/view-as/${visitId}`, undefined, OF_ACCOUNT_VIEW),
 
   mfaHelpRequests: (status: Staff.MfaHelpStatus = 'open') =>
     get<{ items?: Staff.MfaHelpRequest[] }>('/mfa-help', { status }),

@@ -66,6 +66,6 @@ it.each([
   [404, undefined, false],
   [403, undefined, true],
   [400, 'VIEW_AS_MFA_REQUIRED', true],
-])('after a refused link (%i, %s) the visit ends: %s', (status, code, ends) => {
+])('after a refused link (%i, %s) the account view ends: %s', (status, code, ends) => {
   expect(endsAccountViewOnShare({ status, code })).toBe(ends)
 })

@@ -221,7 +221,7 @@ const visitUntil = (expiresAt: number) => () => ({
   },
 })
 
-it('keeps a visit through a failed screen and a failed exit, and ends it when the server says so', async () => {
+it('keeps an account view through a failed screen and a failed exit, and ends it when the server says so', async () => {
   const exits = [refusal(404), refusal(500)]
   open('/view/v1', {
     'GET /view-as/v1/dashboard': visitUntil(Date.now() + 600_000),
@@ -243,7 +243,7 @@ it('keeps a visit through a failed screen and a failed exit, and ends it when th
 it.each([
   [', also on a device whose clock is an hour slow', 3_600_000],
   ['', 0],
-])('ends a visit whose time is over%s', async (_, slowMs) => {
+])('ends an account view whose time is over%s', async (_, slowMs) => {
   const date = new Date(Date.now() + slowMs).toUTCString()
   noteServerTime(new Response(null, { headers: { date } }))
   open('/view/v1', { 'GET /view-as/v1/dashboard': visitUntil(Date.now() + slowMs - 2_000) })

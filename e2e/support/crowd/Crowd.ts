@@ -121,9 +121,9 @@ export class Crowd {
 
   async #joinMedia(guest: TestPage, uid: number, picture: Picture) {
     const { appId, token, mediaChannel: channel } = await askForClient(guest, uid)
-    const seat: MediaPeer = { appId, token, channel, uid }
+    const peer: MediaPeer = { appId, token, channel, uid }
     await this.#page.evaluate(([where, what]) => window.crowdMedia.join(where, what), [
-      seat,
+      peer,
       picture,
     ] as const)
   }

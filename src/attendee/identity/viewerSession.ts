@@ -89,7 +89,7 @@ export function rememberViewerPrejoin(ids: readonly string[], name: string): voi
   }
 }
 
-/** After this a visit begins at the prejoin screen again. */
+/** After this a session begins at the prejoin screen again. */
 export function forgetViewerPrejoin(ids: readonly string[]): void {
   remembered = null
   for (const id of ids) removeStorageItem('sessionStorage', prejoinCompleteKey(id))

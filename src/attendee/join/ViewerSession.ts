@@ -44,18 +44,18 @@ export interface ViewerSessionState {
   isLeaving: boolean
 }
 
-/** What the loops of a visit share. */
+/** What the loops of a session share. */
 export interface ViewerSession {
   readonly attendee: Attendee
   readonly state: LiveRecord<ViewerSessionState>
-  /** Ends with the visit. */
+  /** Ends with the session. */
   readonly signal: AbortSignal
   /** Whether this page has had a seat, even if it has lost it since. */
   readonly wasAdmitted: () => boolean
-  /** Ends the visit on another page. */
+  /** Ends the session on another page. */
   readonly goTo: (address: string, options?: { replace: boolean }) => void
-  /** Ends the visit on the exit page. */
+  /** Ends the session on the exit page. */
   readonly leave: (reason: string) => Promise<void>
-  /** Begins the visit anew under another viewer session id; false when that was tried already. */
+  /** Begins the session anew under another viewer session id; false when that was tried already. */
   readonly renewIdentity: () => boolean
 }

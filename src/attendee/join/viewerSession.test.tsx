@@ -10,7 +10,7 @@ import { readViewerAdmissionToken } from '../identity/viewerCredentials'
 import { getViewerSessionId, readViewerHandoff, readViewerPrejoinState } from '../identity/viewerSession'
 import { NOT_ASKED, waitForAdmission } from '../waiting-room/waitForAdmission'
 import { buildWaitingRoomViewerUrl } from '../waiting-room/waitingRoomLink'
-import { ViewerVisit } from './ViewerVisit'
+import { OpenViewerSession } from './OpenViewerSession'
 import type { Attendee } from './ViewerSession'
 
 vi.mock('../room/ViewerRoom', () => ({
@@ -58,12 +58,12 @@ function door(admissions: Step[], tokens: Step[] = [TOKEN]) {
   return () => sent.filter(({ path }) => path.endsWith('/admit')).map(({ body }) => body)
 }
 
-async function visit(attendee = RITA) {
+async function openSession(attendee = RITA) {
   const page = { navigate: vi.fn<(to: string) => void>(), renewIdentity: () => false }
-  const begun = new ViewerVisit(attendee, page)
+  const begun = new OpenViewerSession(attendee, page)
   ends.push(begun.start())
   await after(0)
-  return { visit: begun, now: begun.state.get, wentTo: () => page.navigate.mock.calls.map(([to]) => to) }
+  return { session: begun, now: begun.state.get, wentTo: () => page.navigate.mock.calls.map(([to]) => to) }
 }
 
 beforeEach(() => {
@@ -86,7 +86,7 @@ afterEach(() => {
 describe('the Viewer at the door', () => {
   it('keeps its place while it waits, then its seat while the server is in trouble', async () => {
     const asked = door([[202, { status: 'starting', waitingPass: 'pass' }], ADMITTED, [500], [503]])
-    const { now } = await visit()
+    const { now } = await openSession()
     expect(now().obstacle).toEqual({ is: 'waiting', reason: 'starting' })
     await after(5)
     await after(70)
@@ -108,7 +108,7 @@ describe('the Viewer at the door', () => {
     ['SOMETHING_NEW', { is: 'refused', screen: 'not-let-in', message: 'No.' }],
   ])('has a screen for %s', async (code, obstacle) => {
     door([[403, { code, message: 'No.' }]])
-    expect((await visit()).now().obstacle).toMatchObject(obstacle)
+    expect((await openSession()).now().obstacle).toMatchObject(obstacle)
   })
 
   it.each([
@@ -119,26 +119,26 @@ describe('the Viewer at the door', () => {
     [[], 'WEBINAR_WAITING_ROOM_REQUIRED', '/WaitingRoom?room=show&webinar_id=w1#viewerName=Rita'],
   ])('after %j leaves once for %s', async (before, code, address) => {
     door([...before, [403, { code }]])
-    const { wentTo } = await visit()
+    const { wentTo } = await openSession()
     await after(120)
     expect(wentTo()).toEqual([expect.stringContaining(address)])
   })
 
   it('plays no stream at an address that is no web address', async () => {
     door([{ ...ADMITTED, playbackUrl: 'javascript:alert(1)' }])
-    expect((await visit()).now().seat).toMatchObject({ playbackUrl: null })
+    expect((await openSession()).now().seat).toMatchObject({ playbackUrl: null })
   })
 
   it('promises no start while the room is switched off, and gets in once it is on', async () => {
     const reason = 'room_switched_off'
     const isOff = { is: 'waiting', reason: 'switched-off' }
     door([[202, { code: 'WEBINAR_BROADCAST_NOT_LIVE', reason }], ADMITTED])
-    const { now } = await visit()
+    const { now } = await openSession()
     expect(now().obstacle).toEqual(isOff)
     await after(5)
     expect(now()).toMatchObject({ obstacle: null, seat: {} })
     door([], [[403, { code: 'ROOM_NOT_STARTED', reason }], TOKEN])
-    const meeting = await visit({ ...RITA, webinarId: '', isWebinar: false })
+    const meeting = await openSession({ ...RITA, webinarId: '', isWebinar: false })
     expect(meeting.now().obstacle).toEqual(isOff)
     await after(30)
     expect(meeting.now().obstacle).toBeNull()
@@ -149,7 +149,7 @@ describe('the Viewer at the door', () => {
     ['capacity-reached', { is: 'refused', screen: 'full' }],
   ])('gets in by itself when %s has passed', async (code, obstacle) => {
     door([ADMITTED], [[403, { code }], TOKEN])
-    const { now } = await visit()
+    const { now } = await openSession()
     expect(now().obstacle).toEqual(obstacle)
     await after(15)
     expect(now().obstacle).toBeNull()
@@ -158,7 +158,7 @@ describe('the Viewer at the door', () => {
   it('says that the meeting is over to a page that slept through its end', async () => {
     const over = { code: 'ADMISSION_GRANT_REQUIRED', reason: 'meeting_ended' }
     door([], [TOKEN, [403, over]])
-    const { visit: rita, wentTo } = await visit({ ...RITA, webinarId: '', isWebinar: false })
+    const { session: rita, wentTo } = await openSession({ ...RITA, webinarId: '', isWebinar: false })
     rita.askDoor()
     await after(0)
     expect(wentTo()).toEqual([expect.stringContaining('reason=ended')])
@@ -166,7 +166,7 @@ describe('the Viewer at the door', () => {
 
   it('frees the seat at once, and leaves although the media never let go; the first reason wins', async () => {
     door([ADMITTED])
-    const { visit: rita, wentTo } = await visit()
+    const { session: rita, wentTo } = await openSession()
     rita.onLeave(() => new Promise(() => {}))
     void rita.leave('banned_by_host')
     void rita.leave()
@@ -241,7 +241,7 @@ describe('a closed tab', () => {
   it('finds its seat again, though browsers hide the page after they have closed it', async () => {
     door([ADMITTED])
     sessionStorage.setItem('webinar-viewer-session:show', 'rita')
-    await visit()
+    await openSession()
     const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
     window.dispatchEvent(new Event('pagehide'))
     document.dispatchEvent(new Event('visibilitychange'))

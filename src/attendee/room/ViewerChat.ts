@@ -18,7 +18,7 @@ import {
 import type { ViewerSocket } from './ViewerSocket'
 
 /** What the chat needs to know of the attendee's join. */
-export interface ChatSeat {
+export interface ChatIdentity {
   meetingId: string
   name: string
   participantId: () => string | null
@@ -41,12 +41,12 @@ export class ViewerChat {
   /** The host has turned it off for attendees. */
   readonly isDisabled = createLive(false)
   readonly #socket: ViewerSocket
-  readonly #seat: ChatSeat
+  readonly #identity: ChatIdentity
   #featuredStamp = 0
 
-  constructor(socket: ViewerSocket, seat: ChatSeat) {
+  constructor(socket: ViewerSocket, identity: ChatIdentity) {
     this.#socket = socket
-    this.#seat = seat
+    this.#identity = identity
     socket.on('meeting-state:chat-history-sync', ({ messages }) => this.#takeHistory(messages))
     socket.on('meeting-state:chat-message-broadcast', ({ message }) => this.#take(message))
     socket.on('meeting-state:message-updated', ({ message }) => {
@@ -76,7 +76,7 @@ export class ViewerChat {
   /** False when the message could not even be queued: the text then stays in the field. */
   readonly send = (text: string): boolean => {
     const socket = this.#socket
-    const { meetingId, name, sessionId, participantId } = this.#seat
+    const { meetingId, name, sessionId, participantId } = this.#identity
     if (!sessionId() || !text.trim()) return false
     const message: ChatMessage = {
       id: `v_${Date.now()}_${Math.random().toString(36).slice(2, 8)}`,
@@ -105,7 +105,7 @@ export class ViewerChat {
   readonly retry = (messageId: string): void => void retryChatDelivery(this.#socket, messageId)
 
   readonly delete = async (messageId: string) => {
-    const { meetingId, sessionId } = this.#seat
+    const { meetingId, sessionId } = this.#identity
     const answer = await deleteChatMessageConfirmed(this.#socket, meetingId, sessionId(), messageId)
     if (answer.ok)
       this.#patch(messageId, { isDeleted: true, isPinned: false, message: '', revision: answer.revision })
@@ -121,7 +121,7 @@ export class ViewerChat {
   /** The room's copy of a message, laid over the one that is listed. */
   #merged(message: RoomChatMessage): ChatMessage {
     const listed = this.messages.get().find((one) => isSameMessage(one, message))
-    const _own = !!listed?._own || message.userId === this.#seat.participantId()
+    const _own = !!listed?._own || message.userId === this.#identity.participantId()
     return mergeChatMessage(listed, { ...message, _own, _pending: false }) as ChatMessage
   }
 

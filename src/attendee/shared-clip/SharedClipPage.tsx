@@ -64,7 +64,7 @@ function AccessForm({
   )
 }
 
-function SharedClipVisit({ token }: { token: string }) {
+function SharedClipScreen({ token }: { token: string }) {
   const t = useTranslation()
   const link = useQuery({
     ...ASKED_ONCE,
@@ -109,5 +109,5 @@ function SharedClipVisit({ token }: { token: string }) {
 /** The page behind a clip's share link. It needs no sign-in: the server keeps every rule of the link. */
 export default function SharedClipPage() {
   const token = useLocation().pathname.split('/').at(-1) ?? ''
-  return <SharedClipVisit key={token} token={token} />
+  return <SharedClipScreen key={token} token={token} />
 }

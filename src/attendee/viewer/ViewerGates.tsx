@@ -23,7 +23,7 @@ import {
   rememberViewerPrejoin,
   renewViewerSessionId,
 } from '../identity/viewerSession'
-import { ViewerVisit } from '../join/ViewerVisit'
+import { OpenViewerSession } from '../join/OpenViewerSession'
 import type { Attendee, Obstacle } from '../join/ViewerSession'
 import { RefusalCard } from '../waiting-room/RefusalCard'
 import { type EventBrand, readEventBrand } from '../waiting-room/usePublicWebinar'
@@ -103,12 +103,20 @@ function Password({ door: { address, roomId, brand }, onPassed }: { door: Door; 
   return <RoomPasswordGate roomName={roomId} brandName={brand.owner.name} onVerified={keep} />
 }
 
-function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVisit; obstacle: Obstacle }) {
+function ObstacleScreen({
+  door,
+  viewer,
+  obstacle,
+}: {
+  door: Door
+  viewer: OpenViewerSession
+  obstacle: Obstacle
+}) {
   const t = useTranslation()
-  const { roomId, webinarId, viewerSessionId, name, email, registrationToken } = visit.attendee
+  const { roomId, webinarId, viewerSessionId, name, email, registrationToken } = viewer.attendee
   switch (obstacle.is) {
     case 'password':
-      return <Password door={door} onPassed={visit.askDoor} />
+      return <Password door={door} onPassed={viewer.askDoor} />
     case 'sign-in':
       return <SignInRequired />
     case 'refused':
@@ -143,22 +151,24 @@ function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVi
           sessionTitle={door.title}
           ownerBrand={door.brand.owner}
           event={door.webinar}
-          onAdmitted={visit.askDoor}
+          onAdmitted={viewer.askDoor}
         />
       )
   }
 }
 
-function VisitScreen({ door, visit }: { door: Door; visit: ViewerVisit }) {
+function ViewerScreen({ door, viewer }: { door: Door; viewer: OpenViewerSession }) {
   const t = useTranslation()
-  const { obstacle, tokenWait, isIn } = useLive(visit.state, (state) => ({
+  const { obstacle, tokenWait, isIn } = useLive(viewer.state, (state) => ({
     obstacle: state.obstacle,
     tokenWait: state.tokenWait,
     isIn: (state.seat ?? state.mediaToken) !== null,
   }))
-  if (obstacle) return <ObstacleScreen door={door} visit={visit} obstacle={obstacle} />
+  if (obstacle) return <ObstacleScreen door={door} viewer={viewer} obstacle={obstacle} />
   if (!isIn) return <Loader brand={door.brand} label={tokenWait ? t(TOKEN_WAIT_TEXTS[tokenWait]) : ''} />
-  return <watching.Page visit={visit} brand={door.brand} title={door.title} firstPanel={door.address.panel} />
+  return (
+    <watching.Page viewer={viewer} brand={door.brand} title={door.title} firstPanel={door.address.panel} />
+  )
 }
 
 function attendeeAt(
@@ -174,16 +184,16 @@ function attendeeAt(
   return { ...room, isLiveStream, viewerSessionId: id, mediaUid, name, email, registrationToken }
 }
 
-/** Keeps one visit, and so the seat, until the page ends or the viewer session id changes. */
+/** Keeps one session, and so the seat, until the page ends or the viewer session id changes. */
 function Attending({ door, name }: { door: Door; name: string }) {
   const navigate = useNavigate()
   const [firstId] = useState(() => getViewerSessionId(door.roomId))
   const [viewerSessionId, setViewerSessionId] = useState(firstId)
-  const [running] = useState(() => createLive<ViewerVisit | null>(null))
-  const visit = useLive(running)
+  const [running] = useState(() => createLive<OpenViewerSession | null>(null))
+  const viewer = useLive(running)
 
   const begin = useEffectEvent((id: string) => {
-    const begun = new ViewerVisit(attendeeAt(door, name, id), {
+    const begun = new OpenViewerSession(attendeeAt(door, name, id), {
       navigate: (to, options) => void navigate(to, options),
       renewIdentity() {
         if (id === firstId) setViewerSessionId(renewViewerSessionId(door.roomId))
@@ -196,7 +206,7 @@ function Attending({ door, name }: { door: Door; name: string }) {
   useEffect(() => begin(viewerSessionId), [viewerSessionId])
   useEffect(() => void preloadScreens().catch(() => undefined), [])
 
-  return visit ? <VisitScreen door={door} visit={visit} /> : <Loader brand={door.brand} />
+  return viewer ? <ViewerScreen door={door} viewer={viewer} /> : <Loader brand={door.brand} />
 }
 
 /** What comes before the room's door, in this order: its password, then the attendee's name. */

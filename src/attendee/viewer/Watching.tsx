@@ -12,7 +12,7 @@ import { holdMeetingWakeLock, releaseMeetingWakeLock } from '@/lib/platform/wake
 import { toast } from '@/lib/toasts/toast'
 import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
 import { AUDIO_ONLY_KEY } from '../identity/viewerKeys'
-import type { ViewerVisit } from '../join/ViewerVisit'
+import type { OpenViewerSession } from '../join/OpenViewerSession'
 import { viewerMeetingState } from '../room/state/viewerMeetingState'
 import type { EventBrand } from '../waiting-room/usePublicWebinar'
 import { usePrivateNotices } from './chat/privateMessages'
@@ -24,14 +24,14 @@ import { ViewerHeader, ViewerToolbar } from './widgets/ViewerBars'
 const ANNOUNCEMENT_MS = 12_000
 
 interface WatchingProps {
-  visit: ViewerVisit
+  viewer: OpenViewerSession
   brand: EventBrand
   title: string
   firstPanel: PanelName
 }
 
 /** While somebody watches, the screen stays on, nothing reloads the page, and the host's announcements reach them. */
-function useLivePage({ room: { socket } }: ViewerVisit): void {
+function useLivePage({ room: { socket } }: OpenViewerSession): void {
   useEffect(() => {
     const page = new AbortController()
     followVisibleHeight(page.signal)
@@ -63,19 +63,19 @@ function useAudioOnly() {
 }
 
 /** The session itself: the stage, with chat and questions beside it, or under it on an upright phone. */
-export default function Watching({ visit, brand, title, firstPanel }: WatchingProps) {
-  const meetingState = useMemo(() => viewerMeetingState(visit.room, visit.attendee), [visit])
+export default function Watching({ viewer, brand, title, firstPanel }: WatchingProps) {
+  const meetingState = useMemo(() => viewerMeetingState(viewer.room, viewer.attendee), [viewer])
   const oxa = useOxaLiveSession({ room: meetingState, audience: true })
-  const isLeaving = useLive(visit.state, (state) => state.isLeaving)
+  const isLeaving = useLive(viewer.state, (state) => state.isLeaving)
   const [panel, setPanel] = useState<PanelName | null>(firstPanel)
   const openChat = useCallback(() => setPanel('chat'), [])
   const audioOnly = useAudioOnly()
   const loaderBrand = buildLoaderBrand({ ownerBrand: brand.owner, brandKit: brand })
-  useLivePage(visit)
-  usePrivateNotices(visit.room.socket, panel === 'chat', openChat)
+  useLivePage(viewer)
+  usePrivateNotices(viewer.room.socket, panel === 'chat', openChat)
 
   return (
-    <ViewerSessionContext value={visit}>
+    <ViewerSessionContext value={viewer}>
       <MeetingStateContext value={meetingState}>
         {/* It stays mounted while the attendee leaves: the stage has yet to leave the media channel. */}
         <div

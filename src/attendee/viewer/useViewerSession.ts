@@ -1,11 +1,11 @@
 import { createContext, use } from 'react'
-import type { ViewerVisit } from '../join/ViewerVisit'
+import type { OpenViewerSession } from '../join/OpenViewerSession'
 
-export const ViewerSessionContext = createContext<ViewerVisit | null>(null)
+export const ViewerSessionContext = createContext<OpenViewerSession | null>(null)
 
-/** The visit of the attendee who watches. It never changes while they do. */
-export function useViewerSession(): ViewerVisit {
-  const visit = use(ViewerSessionContext)
-  if (!visit) throw new Error('This part of the Viewer is shown outside of a visit.')
-  return visit
+/** The session of the attendee who watches. It never changes while they do. */
+export function useViewerSession(): OpenViewerSession {
+  const viewer = use(ViewerSessionContext)
+  if (!viewer) throw new Error('This part of the Viewer is shown outside of a viewer session.')
+  return viewer
 }

@@ -12,7 +12,7 @@ import { type BannerFacts, chooseBanner } from './stage/chooseBanner'
 import { watchStreamErrors } from './stream/streamErrors'
 import { StreamPlayback } from './stream/StreamPlayback'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
-import type { ViewerVisit } from '../join/ViewerVisit'
+import type { OpenViewerSession } from '../join/OpenViewerSession'
 import StreamStage from './stream/StreamStage'
 import { ViewerSessionContext } from './useViewerSession'
 import { ViewerGates } from './ViewerGates'
@@ -64,9 +64,9 @@ describe('the stream', () => {
   function watch({ isAudioOnly = false } = {}) {
     const state = createLiveRecord({ seat: { playbackUrl: 'live', heartbeats: 1 } })
     const askForSeat = () => state.patch({ seat: { playbackUrl: 'live', heartbeats: 2 } })
-    const visit = { state, askForSeat, room: { link: createLive({ isJoined: true, ack: {} }) } }
+    const viewer = { state, askForSeat, room: { joinState: createLive({ isJoined: true, ack: {} }) } }
     return render(
-      <ViewerSessionContext value={visit as unknown as ViewerVisit}>
+      <ViewerSessionContext value={viewer as unknown as OpenViewerSession}>
         <StreamStage playbackUrl="live" audioOnly={{ isOn: isAudioOnly, set() {} }} loaderBrand="neutral" />
       </ViewerSessionContext>,
     )

@@ -28,7 +28,7 @@ export class Breakouts {
   /** The id of the room that this host visits. */
   readonly hostCurrentRoom: Live<string | null> = this.#visited
   readonly messages: Live<readonly HostBreakoutMessage[]> = this.#messages
-  #seatRoomId: string | null = null
+  #ownRoomId: string | null = null
   #messageCount = 0
 
   constructor(room: Live<MeetingStateValue>) {
@@ -90,22 +90,22 @@ export class Breakouts {
   }
 
   #publish(): void {
-    const { breakoutSession: session, breakoutChannel: seat } = this.room.get()
-    const roomId = this.#visited.get() ?? seat?.roomId ?? null
+    const { breakoutSession: session, breakoutChannel: ownRoom } = this.room.get()
+    const roomId = this.#visited.get() ?? ownRoom?.roomId ?? null
     this.#active.set(readActiveBreakoutState(session, roomId))
     this.#channel.set(session && roomId ? breakoutChannelName(session.meetingId, roomId) : null)
   }
 
   #announceMove(): void {
-    const [leftId, seat] = [this.#seatRoomId, this.room.get().breakoutChannel]
-    this.#seatRoomId = seat?.roomId ?? null
-    if (!leftId && seat) {
+    const [leftId, ownRoom] = [this.#ownRoomId, this.room.get().breakoutChannel]
+    this.#ownRoomId = ownRoom?.roomId ?? null
+    if (!leftId && ownRoom) {
       toast(translate('Joining Breakout Room'), {
-        description: seat.roomName
-          ? translate('Moving you to {roomName}.', { roomName: seat.roomName })
+        description: ownRoom.roomName
+          ? translate('Moving you to {roomName}.', { roomName: ownRoom.roomName })
           : translate('Moving you to your breakout room.'),
       })
-    } else if (leftId && !seat && !this.#visited.get()) {
+    } else if (leftId && !ownRoom && !this.#visited.get()) {
       const areOthersOpen = this.#active.get()?.rooms.some(({ id, isActive }) => isActive && id !== leftId)
       toast(translate('Returning to Main Room'), {
         description: areOthersOpen

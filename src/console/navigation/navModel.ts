@@ -30,7 +30,7 @@ export function buildConsoleNavModel(viewer: NavViewer) {
   return { groups, workspaceEmpty: !groups.some((group) => group.id === 'workspace') }
 }
 
-/** The item that the sidebar marks for a place. */
+/** The item that the sidebar marks for a location. */
 export const activeNavItem = ({ section, tabValue }: ConsoleLocation): ConsoleNavItem | undefined =>
   CONSOLE_NAV_ITEMS.find((item) => item.urlAliases?.includes(tabValue)) ??
   CONSOLE_NAV_ITEMS.find((item) => item.id === section)

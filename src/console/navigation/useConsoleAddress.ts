@@ -1,7 +1,7 @@
 import { useSearchParams } from 'react-router'
 import { locationOfTab, queryForTab } from './consoleAddress'
 
-/** The place that the address names, and the ways to change it. */
+/** The location that the address names, and the ways to change it. */
 export function useConsoleAddress() {
   const [query, setQuery] = useSearchParams()
   return {

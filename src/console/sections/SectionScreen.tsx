@@ -27,14 +27,14 @@ const LISTS_OF_VISITS = ['sessions', 'recordings', 'clips', 'orders', 'leads', '
 
 const IN_THE_MIDDLE = 'mt-[12dvh]'
 
-function NotAvailableYet({ place }: { place: ConsoleLocation }) {
+function NotAvailableYet({ location }: { location: ConsoleLocation }) {
   const t = useRoomTranslation()
-  const { title, subtabs } = CONSOLE_SECTIONS[place.section]
+  const { title, subtabs } = CONSOLE_SECTIONS[location.section]
   return (
     <EmptyState
       className={IN_THE_MIDDLE}
-      icon={activeNavItem(place)?.icon ?? Hourglass}
-      title={t(subtabs?.find(({ id }) => id === place.subtab)?.label ?? title)}
+      icon={activeNavItem(location)?.icon ?? Hourglass}
+      title={t(subtabs?.find(({ id }) => id === location.subtab)?.label ?? title)}
       message={t('This section is not available yet.')}
     />
   )
@@ -53,9 +53,9 @@ function ShownScreen({ screen }: { screen: Screen }) {
 /** The screen that the address names, or why it cannot be shown. */
 export function SectionScreen() {
   const t = useRoomTranslation()
-  const place = useConsoleAddress()
+  const location = useConsoleAddress()
   const { access, retryAccess } = useWorkspace()
-  const { screen } = findScreen(place)
+  const { screen } = findScreen(location)
 
   if (retryAccess) {
     return (
@@ -68,28 +68,28 @@ export function SectionScreen() {
       </NoticePanel>
     )
   }
-  if (access.tabAccessUnresolved && !ACCESS_PENDING_SECTIONS.includes(place.tabValue))
+  if (access.tabAccessUnresolved && !ACCESS_PENDING_SECTIONS.includes(location.tabValue))
     return <LoaderScene variant="page" label={t('Checking access…')} />
-  if (!access.canAccessTab(place.section)) {
+  if (!access.canAccessTab(location.section)) {
     const otherRefusal = access.currentRole
       ? text("Your workspace role can't open this section. Ask your workspace owner for access.")
       : NO_ROLE
-    const refusal = FOR_STAFF.includes(place.section)
+    const refusal = FOR_STAFF.includes(location.section)
       ? text('Your account does not have platform admin access.')
       : otherRefusal
     return (
       <EmptyState
         className={IN_THE_MIDDLE}
         icon={Lock}
-        title={t(CONSOLE_SECTIONS[place.section].title)}
+        title={t(CONSOLE_SECTIONS[location.section].title)}
         message={t(refusal)}
       />
     )
   }
-  if (!screen) return <NotAvailableYet place={place} />
+  if (!screen) return <NotAvailableYet location={location} />
   return (
     <>
-      {access.isKeptFromVisits && LISTS_OF_VISITS.includes(place.subtab ?? '') && (
+      {access.isKeptFromVisits && LISTS_OF_VISITS.includes(location.subtab ?? '') && (
         <Alert severity="info" role="note" className="mb-5">
           {t('Patients’ visits, and what they leave, are shown only to the clinic’s owner and its doctors.')}
         </Alert>

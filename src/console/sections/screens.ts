@@ -23,7 +23,10 @@ function screen(importScreen: ImportScreen) {
 
 export type Screen = ReturnType<typeof screen>
 
-/** The screen of a whole section, or of "section/sub-tab". A place without a row says that it is not available yet. */
+/**
+ * The screen of a whole section, or of "section/sub-tab". A location without a row says that it is
+ * not available yet.
+ */
 const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Screen>> = {
   'sessions/sessions': screen(() => import('./SessionsSection')),
   'sessions/recordings': screen(() => import('./RecordingsSection')),
@@ -50,7 +53,10 @@ const SCREENS: Partial<Record<ConsoleSection | `${ConsoleSection}/${string}`, Sc
   support: screen(() => import('../support/tab/SupportTab')),
 }
 
-/** The screen of a place, and the row that holds it: the screen is mounted afresh when the row changes. */
+/**
+ * The screen of a location, and the row that holds it. The screen is mounted afresh when the row
+ * changes.
+ */
 export function findScreen({ section, subtab }: ConsoleLocation): { row: string; screen?: Screen } {
   const row = `${section}/${subtab}` as const
   return SCREENS[row] || !SCREENS[section]

@@ -21,7 +21,7 @@ const pageOf = (token: string | null) => ({
   getAuthToken: () => token,
 })
 
-function guestComes(name: string, place: { odId?: string } = {}) {
+function guestComes(name: string, target: { odId?: string } = {}) {
   const page = pageOf(null)
   let joins = 0
   const open = () => {
@@ -30,7 +30,7 @@ function guestComes(name: string, place: { odId?: string } = {}) {
     return connection
   }
   const guest = new WaitingRoomGuest(
-    { meetingId, odId: `guest-${name}`, ...place },
+    { meetingId, odId: `guest-${name}`, ...target },
     { odName: name },
     { ...page, open },
   )
@@ -54,8 +54,8 @@ function guestComes(name: string, place: { odId?: string } = {}) {
 
 async function hostManages() {
   const hana = await room.host('Hana', { room: meetingId }).enters()
-  const place = { meetingId, hostId: hana.participantId }
-  const host = new WaitingRoomHost(place, pageOf(await room.platform.signIn()))
+  const target = { meetingId, hostId: hana.participantId }
+  const host = new WaitingRoomHost(target, pageOf(await room.platform.signIn()))
   onTestFinished(host.enter(openHostConnection))
   await vi.waitFor(() => expect(host.store.get().hasReceivedList).toBe(true), { timeout: 10_000 })
   return Object.assign(host, {

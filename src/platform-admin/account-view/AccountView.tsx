@@ -16,9 +16,9 @@ import { AdminActionButton } from '../kit/controls'
 import { ACCOUNT_VIEW_SCREENS, CustomerScreen, type RoomList } from './CustomerScreen'
 import { useAccountView, type AccountView, type AccountViewContent } from './useAccountView'
 
-function WarningStrip({ visit, exit }: { visit: AccountView | null; exit: Action<[]> }) {
+function WarningStrip({ accountView, exit }: { accountView: AccountView | null; exit: Action<[]> }) {
   const t = useTranslation()
-  const customer = visit?.customer.name || visit?.customer.email
+  const customer = accountView?.customer.name || accountView?.customer.email
   return (
     <>
       <div className="flex items-center gap-3 border-b border-warning/40 bg-warning/15 px-4 pt-[max(0.5rem,env(safe-area-inset-top))] pb-2 md:px-6">
@@ -104,24 +104,24 @@ function NoScreen({ content }: { content: AccountViewContent }) {
 function AccountViewShell({ visitId }: { visitId: string }) {
   const [screenId, setScreenId] = useState<AccountViewScreenId>('dashboard')
   const [roomList, setRoomList] = useState<RoomList>('my-rooms')
-  const { visit, content, library, exit } = useAccountView(visitId, screenId)
+  const { accountView, content, library, exit } = useAccountView(visitId, screenId)
   const switchTo = (id: AccountViewScreenId) => exit.isBusy || setScreenId(id)
   return (
-    <AccountLocaleProvider accountLocale={visit?.account.locale}>
+    <AccountLocaleProvider accountLocale={accountView?.account.locale}>
       <div className="flex h-dvh flex-col bg-background text-foreground">
-        <WarningStrip visit={visit} exit={exit} />
-        {visit && content.at !== 'ended' && <ScreenRow activeId={screenId} onSwitch={switchTo} />}
+        <WarningStrip accountView={accountView} exit={exit} />
+        {accountView && content.at !== 'ended' && <ScreenRow activeId={screenId} onSwitch={switchTo} />}
         {/* The key starts each screen at its top. */}
         {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- only the keys can scroll it */}
         <main key={screenId} tabIndex={0} className="focus-ring relative min-h-0 flex-1 overflow-y-auto">
           <div className="mx-auto max-w-page p-4 pb-12 md:p-6">
             {content.at === 'showing' ? (
               <ReadOnlyScope>
-                <RoomOwner value={content.visit.account}>
+                <RoomOwner value={content.accountView.account}>
                   <CustomerScreen
                     screenId={screenId}
                     screen={content.screen}
-                    visit={content.visit}
+                    accountView={content.accountView}
                     library={library}
                     roomList={roomList}
                     onRoomList={setRoomList}

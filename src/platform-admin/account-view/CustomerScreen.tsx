@@ -6,7 +6,7 @@ import { DashboardHome } from '@/dashboard/home/DashboardHome'
 import { RoomsPage, type RoomsPageProps } from '@/dashboard/rooms/RoomsPage'
 import { mergeRoomSources } from '@/dashboard/rooms/unifiedRooms'
 import { text, useTranslation } from '@/lib/language/translate'
-import type { AccountViewVisit } from '@/recordings/library/libraryPage'
+import type { AccountViewLibrary } from '@/recordings/library/libraryPage'
 import { RecordingsLibrary } from '@/recordings/library/RecordingsLibrary'
 import { AdminChoices } from '../kit/controls'
 import { AccountViewElementsScreen } from './AccountViewElementsScreen'
@@ -40,8 +40,8 @@ export type RoomList = RoomsPageProps['view']
 interface CustomerScreenProps {
   screenId: AccountViewScreenId
   screen: AnyRecord
-  visit: AccountView
-  library: AccountViewVisit
+  accountView: AccountView
+  library: AccountViewLibrary
   roomList: RoomList
   onRoomList: (list: RoomList) => void
   onSwitch: (screenId: AccountViewScreenId) => void
@@ -49,7 +49,7 @@ interface CustomerScreenProps {
 
 const recordsOf = (value: unknown) => listOf(value).filter(isRecord)
 
-function Dashboard({ screen, visit: { customer, account }, onSwitch }: CustomerScreenProps) {
+function Dashboard({ screen, accountView: { customer, account }, onSwitch }: CustomerScreenProps) {
   return (
     <DashboardHome
       currentUser={customer}
@@ -62,7 +62,7 @@ function Dashboard({ screen, visit: { customer, account }, onSwitch }: CustomerS
   )
 }
 
-function Rooms({ screen, visit: { customer }, roomList, onRoomList }: CustomerScreenProps) {
+function Rooms({ screen, accountView: { customer }, roomList, onRoomList }: CustomerScreenProps) {
   const t = useTranslation()
   const isOwner = customer.role === 'owner'
   return (
@@ -94,7 +94,7 @@ function Rooms({ screen, visit: { customer }, roomList, onRoomList }: CustomerSc
 
 /** One of the customer's own screens. None of them is handed a way to change anything. */
 export function CustomerScreen(props: CustomerScreenProps) {
-  const { screenId, screen, visit, library } = props
+  const { screenId, screen, accountView, library } = props
   switch (screenId) {
     case 'rooms':
       return <Rooms {...props} />
@@ -112,7 +112,7 @@ export function CustomerScreen(props: CustomerScreenProps) {
         />
       )
     case 'settings':
-      return <AccountSettingsSection account={visit.account} readOnly />
+      return <AccountSettingsSection account={accountView.account} readOnly />
     default:
       return <Dashboard {...props} />
   }

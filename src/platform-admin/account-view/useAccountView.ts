@@ -8,7 +8,7 @@ import type { WorkspaceAccount } from '@/console/data/account'
 import { statusOf } from '@/lib/api/ApiError'
 import { normalizeApiRecord } from '@/lib/api/recordSpellings'
 import { serverNow } from '@/lib/time/serverNow'
-import type { AccountViewVisit } from '@/recordings/library/libraryPage'
+import type { AccountViewLibrary } from '@/recordings/library/libraryPage'
 import { platformAdminApi } from '../client'
 
 /** What comes with every screen. */
@@ -22,12 +22,12 @@ export interface AccountView {
 export type AccountViewContent =
   | { at: 'loading' | 'ended' | 'exiting' }
   | { at: 'failed'; error: Error; retry: () => void }
-  | { at: 'showing'; visit: AccountView; screen: AnyRecord }
+  | { at: 'showing'; accountView: AccountView; screen: AnyRecord }
 
-/** Whether a failure says that the server no longer serves the visit. */
+/** Whether a failure says that the server no longer serves the account view. */
 const isAccountViewGone = (error: unknown): boolean => [401, 403, 404].includes(statusOf(error))
 
-/** Whether a refused view-only link ends the visit, or only concerns this recording. */
+/** Whether a refused view-only link ends the account view, or only concerns this recording. */
 export function endsAccountViewOnShare(error: unknown): boolean {
   const { status, code } = recordOf(error)
   if (status === 401 || code === 'VIEW_AS_ENDED' || code === 'VIEW_AS_MFA_REQUIRED') return true
@@ -49,7 +49,7 @@ function useExpiry(expiresAt: string | undefined, onExpired: () => void) {
   }, [expiresAt, onExpired])
 }
 
-/** Ends the visit on the server, and returns to the user whom it was started from. */
+/** Ends the account view on the server, and returns to the user whom it was started from. */
 function useExit(visitId: string, customerId: string | undefined) {
   const navigate = useNavigate()
   const { adminSearch } = recordOf(useLocation().state)
@@ -74,7 +74,7 @@ function openRequests(visitId: string, end: () => void) {
   }
   const read = (screen: AccountViewScreenId, params: Record<string, string>, signal: AbortSignal) =>
     platformAdminApi.accountView(visitId, screen, params, signal).catch(endingIf(isAccountViewGone))
-  const library: AccountViewVisit = {
+  const library: AccountViewLibrary = {
     id: visitId,
     read: (params, signal) => read('recordings', params, signal),
     copyViewOnlyLink: (recordingId) =>
@@ -85,13 +85,13 @@ function openRequests(visitId: string, end: () => void) {
   return { read, library }
 }
 
-/** One visit and the chosen screen. Once the visit has ended, late answers are ignored. */
+/** One account view and the chosen screen. Once the account view has ended, late answers are ignored. */
 export function useAccountView(visitId: string, screenId: AccountViewScreenId) {
   const [hasEnded, end] = useReducer(() => true, false)
-  const [visit, setVisit] = useState<AccountView | null>(null)
+  const [accountView, setAccountView] = useState<AccountView | null>(null)
   const { read, library } = useMemo(() => openRequests(visitId, end), [visitId])
-  const exit = useExit(visitId, visit?.customer.id)
-  useExpiry(visit?.expiresAt, end)
+  const exit = useExit(visitId, accountView?.customer.id)
+  useExpiry(accountView?.expiresAt, end)
 
   // The recordings library asks for its own pages.
   const isLoadedHere = screenId !== 'recordings'
@@ -99,7 +99,7 @@ export function useAccountView(visitId: string, screenId: AccountViewScreenId) {
     queryKey: ['account-view', visitId, screenId],
     async queryFn({ signal }) {
       const { screen, ...rest } = await read(screenId, {}, signal)
-      if (!signal.aborted) setVisit(rest as unknown as AccountView)
+      if (!signal.aborted) setAccountView(rest as unknown as AccountView)
       return recordOf(normalizeApiRecord(screen))
     },
     enabled: isLoadedHere && !hasEnded,
@@ -113,7 +113,7 @@ export function useAccountView(visitId: string, screenId: AccountViewScreenId) {
       return { at: 'failed', error: query.error, retry: () => void query.refetch() }
     if (exit.isBusy) return { at: 'exiting' }
     const screen = isLoadedHere ? query.data : {}
-    return visit && screen ? { at: 'showing', visit, screen } : { at: 'loading' }
+    return accountView && screen ? { at: 'showing', accountView, screen } : { at: 'loading' }
   }
-  return { visit, content: describe(), library, exit }
+  return { accountView, content: describe(), library, exit }
 }

@@ -97,7 +97,7 @@ export function TranscriptPanel({
   videoDuration = 0,
   recordingId = '',
   chatMessages = NONE,
-  ...standing
+  ...status
 }: TranscriptPanelProps) {
   const t = useTranslation()
   const [query, setQuery] = useState('')
@@ -111,7 +111,7 @@ export function TranscriptPanel({
         {loading ? (
           <LoaderScene variant="compact" label={t('Loading transcript...')} />
         ) : (
-          <NoTranscript {...standing} />
+          <NoTranscript {...status} />
         )}
       </div>
     )
@@ -127,7 +127,7 @@ export function TranscriptPanel({
           value={query}
           onChange={setQuery}
         />
-        {standing.allowExport !== false && (
+        {status.allowExport !== false && (
           <Exports
             lines={lines}
             source={entries.length > 0 ? entries : segments}
@@ -139,7 +139,7 @@ export function TranscriptPanel({
       <p aria-live="polite" className="px-4 text-xs text-muted-foreground not-empty:pb-2">
         {query && (count === 0 ? t('No results') : results)}
       </p>
-      <IncompleteNotice {...standing} onRetry={loading ? undefined : standing.onRetry} />
+      <IncompleteNotice {...status} onRetry={loading ? undefined : status.onRetry} />
       <TranscriptList
         lines={found}
         activeIndex={findActiveLine(lines, currentTime)}

@@ -38,16 +38,16 @@ function RetryButton({ onRetry, retrying, label }: TranscriptRetry & { label: st
 }
 
 /** In place of a transcript without lines: why, and what can be done. */
-export function NoTranscript({ onRetry, retrying, ...standing }: TranscriptStatus & TranscriptRetry) {
+export function NoTranscript({ onRetry, retrying, ...status }: TranscriptStatus & TranscriptRetry) {
   const t = useTranslation()
-  const { failure, nextAction, reason, availability } = standing
+  const { failure, nextAction, reason, availability } = status
   const copy = transcriptFailureCopy(failure && { ...failure, ...NO_WORDS }, t)
   const busyLabel =
     failure?.state === 'read_failed' ? t('Loading transcript...') : t('Starting transcription...')
   const isFirstTry = nextAction === 'generate_transcript' || reason === 'deleted'
   const idleLabel = copy?.retryLabel ?? (isFirstTry ? t('Generate transcript') : t('Retry transcription'))
   const isSilent = availability === 'no_speech' && !copy
-  const retry = onRetry && isRetryUseful(standing, copy) && (
+  const retry = onRetry && isRetryUseful(status, copy) && (
     <RetryButton onRetry={onRetry} retrying={retrying} label={retrying ? busyLabel : idleLabel} />
   )
   if (copy) {
@@ -65,7 +65,7 @@ export function NoTranscript({ onRetry, retrying, ...standing }: TranscriptStatu
       </NoticePanel>
     )
   }
-  const { title, detail } = describeNoTranscript(standing)
+  const { title, detail } = describeNoTranscript(status)
   return (
     <EmptyState className="my-auto" icon={isSilent ? MicOff : FileText} title={t(title)} message={t(detail)}>
       {retry}
@@ -74,13 +74,13 @@ export function NoTranscript({ onRetry, retrying, ...standing }: TranscriptStatu
 }
 
 /** Over the lines of a transcript that is partial or whose update failed. */
-export function IncompleteNotice({ onRetry, retrying, ...standing }: TranscriptStatus & TranscriptRetry) {
+export function IncompleteNotice({ onRetry, retrying, ...status }: TranscriptStatus & TranscriptRetry) {
   const t = useTranslation()
-  const copy = transcriptFailureCopy(standing.failure, t)
-  if (!copy && standing.availability !== 'partial') return null
-  const sentence = describeIncomplete(standing, copy)
+  const copy = transcriptFailureCopy(status.failure, t)
+  if (!copy && status.availability !== 'partial') return null
+  const sentence = describeIncomplete(status, copy)
   const [idleLabel, busyLabel] =
-    standing.nextAction === 'reload'
+    status.nextAction === 'reload'
       ? [t('Try again'), t('Loading transcript...')]
       : [copy?.retryLabel ?? t('Retry transcription'), t('Starting transcription...')]
   return (
@@ -92,8 +92,8 @@ export function IncompleteNotice({ onRetry, retrying, ...standing }: TranscriptS
       <p>
         {!sentence && <strong className="block">{copy?.title}</strong>}
         {sentence ? t(sentence) : copy?.reason}
-        {standing.failure?.state === 'retrying' && ` ${copy?.next}`}{' '}
-        {onRetry && isRetryUseful(standing, copy) && (
+        {status.failure?.state === 'retrying' && ` ${copy?.next}`}{' '}
+        {onRetry && isRetryUseful(status, copy) && (
           <button
             type="button"
             className="focus-ring rounded-sm font-medium underline underline-offset-2 disabled:opacity-60"

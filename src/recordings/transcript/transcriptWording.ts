@@ -128,8 +128,8 @@ export function describeNoTranscript({ availability, reason, processing }: Trans
 }
 
 /** The notice above an incomplete transcript; null if the text about a failure is shown instead. */
-export function describeIncomplete(standing: TranscriptStatus, copy: FailureCopy | null): string | null {
-  const { reason, processing, allowExport = true } = standing
+export function describeIncomplete(status: TranscriptStatus, copy: FailureCopy | null): string | null {
+  const { reason, processing, allowExport = true } = status
   if (reason === 'transcript_snapshot_pending') {
     return allowExport
       ? text(
@@ -144,7 +144,7 @@ export function describeIncomplete(standing: TranscriptStatus, copy: FailureCopy
       'Some saved transcript versions could not be separated safely. All uncertain words are retained.',
     )
   if (copy) return null
-  const isLive = standing.isLiveTranscript ?? standing.failure?.isLiveTranscript
+  const isLive = status.isLiveTranscript ?? status.failure?.isLiveTranscript
   if (processing) {
     return isLive
       ? text('Live transcript — the recording transcript is still being prepared.')

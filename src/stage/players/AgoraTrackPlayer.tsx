@@ -30,20 +30,20 @@ function allowInlinePlayback(video: HTMLVideoElement) {
 }
 
 /** The video element that the media network has put into a place. */
-function useInsertedVideo(place: HTMLElement | null): HTMLVideoElement | null {
+function useInsertedVideo(container: HTMLElement | null): HTMLVideoElement | null {
   const [video, setVideo] = useState<HTMLVideoElement | null>(null)
   useEffect(() => {
-    if (!place) return undefined
+    if (!container) return undefined
     const find = () => {
-      const found = place.querySelector('video')
+      const found = container.querySelector('video')
       if (found) allowInlinePlayback(found)
       setVideo(found)
     }
     const observer = new MutationObserver(find)
-    observer.observe(place, { childList: true, subtree: true })
+    observer.observe(container, { childList: true, subtree: true })
     find()
     return () => observer.disconnect()
-  }, [place])
+  }, [container])
   return video
 }
 
@@ -53,14 +53,14 @@ export function AgoraTrackPlayer({
   manageLifecycle = true,
   ...options
 }: AgoraTrackPlayerProps) {
-  const [place, setPlace] = useState<HTMLElement | null>(null)
-  const video = useInsertedVideo(place)
+  const [container, setContainer] = useState<HTMLElement | null>(null)
+  const video = useInsertedVideo(container)
   const picture = usePicture(track, video, options)
   const { fit, mirror } = picture
-  const play = useEffectEvent(() => playTrackSafely(track, place, { fit, mirror }))
+  const play = useEffectEvent(() => playTrackSafely(track, container, { fit, mirror }))
 
   useEffect(() => {
-    if (!place) return undefined
+    if (!container) return undefined
     const player = new AbortController()
     latestPlayers.set(track, player)
     let stopTrying = playWithRetries(() => play())
@@ -75,10 +75,10 @@ export function AgoraTrackPlayer({
     return () => {
       player.abort()
       stopTrying()
-      if (!manageLifecycle) place.replaceChildren()
+      if (!manageLifecycle) container.replaceChildren()
       else if (latestPlayers.get(track) === player) readSafely(() => track.stop())
     }
-  }, [track, place, manageLifecycle])
+  }, [track, container, manageLifecycle])
 
   const handle = nativeVideoHandleOf(track)
   const watched = { track, video, isScreen: options.surfaceKind === SURFACE_KIND.SCREEN_SHARE }
@@ -88,7 +88,7 @@ export function AgoraTrackPlayer({
       {handle ? (
         <NativeVideoHost handle={handle} fit={fit} mirror={mirror} />
       ) : (
-        <div ref={setPlace} className="hv-picture-place absolute inset-0" />
+        <div ref={setContainer} className="hv-picture-place absolute inset-0" />
       )}
       {gateKey && (
         <RecorderFrameCanvas key={gateKey} {...watched} gateKey={gateKey} placeholder={options.placeholder} />

@@ -17,12 +17,12 @@ import { useStudio } from '../state/useStudio'
 function UnpaidLot({ lot }: { lot: WonLot }) {
   const t = useTranslation()
   const { room, entry } = useStudio()
-  const [desk] = useState(() => new AuctionBidding(lot.sessionId))
+  const [bidding] = useState(() => new AuctionBidding(lot.sessionId))
   const [isPaying, setPaying] = useState(false)
-  const standing = useLive(desk.standing)
+  const standing = useLive(bidding.standing)
   const { socket, meetingId } = useLive(room, (held) => ({ socket: held.socket, meetingId: held.meetingId }))
   const link = useMemo(() => auctionLink({ socket, meetingId }), [socket, meetingId])
-  useEffect(() => desk.follow(link), [desk, link])
+  useEffect(() => bidding.follow(link), [bidding, link])
 
   if (!standing?.hasWon) return null
   const { payment } = standing
@@ -43,7 +43,7 @@ function UnpaidLot({ lot }: { lot: WonLot }) {
       )}
       {isPaying && (
         <AuctionPaymentRequestModal
-          {...{ lot, desk, standing }}
+          {...{ lot, bidding, standing }}
           email={entry.get().email ?? ''}
           onClose={() => setPaying(false)}
         />

@@ -24,7 +24,7 @@ interface OfWebinar {
   webinarId: string
 }
 
-type Visit =
+type Step =
   | { at: 'checking'; pass: ReplayPass }
   | { at: 'form' }
   /** A series has a replay only after its last date: until then its page names the next one. */
@@ -80,30 +80,30 @@ function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission
 /** A replay for registrants. The form asks only if neither their link nor this tab knows them. */
 export function GatedReplay({ registrationToken, ...props }: OfWebinar & { registrationToken: string }) {
   const { webinar, webinarId } = props
-  const [visit, setVisit] = useState<Visit>(() => {
+  const [step, setStep] = useState<Step>(() => {
     const email = readReplayAccessEmail(webinarId)
     const isKnown = registrationToken !== '' || email !== ''
     if (!isKnown || asksPasscode(webinar)) return { at: 'form' }
     return { at: 'checking', pass: registrationToken ? { registrationToken } : { email } }
   })
-  const known = visit.at === 'checking' ? visit.pass : null
+  const known = step.at === 'checking' ? step.pass : null
   useEffect(() => {
     async function welcomeBack(pass: ReplayPass) {
       try {
         const source = await askForSource(webinarId, pass)
-        if (source) return setVisit({ at: 'watching', admission: { ...pass, source } })
+        if (source) return setStep({ at: 'watching', admission: { ...pass, source } })
       } catch (error) {
         const isYetToEnd = statusOf(error) === 409
-        if (isYetToEnd && pass.registrationToken) return setVisit({ at: 'series' })
+        if (isYetToEnd && pass.registrationToken) return setStep({ at: 'series' })
       }
       if (pass.email) clearReplayAccessEmail(webinarId)
-      setVisit({ at: 'form' })
+      setStep({ at: 'form' })
     }
     if (known) void welcomeBack(known)
   }, [known, webinarId])
 
-  if (visit.at === 'checking') return <WelcomeBack />
-  if (visit.at === 'series') return <Navigate replace to={registerPageUrl(webinarId)} />
-  if (visit.at === 'watching') return <ReplayPlayer {...props} admission={visit.admission} />
-  return <ReplayAccessForm {...props} onAdmitted={(admission) => setVisit({ at: 'watching', admission })} />
+  if (step.at === 'checking') return <WelcomeBack />
+  if (step.at === 'series') return <Navigate replace to={registerPageUrl(webinarId)} />
+  if (step.at === 'watching') return <ReplayPlayer {...props} admission={step.admission} />
+  return <ReplayAccessForm {...props} onAdmitted={(admission) => setStep({ at: 'watching', admission })} />
 }

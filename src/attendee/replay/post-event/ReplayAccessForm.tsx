@@ -138,7 +138,8 @@ export function ReplayAccessForm(props: ReplayAccessFormProps) {
   const t = useSessionNounTranslator(sessionNounOf(webinar))
   const { isSignUp, form, typed, type, suggestion, refusal, isComplete, submit, startOver } =
     useAccessRequest(props)
-  const mode = MODES[isSignUp ? 'signUp' : asksPasscode(webinar) ? 'passcode' : 'email']
+  const registeredMode = asksPasscode(webinar) ? 'passcode' : 'email'
+  const mode = MODES[isSignUp ? 'signUp' : registeredMode]
   const title = textOf(webinar.title)
   const field = (name: keyof typeof typed, label: string, input: Parameters<typeof Input>[0]) => (
     <Field label={label} error={form.errorOf(name)}>

@@ -67,7 +67,8 @@ function useTranscript(source: ReplaySource, { recording, isOwner }: Replay) {
   const failure: TranscriptFailure | null = isError
     ? { state: 'read_failed' }
     : describeTranscriptFailure(recording, { ...shown, readOnly: !isOwner })
-  const retry = onlyReloads ? refetch : isOwner ? retranscribe.run : null
+  const transcribeAgain = isOwner ? retranscribe.run : null
+  const retry = onlyReloads ? refetch : transcribeAgain
   return {
     segments,
     failure,

@@ -46,7 +46,7 @@ function addressesOf({ data }: ViewerContract, ownAddress: string) {
   }
 }
 
-/** The seat's view of the contract, read again whenever the element on stage changes. */
+/** The attendee's view of the contract, read again whenever the element on stage changes. */
 function useViewerContract(attendee: Attendee, element: StageElement) {
   const cache = useQueryClient()
   const queryKey = ['viewer-contract', attendee, element]

@@ -7,7 +7,7 @@ import { logger } from '@/lib/logging/logger'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
 import { viewerFields, type ViewerIdentity, viewerQueryParams } from '../../identity/viewerCredentials'
 
-/** The contract on stage, as the server lets this seat see it. */
+/** The contract on stage, as the server lets this attendee see it. */
 export interface ViewerContract {
   id: string
   data: AnyRecord
@@ -25,8 +25,8 @@ const ask = ({ roomId }: ViewerIdentity, action: string, request: JsonRequest) =
     ...request,
   })
 
-const post = (seat: ViewerIdentity, action: string, fields: object, fallbackText?: string) =>
-  ask(seat, action, { method: 'POST', body: { ...fields, ...viewerFields(seat) }, fallbackText })
+const post = (viewer: ViewerIdentity, action: string, fields: object, fallbackText?: string) =>
+  ask(viewer, action, { method: 'POST', body: { ...fields, ...viewerFields(viewer) }, fallbackText })
 
 /** The server's own sentence in a refusal; empty when it gave none. */
 export function sentenceIn(error: unknown): string {
@@ -34,12 +34,12 @@ export function sentenceIn(error: unknown): string {
   return textOf(answer.error) || textOf(answer.message)
 }
 
-/** Null when there is none for this seat. */
+/** Null when there is none for this attendee. */
 export async function fetchViewerContract(
-  seat: ViewerIdentity,
+  viewer: ViewerIdentity,
   signal?: AbortSignal,
 ): Promise<ViewerContract | null> {
-  const { contract } = await ask(seat, `contracts?${viewerQueryParams(seat)}`, { signal }).catch(
+  const { contract } = await ask(viewer, `contracts?${viewerQueryParams(viewer)}`, { signal }).catch(
     (error: unknown) => {
       if (!signal?.aborted) logger.warn('[Viewer] Failed to fetch contracts:', error)
       throw error
@@ -57,22 +57,22 @@ export async function fetchViewerContract(
 
 /** Answers the contract's data with the signature in it. */
 export async function submitViewerContractSignature(
-  seat: ViewerIdentity,
+  viewer: ViewerIdentity,
   { id: contractId, data: { contractRunId } }: ViewerContract,
   signatureData: ContractSignature,
 ): Promise<AnyRecord> {
   const signed = { contractId, contractRunId, signatureData }
-  const answer = await post(seat, 'contract-signature', signed, 'Failed to submit signature: {status}')
+  const answer = await post(viewer, 'contract-signature', signed, 'Failed to submit signature: {status}')
   return recordOf(recordOf(answer.contract).data)
 }
 
 /** Counts as sent only when the server says so. A retry carries the same `requestId`. */
 export async function sendViewerContractProposal(
-  seat: ViewerIdentity,
+  viewer: ViewerIdentity,
   proposal: { contractId: string; message: string; requestId: string },
 ): Promise<{ ok: true }> {
   const unconfirmed = text('Delivery was not confirmed. Please retry the same proposal.')
-  const answer = await post(seat, 'contract-proposal', proposal).catch((error: unknown) => {
+  const answer = await post(viewer, 'contract-proposal', proposal).catch((error: unknown) => {
     throw new Error(sentenceIn(error) || unconfirmed, { cause: error })
   })
   if (answer.ok !== true) throw new Error(textOf(answer.error) || textOf(answer.message) || unconfirmed)

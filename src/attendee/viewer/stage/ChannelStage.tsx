@@ -57,8 +57,8 @@ const withStageTilesOnly = (session: Live<RealtimeSession>) =>
 
 /** Listens in the room's media channel for as long as it is mounted, and sends nothing. */
 function useAudienceSession(): Live<RealtimeSession> {
-  const visit = useViewerSession()
-  const token = useLive(visit.state, ({ mediaToken }) => mediaToken)
+  const viewer = useViewerSession()
+  const token = useLive(viewer.state, ({ mediaToken }) => mediaToken)
   const participants = useMeetingState(({ snapshot }) => snapshot?.participants)
   const isInRoom = useMeetingState(({ isConnected }) => isConnected)
   const session = useRealtimeSessionEngine({
@@ -70,21 +70,21 @@ function useAudienceSession(): Live<RealtimeSession> {
     mode: 'live',
     role: 'audience',
     isInRoom,
-    meetingId: visit.attendee.roomId,
+    meetingId: viewer.attendee.roomId,
     initialMicOn: false,
     initialCameraOn: false,
     microphoneAllowed: false,
     participants,
     presenceByUid: participants,
-    onTokenExpiring: () => renewViewerToken(visit),
+    onTokenExpiring: () => renewViewerToken(viewer),
   })
   useEffect(
     () =>
-      visit.onLeave(() => {
+      viewer.onLeave(() => {
         session.get().beginTeardown()
         return session.get().leaveChannel()
       }),
-    [visit, session],
+    [viewer, session],
   )
   return useMemo(() => withStageTilesOnly(session), [session])
 }

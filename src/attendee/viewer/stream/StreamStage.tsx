@@ -18,8 +18,8 @@ interface StreamStageProps {
 
 /** After a failure that may pass, the stream starts again when a heartbeat confirms the seat. */
 function useReplay() {
-  const visit = useViewerSession()
-  const heartbeats = useLive(visit.state, ({ seat }) => seat?.heartbeats ?? 0)
+  const viewer = useViewerSession()
+  const heartbeats = useLive(viewer.state, ({ seat }) => seat?.heartbeats ?? 0)
   const [plays, setPlays] = useState(0)
   const [failedAt, setFailedAt] = useState<number | null>(null)
   const hasFailed = failedAt !== null
@@ -28,9 +28,9 @@ function useReplay() {
     setPlays(plays + 1)
   }
   useEffect(() => {
-    const asking = hasFailed ? setInterval(visit.askForSeat, ASK_AFTER_MS) : undefined
+    const asking = hasFailed ? setInterval(viewer.askForSeat, ASK_AFTER_MS) : undefined
     return () => clearInterval(asking)
-  }, [visit, hasFailed])
+  }, [viewer, hasFailed])
   return { plays, hasFailed, fail: () => setFailedAt(heartbeats) }
 }
 

@@ -42,15 +42,15 @@ function BarButton({
 /** Whose session it is, that it is live, and the way out. */
 export function ViewerHeader({ owner, title }: { owner: OwnerBrand; title: string }) {
   const t = useTranslation()
-  const visit = useViewerSession()
-  const session = useLive(visit.room.mirror.session)
+  const viewer = useViewerSession()
+  const session = useLive(viewer.room.mirror.session)
   return (
     <header className="flex items-center gap-3 px-3 py-2 pt-[max(0.5rem,env(safe-area-inset-top))] md:px-4 md:py-3 squat:hidden">
       {!owner.isCustom && <AppLogo size={32} ariaHidden />}
       {owner.hasCustomLogo && <img src={owner.logoUrl} alt="" className="size-8 rounded-lg object-contain" />}
       <div className="min-w-0">
         <h1 className="truncate text-sm font-semibold tracking-tight md:text-base">
-          {visit.attendee.webinarId ? title : session?.name || title}
+          {viewer.attendee.webinarId ? title : session?.name || title}
         </h1>
         {owner.hasCustomName && <p className="truncate text-xs text-muted-foreground">{owner.name}</p>}
       </div>
@@ -63,7 +63,7 @@ export function ViewerHeader({ owner, title }: { owner: OwnerBrand; title: strin
           {t('REC')}
         </Badge>
       )}
-      <Button variant="outline" className="ml-auto" onClick={() => void visit.leave()}>
+      <Button variant="outline" className="ml-auto" onClick={() => void viewer.leave()}>
         <LogOut aria-hidden />
         {t('Leave')}
       </Button>

@@ -40,7 +40,7 @@ interface BreakoutHelpRequestProps {
   roomId: string
 }
 
-function readSeat({ breakoutSession, agoraUid, participantId }: MeetingStateValue, roomId: string) {
+function readOwnHelpState({ breakoutSession, agoraUid, participantId }: MeetingStateValue, roomId: string) {
   const ownId = String(agoraUid || participantId)
   const members = breakoutSession?.rooms.find((one) => one.roomId === roomId)?.participants
   const own = members?.find(({ odId }) => odId === ownId)
@@ -54,7 +54,7 @@ function HelpControl({
   ownId,
   joinedAt,
   isRequested,
-}: BreakoutHelpRequestProps & ReturnType<typeof readSeat>) {
+}: BreakoutHelpRequestProps & ReturnType<typeof readOwnHelpState>) {
   const t = useTranslation()
   const socket = useLive(room, (value) => value.socket)
   const meetingId = useLive(room, (value) => value.meetingId ?? '')
@@ -122,6 +122,6 @@ function HelpControl({
 
 /** "Ask for help" inside a breakout room. Only the room says whether a request is open. */
 export function BreakoutHelpRequest({ room, roomId }: BreakoutHelpRequestProps) {
-  const seat = useLive(room, (value) => readSeat(value, roomId))
-  return <HelpControl key={`${roomId}:${seat.joinedAt}`} room={room} roomId={roomId} {...seat} />
+  const helpState = useLive(room, (value) => readOwnHelpState(value, roomId))
+  return <HelpControl key={`${roomId}:${helpState.joinedAt}`} room={room} roomId={roomId} {...helpState} />
 }

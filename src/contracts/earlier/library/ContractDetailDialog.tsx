@@ -17,7 +17,7 @@ import { SignatureInk } from '../../stage-element/parts/SignatureInk'
 import { isMarkedByHand, MARKED_BY_HAND, signatureOf, type UploadedContract } from './uploadedContract'
 
 /** Whether a locked contract was signed, and the colours for that. */
-function standingOf(contract: UploadedContract): [sentence: string, look?: string] {
+function describeStatus(contract: UploadedContract): [sentence: string, look?: string] {
   if (isMarkedByHand(contract)) return [MARKED_BY_HAND]
   if (contract.status === 'signed')
     return [
@@ -36,7 +36,7 @@ function ContractEvidenceView({ contract }: { contract: UploadedContract }) {
   const isSigned = contract.status === 'signed'
   const [signer = {}] = contract.signers
   const signature = signatureOf(contract)
-  const [sentence, look] = standingOf(contract)
+  const [sentence, look] = describeStatus(contract)
   const { city, region, country } = recordOf(firstField(signer, 'geo_location', 'geoLocation'))
   const facts = [
     [t('Contract'), contract.name || t('Untitled contract')],

@@ -137,7 +137,7 @@ function ReadyPage({ contract, children }: { contract: PublicSignContract; child
   )
 }
 
-function SigningVisit({ token }: { token: string }) {
+function SigningScreen({ token }: { token: string }) {
   const t = useTranslation()
   const [isSigned, setSigned] = useState(false)
   const link = useQuery({
@@ -199,7 +199,7 @@ export default function ContractSigner() {
   return (
     <div className="dark isolate min-h-dvh overflow-x-clip bg-background text-foreground">
       <FloatingCircles />
-      <SigningVisit key={token} token={token} />
+      <SigningScreen key={token} token={token} />
     </div>
   )
 }

@@ -19,7 +19,7 @@ import { type LibraryRow, progressOf, type RowRecipient } from '../rows/libraryR
 import { type RowAction, signersWithoutEmail } from '../rows/rowActions'
 import { CopyActivity } from './CopyActivity'
 
-function standingOf({ proposal, signed, status }: RowRecipient): { label: string; ink?: string } {
+function describeStatus({ proposal, signed, status }: RowRecipient): { label: string; ink?: string } {
   if (proposal) return { label: text('Changes requested'), ink: 'text-warning' }
   if (signed) return { label: text('Signed'), ink: 'text-success' }
   return { label: status === 'next' || status === 'ready' ? text('Ready to sign') : text('Waiting') }
@@ -29,7 +29,7 @@ function Signer({ signer, number, isSent }: { signer: RowRecipient; number: numb
   const t = useTranslation()
   const { name, email, signed, signedAt } = signer
   const isNext = signer.status === 'next' && !signer.proposal
-  const standing = standingOf(signer)
+  const status = describeStatus(signer)
   return (
     <li className={cn('flex gap-3 rounded-xl border p-3', isNext && 'border-primary/50 bg-primary/8')}>
       <span
@@ -50,7 +50,7 @@ function Signer({ signer, number, isSent }: { signer: RowRecipient; number: numb
       {isSent && (
         <div className="grid shrink-0 content-start gap-0.5 pt-0.5 text-right text-xs text-muted-foreground">
           {isNext && <p className="font-medium text-foreground">{t('Next to sign')}</p>}
-          <p className={standing.ink}>{t(standing.label)}</p>
+          <p className={status.ink}>{t(status.label)}</p>
         </div>
       )}
     </li>

@@ -59,20 +59,20 @@ function describeSigning(t: Translate, state: HostSigningState): string {
 }
 
 function HostActions({
-  desk,
+  hostSigning,
   onOpenLibrary,
   children,
 }: {
-  desk: HostSigning
+  hostSigning: HostSigning
   onOpenLibrary?: () => void
   children: ReactNode
 }) {
   const t = useTranslation()
-  const state = useLive(desk.state)
+  const state = useLive(hostSigning.state)
   const { rows, selectedId, loaded, isBusy } = state
   return (
     <>
-      <CopySelector copies={rows ?? []} copyId={selectedId} onSelect={desk.select} />
+      <CopySelector copies={rows ?? []} copyId={selectedId} onSelect={hostSigning.select} />
       {children}
       {onOpenLibrary && (
         <Button variant="outline" className="grow-0!" title={t('Contracts library')} onClick={onOpenLibrary}>
@@ -81,7 +81,7 @@ function HostActions({
         </Button>
       )}
       {rows?.some(({ status }) => status === 'completed') && (
-        <Button variant="outline" disabled={isBusy} onClick={() => void desk.downloadSignedCopy()}>
+        <Button variant="outline" disabled={isBusy} onClick={() => void hostSigning.downloadSignedCopy()}>
           <Download aria-hidden />
           {t('Download signed PDF')}
         </Button>
@@ -89,7 +89,7 @@ function HostActions({
       {countSignable(state) > 0 && (
         <Button
           disabled={isBusy || loaded?.copyId !== selectedId}
-          onClick={() => void desk.startHostSigning()}
+          onClick={() => void hostSigning.startHostSigning()}
         >
           <PenLine aria-hidden />
           {t('Sign')}
@@ -99,7 +99,7 @@ function HostActions({
   )
 }
 
-function useHostDesk({
+function useHostSigning({
   adapters: api,
   liveSession,
   groupId,
@@ -108,27 +108,27 @@ function useHostDesk({
 }: ContractLiveHostViewProps) {
   const { roomId, sessionId } = liveSession
   const [initialCopyId] = useState(props.initialCopyId)
-  const desk = useRunning(
+  const hostSigning = useRunning(
     useMemo(
       () => new HostSigning({ api, roomId, sessionId, groupId, initialCopyId, isManager: canLead }),
       [api, roomId, sessionId, groupId, initialCopyId, canLead],
     ),
   )
-  const holdsRole = useLive(desk.state, ({ rows }) => rows === null || rows.length > 0)
+  const holdsRole = useLive(hostSigning.state, ({ rows }) => rows === null || rows.length > 0)
   const tellRole = useEffectEvent((holds: boolean) => props.onRole?.(holds))
   useEffect(() => {
     tellRole(holdsRole)
     return () => tellRole(false)
   }, [holdsRole])
-  return desk
+  return hostSigning
 }
 
 /** A shared launch for the host's side: they lead everybody through it, sign once for all, and watch the signatures come. */
 export function ContractLiveHostView(props: ContractLiveHostViewProps) {
   const { adapters, liveSession, groupId, share, canLead, onStop, stopping } = props
   const t = useTranslation()
-  const desk = useHostDesk(props)
-  const state = useLive(desk.state)
+  const hostSigning = useHostSigning(props)
+  const state = useLive(hostSigning.state)
   const { rows, selectedId, loaded, failure, signing, notice } = state
   const row = rows?.find(({ id }) => id === selectedId)
   const shown = loaded?.copyId === selectedId ? loaded : null
@@ -167,7 +167,7 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
         notice={notice && t(notice)}
         status={describeSigning(t, state) || leadStatus}
         actions={
-          <HostActions desk={desk} onOpenLibrary={props.onOpenLibrary}>
+          <HostActions hostSigning={hostSigning} onOpenLibrary={props.onOpenLibrary}>
             {canLead && !isLeading && (
               <Button variant="outline" onClick={takeLead}>
                 {t('Lead the view')}
@@ -192,8 +192,8 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
           group={signing.group}
           attempt={signing.attempt}
           adapters={adapters}
-          onConfirmed={desk.refresh}
-          onClose={desk.closeSigning}
+          onConfirmed={hostSigning.refresh}
+          onClose={hostSigning.closeSigning}
         />
       )}
     </>

@@ -7,7 +7,7 @@ import { useLive } from '@/lib/live/useLive'
 import { ContractShareMarksContext } from '../../core/viewer/marks/ContractShareMarksContext'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { namesOfOthers } from '../../signing/page/describeCopy'
-import { VisitDocument, VisitSigningDialog } from '../../signing/page/VisitParts'
+import { SigningDocument, OpenSigningDialog } from '../../signing/page/signingParts'
 import { createLiveSigningSession } from '../../signing/session/createSigningSession'
 import { areProposalsOpen, isFinalReady } from '../../signing/session/viewRules'
 import { useSigningSession, useSigningFocus } from '../../signing/session/useSigningSession'
@@ -97,7 +97,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
         }
       >
         {copy?.bytes ? (
-          <VisitDocument
+          <SigningDocument
             {...registry}
             {...{ session, copy, zoom }}
             annotatable
@@ -114,7 +114,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
           </FrameMessage>
         )}
       </ContractStageFrame>
-      <VisitSigningDialog session={session} />
+      <OpenSigningDialog session={session} />
     </>
   )
 }

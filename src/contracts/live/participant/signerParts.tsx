@@ -6,7 +6,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { getRoleKindLabel } from '../../core/document/roles'
 import { hasFinalFailed } from '../../signing/page/describeCopy'
-import { ProposalForm } from '../../signing/page/VisitParts'
+import { ProposalForm } from '../../signing/page/signingParts'
 import type { LoadedCopy } from '../../signing/session/ContractSigningSession'
 import { isFinalReady, signatureOf } from '../../signing/session/viewRules'
 import type { SigningSession } from '../../signing/session/SigningSession'
@@ -19,11 +19,11 @@ import {
   SignerGroup,
 } from '../frame/frameParts'
 
-interface VisitProps {
+interface SigningProps {
   session: SigningSession
 }
 
-export function RefreshButton({ session }: VisitProps) {
+export function RefreshButton({ session }: SigningProps) {
   const t = useTranslation()
   const isIdle = useLive(session.state, isAtRest)
   return (
@@ -60,7 +60,7 @@ export function SignersOfCopy({ view }: { view: ContractRecipientView }) {
   )
 }
 
-function ExecutedBanner({ session, view }: VisitProps & { view: ContractRecipientView }) {
+function ExecutedBanner({ session, view }: SigningProps & { view: ContractRecipientView }) {
   const t = useTranslation()
   const isBusy = useLive(session.state, (state) => state.isBusy)
   const download = (
@@ -94,7 +94,7 @@ export function SignerBanners({
   session,
   copy,
   isProposing,
-}: VisitProps & { copy: LoadedCopy; isProposing: boolean }) {
+}: SigningProps & { copy: LoadedCopy; isProposing: boolean }) {
   const t = useTranslation()
   const { view, final } = copy
   const isSigned = useLive(session.state, (state) => state.isSigned)
@@ -120,7 +120,7 @@ export function SignerBanners({
   )
 }
 
-export function SignerActions({ session, onPropose }: VisitProps & { onPropose?: () => void }) {
+export function SignerActions({ session, onPropose }: SigningProps & { onPropose?: () => void }) {
   const t = useTranslation()
   const state = useLive(session.state)
   const { isBusy, isSigned, proposal, notice, isDisplayed } = state

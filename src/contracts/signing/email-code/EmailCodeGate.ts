@@ -44,7 +44,7 @@ function sentNotice(email: string, expiresInSeconds: number): Notice {
 }
 
 /** What the steps before the document may do with their page. */
-export interface VisitPage {
+export interface SigningPageControls {
   state: Live<SigningState>
   patch: (members: Partial<SigningState>) => void
   run: RunAction
@@ -56,9 +56,9 @@ export class EmailCodeGate {
   readonly #state = createLive(NO_CODE)
   readonly state: Live<CodeState> = this.#state
   readonly #key: string
-  readonly #page: VisitPage
+  readonly #page: SigningPageControls
 
-  constructor(key: string, page: VisitPage) {
+  constructor(key: string, page: SigningPageControls) {
     this.#key = key
     this.#page = page
   }

@@ -1,6 +1,6 @@
 import type { SigningApi } from '../session/signingApi'
 import type { RecoveryContent } from '../session/signingState'
-import type { VisitPage } from './EmailCodeGate'
+import type { SigningPageControls } from './EmailCodeGate'
 
 interface LinkSetup {
   api: SigningApi
@@ -11,9 +11,9 @@ interface LinkSetup {
 /** What a link can still do after it has expired or been replaced: say who sent it, and ask them for a new one. */
 export class SigningLink {
   readonly #setup: LinkSetup
-  readonly #page: VisitPage
+  readonly #page: SigningPageControls
 
-  constructor(setup: LinkSetup, page: VisitPage) {
+  constructor(setup: LinkSetup, page: SigningPageControls) {
     this.#setup = setup
     this.#page = page
   }

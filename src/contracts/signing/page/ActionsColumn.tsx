@@ -17,7 +17,7 @@ import {
 import { NoticeLine } from './NoticeLine'
 import { SignerList } from './SignerList'
 import type { SignerRedirect } from './signerRedirect'
-import { DownloadFinalButton, ProposalForm } from './VisitParts'
+import { DownloadFinalButton, ProposalForm } from './signingParts'
 
 const FINAL_FAILED = text(
   'Your signatures are recorded, but the final PDF could not be prepared. Contact the sender for help.',

@@ -9,7 +9,7 @@ import type { SigningSession } from '../session/SigningSession'
 import { ActionsColumn } from './ActionsColumn'
 import { type CopyFacts, describeMissingPreview } from './describeCopy'
 import type { SignerRedirect } from './signerRedirect'
-import { VisitDocument, VisitSigningDialog } from './VisitParts'
+import { SigningDocument, OpenSigningDialog } from './signingParts'
 
 function Amendments({ text }: { text: string }) {
   const t = useTranslation()
@@ -47,7 +47,7 @@ export default function CopyScreen({ session, copy, facts, redirect, followView 
     <div className="flex shrink-0 grow flex-col @4xl:min-h-80 @4xl:basis-0 @4xl:flex-row">
       <div className="flex min-w-0 grow flex-col @4xl:basis-0">
         {copy.bytes ? (
-          <VisitDocument
+          <SigningDocument
             {...registry}
             session={session}
             copy={copy}
@@ -72,7 +72,7 @@ export default function CopyScreen({ session, copy, facts, redirect, followView 
         redirect={redirect}
         onShowPage={(page) => scrollToPage(registry.pageNodes, page)}
       />
-      <VisitSigningDialog session={session} />
+      <OpenSigningDialog session={session} />
     </div>
   )
 }

@@ -9,7 +9,7 @@ import { useLive } from '@/lib/live/useLive'
 import type { FollowedView } from '../../core/viewer/viewPosition'
 import { CodeGateScreen } from '../email-code/CodeGateScreen'
 import { LinkRecoveryScreen } from '../email-code/LinkRecoveryScreen'
-import type { SigningSession, VisitSetup } from '../session/SigningSession'
+import type { SigningSession, SigningSetup } from '../session/SigningSession'
 import { useSigningSession, useSigningFocus } from '../session/useSigningSession'
 import { copyOf, type Notice } from '../session/signingState'
 import { DocumentHeader, HEADER_BUTTON_CLASSES, HEADER_BUTTON_TEXT_CLASSES } from './DocumentHeader'
@@ -20,7 +20,7 @@ import { BrandMark, CardText, MessageCard, SigningShell } from './SigningShell'
 
 export interface RecipientPageProps {
   /** A new object starts the page anew. */
-  setup: VisitSetup
+  setup: SigningSetup
   /** In a meeting: the leader's view, which the document follows. */
   followView?: FollowedView | null
   onClose?: () => void
@@ -59,9 +59,9 @@ function Failure({ notice }: { notice: Notice | null }) {
   )
 }
 
-type VisitScreenProps = Omit<RecipientPageProps, 'setup'> & { session: SigningSession }
+type SigningScreenProps = Omit<RecipientPageProps, 'setup'> & { session: SigningSession }
 
-function VisitScreen({ session, followView, onClose }: VisitScreenProps) {
+function SigningScreen({ session, followView, onClose }: SigningScreenProps) {
   const t = useTranslation()
   const state = useLive(session.state)
   const redirect = useSignerRedirect(state)
@@ -135,7 +135,7 @@ function VisitScreen({ session, followView, onClose }: VisitScreenProps) {
   )
 }
 
-function VisitPage(props: VisitScreenProps) {
+function SigningPage(props: SigningScreenProps) {
   const { session } = props
   const { content, intro, isBusy } = useLive(session.state)
   const root = useRef<HTMLDivElement>(null)
@@ -148,7 +148,7 @@ function VisitPage(props: VisitScreenProps) {
       sender={content.at === 'recovery' ? content.link : intro}
       hasShield={!session.liveSigner}
     >
-      <VisitScreen {...props} />
+      <SigningScreen {...props} />
     </SigningShell>
   )
 }
@@ -156,5 +156,5 @@ function VisitPage(props: VisitScreenProps) {
 /** Where one recipient reads one copy and signs it, asks for a change, or takes the signed PDF. It fills its parent. */
 export function RecipientPage({ setup, ...props }: RecipientPageProps) {
   const session = useSigningSession(setup)
-  return <VisitPage key={setup.copyId} session={session} {...props} />
+  return <SigningPage key={setup.copyId} session={session} {...props} />
 }

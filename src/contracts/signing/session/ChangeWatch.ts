@@ -28,7 +28,10 @@ function paceOf(copy: LoadedCopy | null, isLive: boolean): 'quick' | 'slow' | nu
   return !isLive && isMailQueued(copy) ? 'slow' : null
 }
 
-/** Keeps a visit's copy current, by a timer and by the room's news. Failures that may pass are silent. */
+/**
+ * Keeps a signing session's copy current, by a timer and by the room's news. Failures that may pass
+ * are silent.
+ */
 export class ChangeWatch {
   readonly session: SigningSession
   readonly #copyId: string

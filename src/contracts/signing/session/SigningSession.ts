@@ -20,7 +20,7 @@ import { LiveSigner } from './LiveSigner'
 import { alertFor, canSignNow, copyOf, FIRST_STATE, isAtRest, type SigningState } from './signingState'
 
 /** How a signer reaches a copy: by the link of an invitation, or as a participant of a live meeting. */
-export type VisitSetup = { copyId: string; inspectDocument?: typeof inspectContractPdf } & (
+export type SigningSetup = { copyId: string; inspectDocument?: typeof inspectContractPdf } & (
   | { api: SigningApi; token: string }
   | { api: LiveSigningApi; createSession: (setup: LiveSessionSetup) => ContractSigningSession }
 )
@@ -28,7 +28,7 @@ export type VisitSetup = { copyId: string; inspectDocument?: typeof inspectContr
 /** Runs one action of the signer, unless another one or a load is running. Its failure becomes the page's alert. */
 export type RunAction = (action: (session: ContractSigningSession) => Promise<unknown>) => Promise<void>
 
-function openSession(setup: VisitSetup): ContractSigningSession | null {
+function openSession(setup: SigningSetup): ContractSigningSession | null {
   const common = {
     copyId: setup.copyId,
     inspectDocument: setup.inspectDocument ?? inspectContractPdf,
@@ -61,7 +61,7 @@ export class SigningSession {
   entered: SigningForm | null = null
   #proposalRequest: { text: string; requestKey: string } | null = null
 
-  constructor(setup: VisitSetup) {
+  constructor(setup: SigningSetup) {
     this.#session = openSession(setup)
     this.#watch = new ChangeWatch(this, setup.copyId)
     if ('createSession' in setup) {

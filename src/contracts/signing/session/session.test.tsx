@@ -3,7 +3,7 @@ import { contractsError } from '../../core/client/errors'
 import { localizedRecipientText, recipientErrorMessage } from '../messages'
 import { createLiveSigningSession } from './createSigningSession'
 import { COMPLETED, COPY_ID, detailsOf, fakeSigning, signatureBy, viewOf } from '../testing/fakeSigning'
-import { SigningSession, type VisitSetup } from './SigningSession'
+import { SigningSession, type SigningSetup } from './SigningSession'
 import { canSignNow, copyOf } from './signingState'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -17,7 +17,7 @@ const tellChange = (copyId?: string) =>
   dispatchEvent(new CustomEvent('halvo:contracts-changed', { detail: { copyId } }))
 const NO_ABORT = { signal: new AbortController().signal }
 
-async function open(setup: VisitSetup) {
+async function open(setup: SigningSetup) {
   const session = new SigningSession(setup)
   onTestFinished(() => session.end())
   session.start()

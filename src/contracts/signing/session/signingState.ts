@@ -18,14 +18,14 @@ export interface RecoveryContent {
   request: 'none' | 'sending' | 'sent' | 'failed'
 }
 
-type VisitContent =
+type SigningContent =
   | { at: 'loading' | 'gate' | 'failed' | 'closed' }
   | { at: 'loaded'; copy: LoadedCopy }
   | RecoveryContent
 
 /** All that a signing page shows. */
 export interface SigningState {
-  content: VisitContent
+  content: SigningContent
   intro: SignerIntro | null
   notice: Notice | null
   /** One action of the signer is running. */

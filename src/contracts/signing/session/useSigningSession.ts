@@ -1,10 +1,10 @@
 import { type RefObject, useEffect, useMemo } from 'react'
 import { useLive } from '@/lib/live/useLive'
-import { SigningSession, type VisitSetup } from './SigningSession'
+import { SigningSession, type SigningSetup } from './SigningSession'
 import { isAtRest } from './signingState'
 
-/** A visit for as long as the component lives and `setup` is the same object. */
-export function useSigningSession(setup: VisitSetup): SigningSession {
+/** A signing session. It lasts as long as the component lives and `setup` is the same object. */
+export function useSigningSession(setup: SigningSetup): SigningSession {
   const session = useMemo(() => new SigningSession(setup), [setup])
   useEffect(() => {
     session.start()

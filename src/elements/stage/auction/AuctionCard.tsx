@@ -21,7 +21,7 @@ import { AuctionPaymentStatusPanel } from './payment/AuctionPaymentStatusPanel'
 interface AuctionCardProps {
   facts: AuctionFacts
   stage: ElementStage
-  desk: AuctionBidding
+  bidding: AuctionBidding
   standing: BidderView | null
   onInitiatePayment: () => void
 }
@@ -57,34 +57,44 @@ function LatestBids({ facts, ownPaddle }: { facts: AuctionFacts; ownPaddle?: num
   )
 }
 
+/** What the host's button does next. */
+function nextStep({ status, isActive, isEnded }: AuctionFacts) {
+  if (isActive) return { Icon: Square, label: text('End auction') }
+  if (isEnded) return { Icon: RotateCcw, label: text('Start again') }
+  return { Icon: Play, label: status === 'paused' ? text('Resume auction') : text('Start auction') }
+}
+
 /** Start, resume and end, for those who run the room. */
 function HostControls({
   facts,
-  desk,
+  bidding,
   standing,
   stage,
-}: Pick<AuctionCardProps, 'facts' | 'desk' | 'standing' | 'stage'>) {
+}: Pick<AuctionCardProps, 'facts' | 'bidding' | 'standing' | 'stage'>) {
   const t = useTranslation()
-  const { session, status, isActive, isEnded, isSold } = facts
+  const { session, isActive, isEnded, isSold } = facts
   async function startAuction() {
+    const aboutEarlierSale =
+      standing?.earlierSale === 'paid'
+        ? text('The last winner has paid for this one. Start again only if you have another to sell.')
+        : text(
+            'The last winner has not paid yet, and no longer can once you start. To sell one more of these, give it another name first.',
+          )
     const question = {
       title: text('Start this auction again?'),
       description: isSold
         ? text(
             'The last winner and their payment will no longer be shown here. If they have not paid yet, they no longer can.',
           )
-        : standing?.earlierSale === 'paid'
-          ? text('The last winner has paid for this one. Start again only if you have another to sell.')
-          : text(
-              'The last winner has not paid yet, and no longer can once you start. To sell one more of these, give it another name first.',
-            ),
+        : aboutEarlierSale,
       confirmLabel: text('Start again'),
       cancelLabel: text('Cancel'),
       tone: 'warning',
       icon: 'warning',
     } as const
     if ((isSold || standing?.earlierSale) && !(await confirmDialog(question))) return
-    if (!(await desk.ask('auction:start', {})).ok) throw new Error(text('The auction could not be started.'))
+    if (!(await bidding.ask('auction:start', {})).ok)
+      throw new Error(text('The auction could not be started.'))
   }
   async function endAuction() {
     const question = {
@@ -95,15 +105,14 @@ function HostControls({
       icon: 'warning',
     } as const
     if (!(await confirmDialog(question))) return
-    if (!(await desk.ask('auction:end', {})).ok) throw new Error(text('The auction could not be ended.'))
+    if (!(await bidding.ask('auction:end', {})).ok) throw new Error(text('The auction could not be ended.'))
   }
   const { run, isBusy, error } = useAction(isActive ? endAuction : startAuction, { showsErrorInPlace: true })
   // The time may run out just as the host presses "End": the button then starts a new run.
   const press = useReadPress(isActive ? 'end' : 'start', isBusy)
   if (!session)
     return <p className="text-center text-sm text-muted-foreground">{t('Go live to start the auction.')}</p>
-  const Icon = isActive ? Square : isEnded ? RotateCcw : Play
-  const start = status === 'paused' ? t('Resume auction') : t('Start auction')
+  const { Icon, label } = nextStep(facts)
   return (
     <>
       {error && <Alert>{error}</Alert>}
@@ -118,7 +127,7 @@ function HostControls({
         onClick={onFirstClick(() => press(run))}
       >
         <Icon aria-hidden />
-        {isActive ? t('End auction') : isEnded ? t('Start again') : start}
+        {t(label)}
       </Button>
     </>
   )
@@ -130,7 +139,7 @@ const purchaseFaultOf = (reason?: string) =>
     : text('Failed to complete purchase')
 
 /** The auction itself: the item, its figures, and what this person can do now. */
-export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }: AuctionCardProps) {
+export function AuctionCard({ facts, stage, bidding, standing, onInitiatePayment }: AuctionCardProps) {
   const t = useTranslation()
   const [purchaseFault, setPurchaseFault] = useState('')
   const { bid } = stage.actions
@@ -159,12 +168,12 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
       )}
       {facts.isActive && bid && (
         <BidForm
-          {...{ facts, desk, standing, isHost }}
+          {...{ facts, bidding, standing, isHost }}
           onPlaceBid={(amount) => bid(amount, facts.session?.id)}
           onPurchaseFailed={(reason) => setPurchaseFault(purchaseFaultOf(reason))}
         />
       )}
-      {isHost && <HostControls {...{ facts, desk, standing, stage }} />}
+      {isHost && <HostControls {...{ facts, bidding, standing, stage }} />}
     </>
   )
   return (
@@ -179,7 +188,7 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
         // A phone held sideways shows only the first part, and a winner has to see the payment.
         <div className="[@media(max-height:479px)]:-order-[10000]">
           <AuctionPaymentStatusPanel
-            {...{ desk, standing, isHost }}
+            {...{ bidding, standing, isHost }}
             onInitiatePayment={standing.hasWon ? onInitiatePayment : undefined}
           />
         </div>

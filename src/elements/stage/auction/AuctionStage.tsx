@@ -31,13 +31,13 @@ function themeOf({ auction: { branding } }: AuctionFacts) {
 
 function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: AuctionFacts }) {
   const t = useTranslation()
-  const [desk] = useState(() => new AuctionBidding(facts.session?.id ?? ''))
-  const standing = useLive(desk.standing)
+  const [bidding] = useState(() => new AuctionBidding(facts.session?.id ?? ''))
+  const standing = useLive(bidding.standing)
   const [view, setView] = useState<View>('card')
   const [isPaying, setPaying] = useState(false)
   const link = facts.session ? stage.actions.auction : undefined
   // Winner and payment are known only after the end, so each change of status asks again.
-  useEffect(() => link && desk.follow(link), [desk, link, facts.status])
+  useEffect(() => link && bidding.follow(link), [bidding, link, facts.status])
   useAuctionNotices(facts, standing, view === 'folded')
   const hasWon = standing?.hasWon === true
   useEffect(() => {
@@ -113,19 +113,19 @@ function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: A
       </header>
       {view === 'bidders' && standing?.bidders ? (
         <AuctionParticipantsPanel
-          desk={desk}
+          bidding={bidding}
           participants={standing.bidders}
           ownId={standing.own.user_id}
           onSendMessage={stage.actions.messagePerson}
         />
       ) : (
         !isFolded && (
-          <AuctionCard {...{ facts, stage, desk, standing }} onInitiatePayment={() => setPaying(true)} />
+          <AuctionCard {...{ facts, stage, bidding, standing }} onInitiatePayment={() => setPaying(true)} />
         )
       )}
       {isPaying && standing && (
         <AuctionPaymentRequestModal
-          {...{ desk, standing }}
+          {...{ bidding, standing }}
           lot={wonLotOf(facts)}
           email={stage.person?.email ?? ''}
           onClose={() => setPaying(false)}

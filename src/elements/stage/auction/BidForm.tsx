@@ -26,7 +26,7 @@ const READING_MS = 400
 
 interface BidFormProps {
   facts: AuctionFacts
-  desk: AuctionBidding
+  bidding: AuctionBidding
   standing: BidderView | null
   isHost: boolean
   onPlaceBid: (amount: number) => Promise<AuctionBidResult>
@@ -35,7 +35,7 @@ interface BidFormProps {
 }
 
 /** The bid field with its button, and "Buy now". One bid or purchase is under way at a time. */
-export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseFailed }: BidFormProps) {
+export function BidForm({ facts, bidding, standing, isHost, onPlaceBid, onPurchaseFailed }: BidFormProps) {
   const t = useTranslation()
   const { auction, minimum, isSealed, highestCents } = facts
   /** Until something is typed, the field follows the minimum. */
@@ -73,7 +73,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
 
   async function placeAuctionBid() {
     const result = checkBid() ?? (await onPlaceBid(amount))
-    desk.noteBid(result)
+    bidding.noteBid(result)
     if (!result.accepted) return setRefusal(result)
     const cents = centsOf(result.amount || amount)
     setTyped(isSealed ? (cents + bidStepCents(auction, cents)) / 100 : null)
@@ -92,7 +92,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
       icon: 'product',
     } as const
     if (!(await confirmDialog(question))) return
-    const { ok, reason } = await desk.ask('auction:buy-now', { amount: auction.buy_now_price ?? 0 })
+    const { ok, reason } = await bidding.ask('auction:buy-now', { amount: auction.buy_now_price ?? 0 })
     if (!ok) onPurchaseFailed(reason)
   }
 

@@ -12,17 +12,17 @@ import { LeaderboardCard } from './LeaderboardCard'
 export default function LeaderboardStage({ element: { data }, stage, onClose }: ElementRendererProps) {
   const t = useTranslation()
   const dock = useStageDockTarget('leaderboard')
-  const [standing, setStanding] = useState<LeaderboardState>()
+  const [leaderboard, setLeaderboard] = useState<LeaderboardState>()
   // The Viewer gets new objects with every push. Read the rows again only if the content changed.
   const record = JSON.stringify(data)
-  useEffect(() => followLeaderboard(JSON.parse(record), setStanding), [record])
-  const whyEmpty = standing?.error ? t(standing.error) : t('No entries yet')
+  useEffect(() => followLeaderboard(JSON.parse(record), setLeaderboard), [record])
+  const whyEmpty = leaderboard?.error ? t(leaderboard.error) : t('No entries yet')
   const card = (
     <StageInsets>
       <LeaderboardCard
         board={readLeaderboard(data)}
-        entries={standing?.entries ?? []}
-        note={standing ? whyEmpty : t('Loading leaderboard...')}
+        entries={leaderboard?.entries ?? []}
+        note={leaderboard ? whyEmpty : t('Loading leaderboard...')}
         onClose={onClose}
       />
     </StageInsets>

@@ -44,7 +44,7 @@ export async function loadLeaderboardEntries(data: unknown, signal: AbortSignal)
 /** Reports the rows now, and those of an address again and again. A late answer never replaces a newer one. */
 export function followLeaderboard(
   data: unknown,
-  onStanding: (standing: LeaderboardState) => void,
+  onChange: (leaderboard: LeaderboardState) => void,
 ): () => void {
   const { data_source, update_frequency } = readLeaderboard(data)
   const life = new AbortController()
@@ -52,10 +52,10 @@ export function followLeaderboard(
   let shown = 0
   const read = async () => {
     const number = ++asked
-    const standing = await loadLeaderboardEntries(data, life.signal)
+    const leaderboard = await loadLeaderboardEntries(data, life.signal)
     if (life.signal.aborted || number < shown) return
     shown = number
-    onStanding(standing)
+    onChange(leaderboard)
   }
   void read()
   const timer = data_source === 'api' ? setInterval(() => void read(), update_frequency * 1000) : undefined

@@ -29,7 +29,7 @@ export const INITIAL_GUEST_STATE: GuestState = {
   retryCoolingDown: false,
 }
 
-/** The place in front of a room. When one of these changes, the guest joins anew. */
+/** Where a guest waits. When one of these changes, the guest joins anew. */
 export interface GuestTarget {
   meetingId: string
   odId: string
@@ -52,9 +52,9 @@ interface JoinSender {
   emit: (event: 'join-waiting-room', payload: JoinPayload) => unknown
 }
 
-/** One stay in the waiting room, from the first connection until the guest is gone. */
+/** A guest's connection to the waiting room, from opening the screen until the guest is gone. */
 export interface GuestConnection {
-  readonly place: GuestTarget
+  readonly target: GuestTarget
   readonly person: () => GuestPerson
   readonly store: RoomStore<GuestState>
   readonly socket: WaitingRoomSocket

@@ -13,13 +13,13 @@ const ASK_AGAIN_AFTER_MS = 5_000
 export class WaitingRoomGuest {
   readonly store = new RoomStore<GuestState>(INITIAL_GUEST_STATE)
   #person: GuestPerson
-  readonly #place: GuestTarget
+  readonly #target: GuestTarget
   readonly #gateway
-  #stay: OpenGuestConnection | null = null
+  #connection: OpenGuestConnection | null = null
   #cooling: ReturnType<typeof setTimeout> | undefined
 
-  constructor(place: GuestTarget, person: GuestPerson, gateway = OWN_PAGE) {
-    this.#place = place
+  constructor(target: GuestTarget, person: GuestPerson, gateway = OWN_PAGE) {
+    this.#target = target
     this.#person = person
     this.#gateway = gateway
   }
@@ -36,15 +36,15 @@ export class WaitingRoomGuest {
   }
 
   readonly disconnect = (): void => {
-    this.#stay?.leave()
-    this.#stay = null
+    this.#connection?.leave()
+    this.#connection = null
     clearTimeout(this.#cooling)
     this.store.set({ retryCoolingDown: false })
   }
 
   /** Answers whether the message reached the host. */
   readonly sendMessage = (message: string): Promise<boolean> =>
-    this.#stay ? sendToHost(this.#stay, message) : Promise.resolve(false)
+    this.#connection ? sendToHost(this.#connection, message) : Promise.resolve(false)
 
   readonly canRequestAgain = (): boolean => {
     const { status, denial } = this.store.get()
@@ -61,12 +61,12 @@ export class WaitingRoomGuest {
   }
 
   #begin(deniedEventId: string | null): void {
-    this.#stay?.leave()
+    this.#connection?.leave()
     const { store } = this
     const { messages, retryCoolingDown } = store.get()
     store.set({ ...INITIAL_GUEST_STATE, messages, retryCoolingDown, status: 'connecting' })
-    this.#stay = openGuestConnection({
-      place: this.#place,
+    this.#connection = openGuestConnection({
+      target: this.#target,
       person: () => this.#person,
       store,
       gateway: this.#gateway,

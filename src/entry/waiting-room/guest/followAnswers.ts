@@ -95,7 +95,7 @@ export function followAnswers(connection: GuestConnection): () => void {
     if (isFinal) rejoin.stop()
     store.set(verdict)
     if (verdict.status === 'admitted' && eventId && socket.connected) {
-      const { meetingId, odId } = connection.place
+      const { meetingId, odId } = connection.target
       socket.emit('waiting-room-admission-ack', { meetingId, odId, eventId })
     }
   })

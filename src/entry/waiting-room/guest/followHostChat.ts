@@ -6,8 +6,8 @@ import type { GuestConnection } from './GuestConnection'
 const SEND_PATIENCE_MS = 8_000
 
 /** The talk with the host, the guest's own lines included: the server sends them back. */
-export function followHostChat({ socket, store, place, life }: GuestConnection): void {
-  const { meetingId, odId } = place
+export function followHostChat({ socket, store, target, life }: GuestConnection): void {
+  const { meetingId, odId } = target
 
   socket.on('waiting-room-join-complete', () => {
     socket.emit('get-waiting-room-chat', { meetingId, odId }, (messages) => {
@@ -25,7 +25,7 @@ export function followHostChat({ socket, store, place, life }: GuestConnection):
  * message itself, which comes back even if the connection broke before the answer.
  */
 export function sendToHost(connection: GuestConnection, said: string): Promise<boolean> {
-  const { socket, store, place, life } = connection
+  const { socket, store, target, life } = connection
   const message = said.trim()
   if (!message) return Promise.resolve(false)
   if (!socket.connected) {
@@ -51,7 +51,7 @@ export function sendToHost(connection: GuestConnection, said: string): Promise<b
     })
     life.addEventListener('abort', giveUp)
 
-    const { meetingId, odId } = place
+    const { meetingId, odId } = target
     const { odName } = connection.person()
     socket.emit('waiting-room-chat-to-host', { meetingId, odId, odName, message }, (answer) => {
       if (answer?.ok) finish(true)

@@ -11,7 +11,7 @@ export const HOST_STATUS_TIMEOUT_MS = 5_000
  */
 export function followHostPresence(connection: GuestConnection, joinOnceMore: () => void): void {
   const { socket, store, life, isOurs } = connection
-  const { meetingId } = connection.place
+  const { meetingId } = connection.target
   const poll = new Timer(life)
   // A notice that comes after a question is newer than its answer, so it ends the question.
   const questions = createStillWanted(life)

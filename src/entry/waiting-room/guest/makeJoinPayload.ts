@@ -5,7 +5,7 @@ import { getRegistrationDeviceId } from '@/realtime/room/credentials/registratio
 import type { GuestPerson, GuestTarget, MoveFields } from './GuestConnection'
 
 interface JoinFacts {
-  place: GuestTarget
+  target: GuestTarget
   person: GuestPerson
   move?: MoveFields
   /** The id of the refusal, when the guest asks again after one. */
@@ -14,13 +14,13 @@ interface JoinFacts {
 }
 
 export function makeJoinPayload({
-  place,
+  target,
   person,
   move,
   deniedEventId,
   authToken,
 }: JoinFacts): WaitingRoomRequests['join-waiting-room']['payload'] {
-  const { meetingId, odId, webinarId, registrationToken } = place
+  const { meetingId, odId, webinarId, registrationToken } = target
   const { odName, odAvatar, odEmail, warmHandoff } = person
   return {
     meetingId,

@@ -12,7 +12,7 @@ import { isWaitingOver } from './judgeAdmission'
 import { makeJoinPayload } from './makeJoinPayload'
 import { rejoinWhenBack } from './rejoinWhenBack'
 
-interface Opening extends Pick<GuestConnection, 'place' | 'person' | 'store'> {
+interface Opening extends Pick<GuestConnection, 'target' | 'person' | 'store'> {
   gateway: WaitingRoomGateway
   /** The id of the refusal, when the guest asks again after one. */
   deniedEventId: string | null
@@ -24,13 +24,13 @@ export interface OpenGuestConnection extends GuestConnection {
 }
 
 export function openGuestConnection({
-  place,
+  target,
   person,
   store,
   gateway,
   deniedEventId,
 }: Opening): OpenGuestConnection {
-  const { meetingId, odId } = place
+  const { meetingId, odId } = target
   const ending = new AbortController()
   const life = ending.signal
   const isWaiting = () => !life.aborted && !isWaitingOver(store.get().status)
@@ -38,7 +38,7 @@ export function openGuestConnection({
   const stopRetrying = installHandshakeRetry(socket, { label: 'WaitingRoom', shouldRetry: isWaiting })
 
   const connection: GuestConnection = {
-    place,
+    target,
     person,
     store,
     socket,
@@ -48,7 +48,7 @@ export function openGuestConnection({
       connection.emit(
         'join-waiting-room',
         makeJoinPayload({
-          place,
+          target,
           person: person(),
           move,
           deniedEventId,

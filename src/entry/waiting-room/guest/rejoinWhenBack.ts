@@ -7,7 +7,7 @@ import { HOST_STATUS_TIMEOUT_MS } from './followHostPresence'
  */
 export function rejoinWhenBack(connection: GuestConnection): void {
   const { socket, life, isWaiting } = connection
-  const { meetingId } = connection.place
+  const { meetingId } = connection.target
   let isChecking = false
 
   const check = () => {

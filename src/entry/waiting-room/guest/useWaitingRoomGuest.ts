@@ -27,8 +27,8 @@ export function useWaitingRoomGuest({
   ...person
 }: WaitingRoomGuestInputs): WaitingRoomGuestValue {
   const isOn = enabled && meetingId !== '' && odId !== ''
-  const place = { meetingId, odId, webinarId, registrationToken }
-  const guest = useKeyed(JSON.stringify(place), () => new WaitingRoomGuest(place, person))
+  const target = { meetingId, odId, webinarId, registrationToken }
+  const guest = useKeyed(JSON.stringify(target), () => new WaitingRoomGuest(target, person))
 
   useEffect(() => guest.describe(person))
   useEffect(() => (isOn ? guest.enter() : undefined), [guest, isOn])

@@ -38,10 +38,10 @@ export interface HostTarget {
 
 /** The connection of a manager, from opening the screen until it is gone. */
 export interface HostConnection {
-  readonly place: HostTarget
+  readonly target: HostTarget
   readonly store: RoomStore<HostState>
   readonly socket: WaitingRoomSocket
-  /** Aborts with the stay. */
+  /** Aborts when the host stops managing. */
   readonly life: AbortSignal
   /** Asks the server to accept this person as a manager. It says yes by sending the whole list. */
   readonly join: (connection?: Pick<WaitingRoomConnection, 'emit'> | WaitingRoomSocket) => void

@@ -12,14 +12,14 @@ const refuse = (message: string): HostCommandResult => ({ ok: false, message })
 /** Somebody who decides who comes in: sees the waiting guests, talks with them, and lets them in or not. */
 export class WaitingRoomHost {
   readonly store = new RoomStore<HostState>(INITIAL_HOST_STATE)
-  readonly #place: HostTarget
+  readonly #target: HostTarget
   readonly #gateway
   readonly #arrivals = new Arrivals()
   #isSoundOn = false
-  #stay: OpenHostConnection | null = null
+  #connection: OpenHostConnection | null = null
 
-  constructor(place: HostTarget, gateway = OWN_PAGE) {
-    this.#place = place
+  constructor(target: HostTarget, gateway = OWN_PAGE) {
+    this.#target = target
     this.#gateway = gateway
   }
 
@@ -27,26 +27,29 @@ export class WaitingRoomHost {
     this.#isSoundOn = isOn
   }
 
-  /** Starts managing; gives back the function that ends it. Only who manages loads `openHostStay`. */
+  /**
+   * Starts managing. Returns the function that ends it. `open` is passed in, so that only the pages
+   * of managers load it.
+   */
   enter(open: typeof openHostConnection): () => void {
     const { store } = this
-    const stay = open({
-      place: this.#place,
+    const connection = open({
+      target: this.#target,
       store,
       arrivals: this.#arrivals,
       isSoundOn: () => this.#isSoundOn,
       gateway: this.#gateway,
     })
-    this.#stay = stay
+    this.#connection = connection
     return () => {
-      stay.leave()
-      this.#stay = null
+      connection.leave()
+      this.#connection = null
       this.#arrivals.forget()
       store.set(INITIAL_HOST_STATE)
     }
   }
 
-  readonly reconnectWaitingRoom = (): void => this.#stay?.reconnect()
+  readonly reconnectWaitingRoom = (): void => this.#connection?.reconnect()
 
   readonly consumeWaitingRoomArrivals = (): readonly WaitingRoomArrival[] => {
     const arrivals = this.#arrivals.consume()
@@ -55,24 +58,24 @@ export class WaitingRoomHost {
   }
 
   readonly admitParticipant = (odId: string): Promise<HostCommandResult> =>
-    this.#decide(({ send }) => send('admit-participant', { ...this.#place, odId }))
+    this.#decide(({ send }) => send('admit-participant', { ...this.#target, odId }))
 
   /** Admits everybody, or only the guests whom the host sees on the screen. */
   readonly admitAll = (odIds?: readonly string[]): Promise<HostCommandResult> =>
     this.#decide(({ send }) => {
       const meant = odIds ? { odIds: [...odIds] } : {}
-      return send('admit-all-participants', { ...this.#place, ...meant })
+      return send('admit-all-participants', { ...this.#target, ...meant })
     })
 
   readonly denyParticipant = (odId: string, reason?: string): Promise<HostCommandResult> =>
-    this.#decide(({ send }) => send('deny-participant', { ...this.#place, odId, reason }))
+    this.#decide(({ send }) => send('deny-participant', { ...this.#target, odId, reason }))
 
   readonly denyAll = (): Promise<HostCommandResult> =>
     this.#decide(async ({ send }) => {
       const pending = this.store.get().waitingParticipants.filter(isWaitingGuestPending)
       const odIds = pending.map(getWaitingEntryId).filter(Boolean)
       if (odIds.length === 0) return refuse(text('No guests are waiting right now.'))
-      const deny = (odId: string) => send('deny-participant', { ...this.#place, odId })
+      const deny = (odId: string) => send('deny-participant', { ...this.#target, odId })
       return summarizeDenials(await Promise.all(odIds.map(deny)))
     })
 
@@ -83,23 +86,25 @@ export class WaitingRoomHost {
   ): Promise<HostCommandResult> => {
     const message = words.trim()
     if (!message) return refuse(text('Message cannot be empty'))
-    const { meetingId } = this.#place
+    const { meetingId } = this.#target
     const command = { meetingId, odId, message, senderName }
-    return this.#stay ? this.#stay.send('send-message-to-waiting', command) : COMMAND_NOT_IN_TIME
+    return this.#connection ? this.#connection.send('send-message-to-waiting', command) : COMMAND_NOT_IN_TIME
   }
 
   readonly triggerAutoAdmitRegistered = (): void =>
-    this.#stay?.socket.emit('auto-admit-registered', { ...this.#place })
+    this.#connection?.socket.emit('auto-admit-registered', { ...this.#target })
 
   /**
    * Asks for the list after each decision, because the list shows the outcome even if the answer
    * was lost.
    */
-  async #decide(run: (stay: OpenHostConnection) => Promise<HostCommandResult>): Promise<HostCommandResult> {
-    const stay = this.#stay
-    if (!stay) return COMMAND_NOT_IN_TIME
-    const result = await run(stay)
-    stay.requestList()
+  async #decide(
+    run: (connection: OpenHostConnection) => Promise<HostCommandResult>,
+  ): Promise<HostCommandResult> {
+    const connection = this.#connection
+    if (!connection) return COMMAND_NOT_IN_TIME
+    const result = await run(connection)
+    connection.requestList()
     return result
   }
 }

@@ -16,7 +16,7 @@ export interface FollowedList {
 
 /** Keeps the list of waiting guests at its newest, and announces newcomers. */
 export function followWaitingList(
-  { socket, store, place, life }: HostConnection,
+  { socket, store, target, life }: HostConnection,
   arrivals: Arrivals,
   isSoundOn: () => boolean,
 ): FollowedList {
@@ -45,7 +45,7 @@ export function followWaitingList(
   const request = () => {
     if (life.aborted || !socket.connected || socket.roomServicePaused || !socket.hostChecked) return
     const asked = requests.begin()
-    const { meetingId } = place
+    const { meetingId } = target
     socket.emit('get-waiting-list', { meetingId, withRevision: true }, (answer: WaitingList | undefined) => {
       if (asked.aborted || !answer) return
       if (answer.confirmed) forgetRevision()

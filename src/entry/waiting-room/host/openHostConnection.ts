@@ -11,7 +11,7 @@ import type { HostConnection } from './HostConnection'
 import { sendHostCommand, type SendHostCommand } from './sendHostCommand'
 import { appendChat, mergeChats } from './waitingChats'
 
-interface Opening extends Pick<HostConnection, 'place' | 'store'> {
+interface Opening extends Pick<HostConnection, 'target' | 'store'> {
   arrivals: Arrivals
   isSoundOn: () => boolean
   gateway: WaitingRoomGateway
@@ -26,18 +26,18 @@ export interface OpenHostConnection extends HostConnection {
 }
 
 export function openHostConnection({
-  place,
+  target,
   store,
   arrivals,
   isSoundOn,
   gateway,
 }: Opening): OpenHostConnection {
-  const { meetingId, hostId } = place
+  const { meetingId, hostId } = target
   const ending = new AbortController()
   const life = ending.signal
   const socket = createWaitingRoomSocket({ open: gateway.open })
   const connection: HostConnection = {
-    place,
+    target,
     store,
     socket,
     life,

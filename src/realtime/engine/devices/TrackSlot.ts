@@ -37,7 +37,7 @@ export class TrackSlot<Key extends keyof LocalTracks> {
   readonly #hooks: SlotHooks<TrackOf<Key>>
   /** Closed tracks that their client may still list. */
   readonly #leaving = new Map<LocalTrack, MediaClient>()
-  #stay: { track: TrackOf<Key>; watch: AbortController; isPublishing: boolean } | null = null
+  #current: { track: TrackOf<Key>; watch: AbortController; isPublishing: boolean } | null = null
 
   constructor(engine: Engine, key: Key, hooks: SlotHooks<TrackOf<Key>>) {
     this.#engine = engine
@@ -46,11 +46,11 @@ export class TrackSlot<Key extends keyof LocalTracks> {
   }
 
   get track(): TrackOf<Key> | null {
-    return this.#stay?.track ?? null
+    return this.#current?.track ?? null
   }
 
   get isPublishing(): boolean {
-    return this.#stay?.isPublishing === true
+    return this.#current?.isPublishing === true
   }
 
   /** Whether the client lists the track, and the track is not suspect. */
@@ -61,17 +61,17 @@ export class TrackSlot<Key extends keyof LocalTracks> {
 
   /** Closes the device at once, and unpublishes its track in the background. */
   release(): void {
-    const stay = this.#stay
-    if (!stay) return
+    const current = this.#current
+    if (!current) return
     const { client, suspectTracks } = this.#engine
-    this.#stay = null
-    stay.watch.abort()
-    this.#hooks.close(stay.track)
+    this.#current = null
+    current.watch.abort()
+    this.#hooks.close(current.track)
     this.#show()
-    suspectTracks.delete(stay.track)
-    if (!client || (!stay.isPublishing && isTrackReleasedByClient(client, stay.track))) return
-    this.#leaving.set(stay.track, client)
-    void unpublishQueued(client, stay.track)
+    suspectTracks.delete(current.track)
+    if (!client || (!current.isPublishing && isTrackReleasedByClient(client, current.track))) return
+    this.#leaving.set(current.track, client)
+    void unpublishQueued(client, current.track)
   }
 
   /** Releases the track and waits until the client has let go of all earlier ones; fails when it does not. */
@@ -101,8 +101,8 @@ export class TrackSlot<Key extends keyof LocalTracks> {
       await untilAborted(this.clear(), signal)
       await prepare?.()
       signal.throwIfAborted()
-      this.#stay = { track, watch: new AbortController(), isPublishing: true }
-      this.#hooks.watch(track, this.#stay.watch.signal)
+      this.#current = { track, watch: new AbortController(), isPublishing: true }
+      this.#hooks.watch(track, this.#current.watch.signal)
       this.#show()
       await untilAborted(this.publish(label), signal)
       if (!isTrackLive(track)) throw captureEndedError('The capture ended while publishing')
@@ -115,19 +115,19 @@ export class TrackSlot<Key extends keyof LocalTracks> {
 
   /** Publishes the track that is in place. */
   async publish(label: string): Promise<void> {
-    const stay = this.#stay
-    if (!stay) return
+    const current = this.#current
+    if (!current) return
     const engine = this.#engine
-    stay.isPublishing = true
+    current.isPublishing = true
     try {
-      await publishWithConfirmation(engine.client, stay.track, {
+      await publishWithConfirmation(engine.client, current.track, {
         label,
         suspectSet: engine.suspectTracks,
-        isStillWanted: () => this.#stay === stay && engine.life.isLive && !engine.isAudience(),
+        isStillWanted: () => this.#current === current && engine.life.isLive && !engine.isAudience(),
         isAuthoritativeTrack: (track) => engine.isAuthoritativeLocalTrack(track),
       })
     } finally {
-      stay.isPublishing = false
+      current.isPublishing = false
     }
   }
 

@@ -72,7 +72,7 @@ export interface Room {
   readonly store: RoomStore<RoomState>
   readonly socket: RoomSocket
   readonly authSource: SocketAuthSource
-  readonly seat: OwnParticipant
+  readonly self: OwnParticipant
   /** Aborts when this page leaves the room or is put out. That ends all timers and requests. */
   readonly stay: AbortSignal
   readonly handlers: Partial<RoomNoticeHandlers>

@@ -79,7 +79,7 @@ export class RoomClient implements Room {
   readonly store
   readonly authSource
   readonly socket: RoomSocket
-  readonly seat: OwnParticipant
+  readonly self: OwnParticipant
   readonly handlers: Partial<RoomNoticeHandlers> = {}
   readonly selfUnmute: SelfUnmute
   /** What a page can do in the room; always the same functions. */
@@ -104,7 +104,7 @@ export class RoomClient implements Room {
     const activeLayout = defaultLayoutForSessionType(inputs.sessionType)
     this.store = new RoomStore<RoomState>({ ...INITIAL_ROOM_STATE, about: inputs, activeLayout })
     this.gateway = gateway
-    this.seat = {
+    this.self = {
       clientSessionId: crypto.randomUUID(),
       agoraUid: inputs.agoraUid,
       name: inputs.participantName,
@@ -152,10 +152,10 @@ export class RoomClient implements Room {
 
   readonly isOwn: Room['isOwn'] = ({ participantId, agoraUid, accountUserId }) => {
     const inputs = this.inputs
-    const seat = this.seat
+    const self = this.self
     return (
       isSameIdText(participantId, inputs.participantId) ||
-      isSameIdText(agoraUid, seat.agoraUid) ||
+      isSameIdText(agoraUid, self.agoraUid) ||
       isSameIdText(agoraUid, inputs.agoraUid) ||
       isSameIdText(accountUserId, inputs.accountUserId)
     )
@@ -216,7 +216,7 @@ export class RoomClient implements Room {
   readonly leave = async ({ leftOnPurpose = this.#isLeavingOnPurpose } = {}): Promise<void> => {
     if (this.isLive()) {
       const { meetingId, participantId, participantEmail = null, agoraUid } = this.inputs
-      const who = { meetingId, participantId, participantName: this.seat.name, participantEmail, agoraUid }
+      const who = { meetingId, participantId, participantName: this.self.name, participantEmail, agoraUid }
       const goodbye = { ...who, ...(leftOnPurpose ? { leftOnPurpose } : {}) }
       this.#goodbye = sayGoodbye(this.socket, 'meeting-state:leave', goodbye)
       this.#end()

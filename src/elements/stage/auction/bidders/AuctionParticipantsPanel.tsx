@@ -41,23 +41,23 @@ function Filter({ label, choices, value, onChange }: FilterProps) {
 }
 
 interface PanelProps {
-  desk: AuctionBidding
+  bidding: AuctionBidding
   participants: readonly AuctionParticipant[]
   ownId: string
   onSendMessage?: (person: { id: string; name: string }) => void
 }
 
 /** The bidders of a run and the others in the room, for those who run it. */
-export function AuctionParticipantsPanel({ desk, participants, ownId, onSendMessage }: PanelProps) {
+export function AuctionParticipantsPanel({ bidding, participants, ownId, onSendMessage }: PanelProps) {
   const t = useTranslation()
   const [search, setSearch] = useState('')
   const [role, setRole] = useState('all')
   const [status, setStatus] = useState('all')
   const [assigning, setAssigning] = useState<AuctionParticipant | null>(null)
   // The list may be old: the room sends it after a bid, not when people come and go.
-  useEffect(() => void desk.refresh(), [desk])
+  useEffect(() => void bidding.refresh(), [bidding])
   const change = useAction(async ({ user_id: userId }: AuctionParticipant, terms: Partial<BidderTerms>) => {
-    const { ok } = await desk.ask('auction:set-bidder', { userId, terms })
+    const { ok } = await bidding.ask('auction:set-bidder', { userId, terms })
     if (!ok) throw new Error(text('The bidder could not be changed. Please try again.'))
   })
 

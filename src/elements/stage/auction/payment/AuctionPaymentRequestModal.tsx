@@ -54,7 +54,7 @@ function faultOf({ name, isOptional }: Question, answer: string): string {
 
 interface RequestProps {
   lot: WonLot
-  desk: AuctionBidding
+  bidding: AuctionBidding
   standing: BidderView
   email: string
   onClose: () => void
@@ -86,7 +86,7 @@ function Requested({ payPage, onClose }: { payPage: string | null; onClose: () =
 }
 
 /** Asks the winner who they are and where the item goes, and leads them to the payment page. */
-export function AuctionPaymentRequestModal({ lot, desk, standing, email, onClose }: RequestProps) {
+export function AuctionPaymentRequestModal({ lot, bidding, standing, email, onClose }: RequestProps) {
   const t = useTranslation()
   const { payment, own } = standing
   const [answers, setAnswers] = useState<Record<FieldName, string>>({
@@ -110,7 +110,7 @@ export function AuctionPaymentRequestModal({ lot, desk, standing, email, onClose
     const tab = openCheckoutPlaceholderTab()
     const { email: typedEmail, ...address } = answers
     const request = { name: address.name, email: typedEmail, address }
-    const { ok, checkoutUrl } = await desk.ask('auction:request-payment', request)
+    const { ok, checkoutUrl } = await bidding.ask('auction:request-payment', request)
     const payPage = safeLink(checkoutUrl)
     if (payPage) navigateCheckoutTab(tab, payPage)
     else closeCheckoutPlaceholderTab(tab)

@@ -40,7 +40,7 @@ const describeRefund = ({ payment_method_type: method }: AuctionPayment) =>
     : text('The money goes back to the winner. This action cannot be undone.')
 
 interface PanelProps {
-  desk: AuctionBidding
+  bidding: AuctionBidding
   standing: BidderView
   isHost: boolean
   /** For the winner. */
@@ -60,15 +60,15 @@ export function PaymentStatusChip({ status }: Pick<AuctionPayment, 'status'>) {
 }
 
 function PaymentActions(props: PanelProps & { payment: AuctionPayment }) {
-  const { desk, standing, isHost, payment, onInitiatePayment } = props
+  const { bidding, standing, isHost, payment, onInitiatePayment } = props
   const t = useTranslation()
   async function sendAuctionPaymentReminder() {
-    if (!(await desk.ask('auction:remind', {})).ok)
+    if (!(await bidding.ask('auction:remind', {})).ok)
       throw new Error(text('Failed to send reminder. Please try again.'))
   }
   async function refundAuctionPayment() {
     if (!(await confirmDialog({ ...REFUND_QUESTION, description: describeRefund(payment) }))) return
-    const { ok, reason } = await desk.ask('auction:refund', {})
+    const { ok, reason } = await bidding.ask('auction:refund', {})
     if (ok) return
     throw new Error(
       reason

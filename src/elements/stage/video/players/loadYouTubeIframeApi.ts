@@ -32,7 +32,7 @@ export interface YouTubePlayerOptions {
 }
 
 export interface YouTubeApi {
-  Player: new (place: HTMLElement, options: YouTubePlayerOptions) => YouTubePlayer
+  Player: new (container: HTMLElement, options: YouTubePlayerOptions) => YouTubePlayer
   PlayerState: Record<'ENDED' | 'PLAYING' | 'PAUSED' | 'BUFFERING', number>
 }
 

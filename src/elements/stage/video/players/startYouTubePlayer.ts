@@ -24,7 +24,7 @@ const describeError = (code: number) =>
 
 function buildPlayer(
   { Player, PlayerState }: YouTubeApi,
-  place: HTMLElement,
+  container: HTMLElement,
   address: URL,
   { report, onReady, signal }: Omit<EmbeddedStart, 'onReady'> & { onReady: (player: YouTubePlayer) => void },
 ) {
@@ -45,7 +45,7 @@ function buildPlayer(
       ...(duration > 0 && { duration }),
     })
   }
-  const player = new Player(place, {
+  const player = new Player(container, {
     host: address.origin,
     width: '100%',
     height: '100%',
@@ -99,9 +99,9 @@ export function startYouTubePlayer(host: HTMLElement, embedSrc: string, start: E
   loadYouTubeIframeApi().then(
     (api) => {
       if (signal.aborted) return
-      const place = document.createElement('div')
-      host.replaceChildren(place)
-      buildPlayer(api, place, new URL(embedSrc), { report, onReady, signal })
+      const container = document.createElement('div')
+      host.replaceChildren(container)
+      buildPlayer(api, container, new URL(embedSrc), { report, onReady, signal })
       signal.addEventListener('abort', () => {
         ready = null
         host.replaceChildren()

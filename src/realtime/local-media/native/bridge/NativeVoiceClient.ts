@@ -178,8 +178,8 @@ export const NativeVoiceClient = {
 
   startScreenCapture: () => callNativeVoice('startScreenCapture', {}, NATIVE_SCREEN_CAPTURE_TIMEOUT_MS),
   stopScreenCapture: () => callNativeVoice('stopScreenCapture'),
-  joinScreenShare: (seat: { token: string | null; channel: string; uid: number }) =>
-    callNativeVoice('joinScreenShare', seat, SLOW_CALL_TIMEOUT_MS),
+  joinScreenShare: (credentials: { token: string | null; channel: string; uid: number }) =>
+    callNativeVoice('joinScreenShare', credentials, SLOW_CALL_TIMEOUT_MS),
   renewScreenToken: (token: string) => callNativeVoice('renewScreenToken', { token }),
   leaveScreenShare: () => callNativeVoice('leaveScreenShare'),
 }

@@ -51,7 +51,7 @@ export class NativeRtcClient implements MediaClient, UserHost {
   connectionState: ConnectionState = 'DISCONNECTED'
   localTracks: readonly LocalTrack[] = []
   role: ClientRole
-  seat: NativeChannel | null = null
+  channel: NativeChannel | null = null
   ownShareUid: number | null = null
   isShareFrozen = false
   readonly #life = new AbortController()
@@ -63,7 +63,7 @@ export class NativeRtcClient implements MediaClient, UserHost {
   }
 
   get uid(): MediaUid | null {
-    return this.seat?.uid ?? null
+    return this.channel?.uid ?? null
   }
 
   get remoteUsers(): NativeRemoteUser[] {
@@ -87,13 +87,13 @@ export class NativeRtcClient implements MediaClient, UserHost {
   getRemoteAudioStats = () => ({})
 
   async join(appId: string, channelName: string, token: string | null, uid?: MediaUid | null) {
-    this.seat = { appId, channelName, token, uid: uid ?? 0 }
+    this.channel = { appId, channelName, token, uid: uid ?? 0 }
     this.moveTo('CONNECTED', 'JOIN')
-    return this.seat.uid
+    return this.channel.uid
   }
 
   async leave() {
-    this.seat = this.#engine = null
+    this.channel = this.#engine = null
     setNativeTilesLive(false)
     for (const user of this.users.values()) user.close()
     this.users.clear()
@@ -102,7 +102,7 @@ export class NativeRtcClient implements MediaClient, UserHost {
   }
 
   async release() {
-    if (this.seat) await this.leave()
+    if (this.channel) await this.leave()
     this.#life.abort()
     this.removeAllListeners()
   }
@@ -112,7 +112,7 @@ export class NativeRtcClient implements MediaClient, UserHost {
   }
 
   async renewToken(token: string) {
-    if (this.seat) this.seat.token = token
+    if (this.channel) this.channel.token = token
     if (this.isEngineLive()) await NativeVoiceClient.renewToken(token)
   }
 
@@ -185,8 +185,8 @@ export class NativeRtcClient implements MediaClient, UserHost {
   }
 
   /** Hands the engine all that was asked meanwhile. False when the seat is no longer the client's. */
-  markEngineLive(seat: NativeChannel | null): boolean {
-    if (!seat || seat !== this.seat || !this.#engine) return false
+  markEngineLive(channel: NativeChannel | null): boolean {
+    if (!channel || channel !== this.channel || !this.#engine) return false
     this.#engine.isLive = true
     for (const { translation, video } of this.users.values()) {
       video.sync()

@@ -2,7 +2,7 @@ import type { FrameSize, NativeRouteReport } from '../bridge/nativeEvents'
 import type { NativeJoin } from '../bridge/NativeVoiceClient'
 import type { NativeTileGeometry } from '../tiles/tileGeometry'
 import { StandInCall, type Tell } from './StandInCall'
-import { StandInScreen, type ScreenSeat } from './StandInScreen'
+import { StandInScreen, type ScreenCredentials } from './StandInScreen'
 
 const GRANTED = { microphone: 'granted', camera: 'granted', bluetooth: 'granted' }
 const CAPABILITIES = { zoomMax: 5, exposure: true, exposureStep: 0.1, torch: true }
@@ -128,7 +128,8 @@ export class StandInPhone {
     setRemoteVideo: ({ uid, subscribed }: { uid: number; subscribed: boolean }) =>
       this.#liveCall.setRemoteVideo(uid, subscribed),
     startScreenCapture: () => void (this.#screen = new StandInScreen()),
-    joinScreenShare: (seat: ScreenSeat) => this.#screen?.join(this.given.join as NativeJoin, seat),
+    joinScreenShare: (credentials: ScreenCredentials) =>
+      this.#screen?.join(this.given.join as NativeJoin, credentials),
     leaveScreenShare: () => this.#screen?.leave(),
     stopScreenCapture: () => this.#screen?.stop(),
     // The audio session, which routes the sound while the page carries it.

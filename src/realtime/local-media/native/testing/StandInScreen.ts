@@ -2,7 +2,7 @@ import { loadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import type { NativeJoin } from '../bridge/NativeVoiceClient'
 
-export interface ScreenSeat {
+export interface ScreenCredentials {
   token: string
   channel: string
   uid: number
@@ -10,14 +10,14 @@ export interface ScreenSeat {
 
 const REPAINT_MS = 200
 
-/** The stand-in phone's captured screen: upright and green, sent from a seat of its own. */
+/** The stand-in phone's captured screen: upright and green, sent by a client of its own. */
 export class StandInScreen {
   readonly #canvas = Object.assign(document.createElement('canvas'), { width: 180, height: 390 })
   readonly #capture = this.#canvas.captureStream().getVideoTracks()[0]!
   readonly #painting = setInterval(() => this.#paint(), REPAINT_MS)
   #client: MediaClient | null = null
 
-  async join(call: NativeJoin, { token, channel, uid }: ScreenSeat) {
+  async join(call: NativeJoin, { token, channel, uid }: ScreenCredentials) {
     const media = await loadMediaEngine(call)
     const client = (this.#client = media.createClient({ mode: 'rtc', codec: 'vp8' }))
     await client.join(call.appId, channel, token, uid)

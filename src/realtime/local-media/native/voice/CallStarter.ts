@@ -73,7 +73,7 @@ export class CallStarter {
 
   #currentTarget(): unknown {
     const { engine, mediaClient } = this.#voice
-    return mediaClient?.seat ?? `${engine.inputs.get().channelName} ${engine.localUid()}`
+    return mediaClient?.channel ?? `${engine.inputs.get().channelName} ${engine.localUid()}`
   }
 
   #takeSession() {
@@ -190,7 +190,7 @@ export class CallStarter {
     const { engine, mediaClient } = voice
     if (start.joins++ > 0) this.#takeSession()
     const session = (voice.requestedSession = voice.session)
-    const seat = mediaClient?.seat ?? null
+    const joinedChannel = mediaClient?.channel ?? null
     const publish = voice.canPublish && mayPublish
     const answer = await NativeVoiceClient.join(
       {
@@ -209,7 +209,7 @@ export class CallStarter {
       },
       start.deadline - Date.now(),
     )
-    if (start.signal.aborted || mediaClient?.markEngineLive(seat) === false)
+    if (start.signal.aborted || mediaClient?.markEngineLive(joinedChannel) === false)
       return void NativeVoiceClient.leave({ session, release: engine.life.isLeaving })
     voice.call = { isPublishing: publish && answer?.publishing !== false }
     if (answer?.callAccessUnavailable) voice.awaitReconnect(VOICE_ERRORS.listenOnly)

@@ -26,8 +26,8 @@ export async function fetchNativeVoiceCredentials({
   engine,
   mediaClient,
 }: NativeVoice): Promise<VoiceCredentials | NoCredentials> {
-  if (mediaClient?.seat?.token) {
-    const { token, appId, channelName, uid } = mediaClient.seat
+  if (mediaClient?.channel?.token) {
+    const { token, appId, channelName, uid } = mediaClient.channel
     return {
       token,
       appId,

@@ -133,14 +133,14 @@ export class LocalNetworkClient implements MediaClient {
   async setClientRole(role: ClientRole): Promise<void> {
     if (this.#options.mode !== 'live')
       throw new MediaError('INVALID_OPERATION', 'Only clients of the mode "live" have a role.')
-    await playFault({ on: 'setClientRole', ...this.#place })
+    await playFault({ on: 'setClientRole', ...this.#ids })
     this.#role = role
     await this.#line?.tell('set-role', { role })
   }
 
   async renewToken(token: string): Promise<void> {
     const client = this.#needSeat()
-    await playFault({ on: 'renewToken', ...this.#place })
+    await playFault({ on: 'renewToken', ...this.#ids })
     await this.#line?.tell('renew-token', { token })
     client.token = token
   }
@@ -151,7 +151,7 @@ export class LocalNetworkClient implements MediaClient {
     const sending = this.#sending
     const added = sending.add([tracks].flat())
     try {
-      await playFault({ on: 'publish', ...this.#place })
+      await playFault({ on: 'publish', ...this.#ids })
       await this.#tellSent()
     } catch (error) {
       for (const track of added) sending.silence(track)
@@ -169,7 +169,7 @@ export class LocalNetworkClient implements MediaClient {
     const stillLeaving = () => removed.filter((track) => sending.leaving.get(track) === call)
     for (const track of removed) sending.leaving.set(track, call)
     try {
-      await playFault({ on: 'unpublish', ...this.#place })
+      await playFault({ on: 'unpublish', ...this.#ids })
       for (const track of stillLeaving()) sending.silence(track)
       await this.#tellSent().finally(() => stillLeaving().forEach((track) => sending.settle(track)))
     } finally {
@@ -194,7 +194,7 @@ export class LocalNetworkClient implements MediaClient {
   // The overloads of the boundary say which track belongs to which medium.
   subscribe = (async (user: RemoteUser, media: MediaType) => {
     this.#needConnected()
-    await playFault({ on: 'subscribe', uid: user.uid, channel: this.#place.channel })
+    await playFault({ on: 'subscribe', uid: user.uid, channel: this.#ids.channel })
     return this.#receiving.subscribe(user, media)
   }) as MediaClient['subscribe']
 
@@ -234,20 +234,20 @@ export class LocalNetworkClient implements MediaClient {
     this.#events.clear()
   }
 
-  get #place() {
+  get #ids() {
     return { uid: this.client?.uid ?? null, channel: this.client?.channel ?? null }
   }
 
   #createSending(): Sending {
-    const placeOf = () => this.#place
+    const idsOf = () => this.#ids
     return new Sending({
       codec: this.#options.codec,
-      seat: {
+      ids: {
         get uid() {
-          return placeOf().uid
+          return idsOf().uid
         },
         get channel() {
-          return placeOf().channel
+          return idsOf().channel
         },
       },
       tellState: () => this.#tellSent(),

@@ -13,7 +13,7 @@ import { SoundMixer } from './SoundMixer'
 
 interface SendingOptions {
   codec: 'vp8' | 'h264'
-  seat: { readonly uid: MediaUid | null; readonly channel: string | null }
+  ids: { readonly uid: MediaUid | null; readonly channel: string | null }
   tellState: () => Promise<void>
   handshake: (to: string, step: Handshake) => void
   /** The way to another page broke or came back, while this client stayed connected. */
@@ -42,8 +42,8 @@ export class Sending implements TrackUser {
     this.#options = options
   }
 
-  get seat() {
-    return this.#options.seat
+  get ids() {
+    return this.#options.ids
   }
 
   get links(): readonly OutgoingLink[] {

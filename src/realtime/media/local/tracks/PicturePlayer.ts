@@ -13,8 +13,8 @@ export class PicturePlayer {
     return this.#video !== null
   }
 
-  play(place: HTMLElement, { fit = 'cover', mirror = false }: PlayOptions = {}) {
-    const video = this.#videoIn(place)
+  play(container: HTMLElement, { fit = 'cover', mirror = false }: PlayOptions = {}) {
+    const video = this.#videoIn(container)
     video.style.objectFit = fit
     video.style.transform = mirror ? 'rotateY(180deg)' : ''
     if (video.srcObject !== this.#stream) video.srcObject = this.#stream
@@ -30,16 +30,16 @@ export class PicturePlayer {
     if (video.dataset.mediaPlayer) video.remove()
   }
 
-  #videoIn(place: HTMLElement): HTMLVideoElement {
+  #videoIn(container: HTMLElement): HTMLVideoElement {
     const current = this.#video
-    if (current && (current === place || current.parentElement === place)) return current
+    if (current && (current === container || current.parentElement === container)) return current
     this.stop()
-    const video = place instanceof HTMLVideoElement ? place : document.createElement('video')
+    const video = container instanceof HTMLVideoElement ? container : document.createElement('video')
     Object.assign(video, { muted: true, autoplay: true, playsInline: true })
-    if (video !== place) {
+    if (video !== container) {
       video.dataset.mediaPlayer = 'true'
       Object.assign(video.style, { width: '100%', height: '100%', display: 'block' })
-      place.append(video)
+      container.append(video)
     }
     this.#video = video
     return video

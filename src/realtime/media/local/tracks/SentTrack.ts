@@ -10,7 +10,7 @@ export interface TrackUser {
   /** Resolves when the others in the channel are told. */
   onTrackState: () => Promise<void>
   onTrackOutput: () => void
-  readonly seat: { uid: MediaUid | null; channel: string | null }
+  readonly ids: { uid: MediaUid | null; channel: string | null }
 }
 
 /** Opens the device once more, as it was opened the first time. */
@@ -61,7 +61,7 @@ export abstract class SentTrack implements LocalTrack {
   async setMuted(muted: boolean): Promise<void> {
     this.#needOpen()
     const [user] = this.users
-    await playFault({ on: 'setMuted', ...user?.seat })
+    await playFault({ on: 'setMuted', ...user?.ids })
     if (this._muted === muted) return
     this._muted = muted
     this.#darken()

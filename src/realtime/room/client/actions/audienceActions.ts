@@ -10,7 +10,7 @@ import type { AudienceActions } from './RoomActions'
 
 /** What everybody may do: react, raise a hand, vote, bid. */
 export function createAudienceActions(room: Room): AudienceActions {
-  const { socket, store, inputs, seat } = room
+  const { socket, store, inputs, self } = room
   const { meetingId, participantId } = inputs
   const sourceOf = () => {
     const breakoutSourceRoomId = ownSourceRoomId(room)
@@ -46,7 +46,7 @@ export function createAudienceActions(room: Room): AudienceActions {
     drainPendingReactions: () => take('pendingReactions'),
     drainPendingEffects: () => take('pendingEffects'),
     emitHandRaise() {
-      const hand = { participantId, agoraUid: idText(seat.agoraUid), name: seat.name }
+      const hand = { participantId, agoraUid: idText(self.agoraUid), name: self.name }
       const raise = (hands: RoomState['raisedHands']) => [
         ...withoutHand(participantId)(hands),
         { ...hand, raisedAt: getServerNow() },
@@ -67,7 +67,7 @@ export function createAudienceActions(room: Room): AudienceActions {
       pressRoomControl(
         room,
         'meeting-state:brb',
-        { participantId, isAway, name: seat.name },
+        { participantId, isAway, name: self.name },
         { key: `brb:${participantId}` },
       ),
     bindCheckoutOrder(orderId) {

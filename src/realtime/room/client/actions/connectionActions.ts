@@ -11,7 +11,7 @@ type Lifecycle = Pick<RoomClient, 'ensureJoined' | 'announceLeave' | 'leave' | '
 
 /** What the page tells the room about itself, and asks about its own place in it. */
 export function createConnectionActions(room: Room & Lifecycle): ConnectionActions {
-  const { socket, inputs, seat } = room
+  const { socket, inputs, self } = room
   const { meetingId, participantId } = inputs
 
   return {
@@ -22,17 +22,17 @@ export function createConnectionActions(room: Room & Lifecycle): ConnectionActio
       else socket.emit('meeting-state:presence-update', presence)
     },
     reportLiveAgoraUid(agoraUid) {
-      seat.agoraUid = agoraUid
+      self.agoraUid = agoraUid
     },
     confirmRtcEntry: (admissionSessionId) =>
       socket.emit('meeting-state:rtc-entry', { meetingId, admissionSessionId }),
     async confirmMediaSeat() {
       // Before its join, a new connection has no seat, so the answer would say nothing about the
-      // old seat.
+      // old one.
       const canAsk =
         socket.connected && socket.mediaSeatCheckSupported && socket.mediaSeatCheckOn === socket.id
       if (!canAsk) return { holder: null }
-      const { agoraUid, clientSessionId } = seat
+      const { agoraUid, clientSessionId } = self
       const question = { meetingId, participantId, agoraUid, clientSessionId }
       const answer = await sendWithAnswer(socket, 'meeting-state:media-seat-check', question, ANSWER_WAIT_MS)
       const { holder = null, reason } = answer ?? {}

@@ -31,7 +31,7 @@ type Rest = RoomPayload<'meeting-state:laser-pointer-rest'>
 
 /** Moves the pointer here at once and in the room one small message at a time. */
 function createLaserMoves(room: Room): (aim: LaserAim) => boolean {
-  const { socket, store, inputs, seat, stay } = room
+  const { socket, store, inputs, self, stay } = room
   const { meetingId, participantId: ownId } = inputs
   const rest = new Timer(stay)
   const longest = new Timer(stay)
@@ -56,7 +56,7 @@ function createLaserMoves(room: Room): (aim: LaserAim) => boolean {
     if (seed && isTaken) return false
 
     const participantId = aim.participantId ?? ownId
-    const agoraUid = aim.agoraUid ?? seat.agoraUid
+    const agoraUid = aim.agoraUid ?? self.agoraUid
     if (target !== lastTarget) {
       lastTarget = target
       socket.emit('meeting-state:laser-pointer-aim', { meetingId, participantId, agoraUid, target })

@@ -8,7 +8,7 @@ export const ownSourceRoomId = ({ store, inputs }: Room): string | null =>
 
 /** Follows the breakout rooms, and this page's way between them: each has a stage of its own. */
 export function followBreakouts(room: Room): void {
-  const { socket, store, inputs, handlers, seat } = room
+  const { socket, store, inputs, handlers, self } = room
 
   socket.on('breakout:session-updated', (breakoutSession) => {
     const [scope, sourceRoomId] = [currentScope(room), ownSourceRoomId(room)]
@@ -19,7 +19,7 @@ export function followBreakouts(room: Room): void {
     if (currentScope(room) !== scope) room.syncStage()
     const newSource = ownSourceRoomId(room)
     if (newSource && newSource !== sourceRoomId && socket.roomChannelJoined)
-      socket.emit('join-meeting', newSource, inputs.participantId, seat.name)
+      socket.emit('join-meeting', newSource, inputs.participantId, self.name)
   })
   socket.on('breakout:broadcast-message', (notice) => handlers.onBreakoutBroadcast?.(notice))
 }

@@ -270,8 +270,8 @@ export class Joining {
   }
 
   #readGrant(): string | null {
-    const { gateway, inputs, seat } = this.#room
-    return gateway.getGrant(inputs.meetingId, seat.agoraUid)
+    const { gateway, inputs, self } = this.#room
+    return gateway.getGrant(inputs.meetingId, self.agoraUid)
   }
 
   #show(at: 'connecting' | 'joining' | 'joined'): void {

@@ -16,7 +16,7 @@ import { noteLaunch } from './launches'
 /** A page that has not joined again after this time reads the room's state, which may tell why. */
 const LATE_JOIN_MS = 2_000
 const CLOCK_RETRY_MS = 1_000
-const MOST_CLOCK_RETRIES = 5
+const MAX_CLOCK_RETRIES = 5
 
 interface Subjects {
   joining: Joining
@@ -94,20 +94,20 @@ function followClock({ socket, stay }: Room): () => void {
   })
   socket.on('disconnect', () => retry.stop())
   return () => {
-    retriesLeft = MOST_CLOCK_RETRIES
+    retriesLeft = MAX_CLOCK_RETRIES
     ping()
   }
 }
 
 /** Once for each connection. */
 function enterChannel(room: Room): void {
-  const { socket, inputs, seat, store } = room
+  const { socket, inputs, self, store } = room
   const { meetingId, participantId } = inputs
   if (socket.roomChannelJoined) return
   socket.roomChannelJoined = true
-  socket.emit('join-meeting', meetingId, participantId, seat.name)
+  socket.emit('join-meeting', meetingId, participantId, self.name)
   const sourceRoomId = ownSourceRoomId(room)
-  if (sourceRoomId) socket.emit('join-meeting', sourceRoomId, participantId, seat.name)
+  if (sourceRoomId) socket.emit('join-meeting', sourceRoomId, participantId, self.name)
   if (inputs.isHost)
     socket.emit('breakout:register-host', {
       meetingId,

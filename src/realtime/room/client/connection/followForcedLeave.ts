@@ -9,14 +9,14 @@ import type { Room } from '../Room'
 import type { Refusals } from './Refusals'
 import { noteSeenRemoval } from './seenRemovals'
 
-function isAboutThisPage({ inputs, seat }: Room, notice: ForceDisconnect): boolean {
+function isAboutThisPage({ inputs, self }: Room, notice: ForceDisconnect): boolean {
   const { targetParticipantId, userId, clientSessionId } = notice
   if (!targetParticipantId && !userId) return true
   if (isSameIdText(targetParticipantId, inputs.participantId)) return true
   if (!isSameIdText(userId, inputs.accountUserId)) return false
   // A takeover is meant for the account's other pages, not for the page that took over.
   const isTakeover = !notice.reason || notice.reason === 'joined-from-another-device'
-  const isOwnTakeover = isTakeover && !targetParticipantId && clientSessionId === seat.clientSessionId
+  const isOwnTakeover = isTakeover && !targetParticipantId && clientSessionId === self.clientSessionId
   return !isOwnTakeover
 }
 

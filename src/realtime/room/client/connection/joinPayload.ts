@@ -11,19 +11,19 @@ import { launchOf } from './launches'
 import { listSeenRemovals } from './seenRemovals'
 
 /** Who this page is and what lets it in, as it stands at this moment. */
-export function describeOwnParticipant({ inputs, seat, authSource, gateway }: Room) {
+export function describeOwnParticipant({ inputs, self, authSource, gateway }: Room) {
   const { meetingId, recorderReadyToken, registrationToken = null } = inputs
   return {
     meetingId,
     participantId: inputs.participantId,
     accountUserId: inputs.accountUserId ?? null,
     participantEmail: inputs.participantEmail ?? null,
-    participantName: seat.name,
-    agoraUid: seat.agoraUid,
+    participantName: self.name,
+    agoraUid: self.agoraUid,
     authToken: authSource.current(),
     registrationToken,
     ...registrationDeviceFields(registrationToken),
-    admissionGrant: gateway.getGrant(meetingId, seat.agoraUid),
+    admissionGrant: gateway.getGrant(meetingId, self.agoraUid),
     ...(recorderReadyToken ? { recorderReadyToken } : {}),
     visitAdmissionGrant: visitAdmissionGrant(meetingId),
     warmHandoff: getWarmHandoffCredentials(meetingId),
@@ -63,7 +63,7 @@ export function makeJoinPayload(room: Room, joinAttemptId: number): JoinPayload 
     roomSplit: getRoomSplit(meetingId),
     visitInvite: takeVisitInviteToken(meetingId),
     ...(launchScheduledMeetingId ? { launchScheduledMeetingId } : {}),
-    clientSessionId: room.seat.clientSessionId,
+    clientSessionId: room.self.clientSessionId,
     ...(resumeSessionId ? { resumeSessionId } : {}),
     clientKind: isMobileRuntime() ? 'mobile' : 'desktop',
     callInterrupted: isCallInterrupted(meetingId),

@@ -189,7 +189,7 @@ it.each([
   room.client.hold()
   room.admit()
   const clientSessionId =
-    'clientSessionId' in notice && notice.clientSessionId === 'own' ? room.client.seat.clientSessionId : 'x'
+    'clientSessionId' in notice && notice.clientSessionId === 'own' ? room.client.self.clientSessionId : 'x'
   room.say('meeting-state:force-disconnect', { ...notice, clientSessionId })
   expect(room.client.store.get().forceDisconnectDetails !== null).toBe(isOut)
 })

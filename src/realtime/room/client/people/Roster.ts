@@ -56,7 +56,7 @@ export class Roster {
   }
 
   #merge(held: People, incoming: People, isRepair: boolean): People {
-    const { agoraUid } = this.#room.seat
+    const { agoraUid } = this.#room.self
     const { participantId } = this.#room.inputs
     const own = { agoraUid, participantId, keepUntil: this.#keepOwnUntil }
     const merged: People = mergeParticipantsSync(withoutFormerIds(held, incoming), incoming, own)

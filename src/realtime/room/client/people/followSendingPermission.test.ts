@@ -13,7 +13,7 @@ it('tells somebody where they stand in one notice, in which nothing stays of the
       if (event === 'meeting-state:sending-permission') hear = listener
     },
   }
-  const room = { socket, seat: { agoraUid: '7' }, handlers: {}, isOwn: () => true } as unknown as Room
+  const room = { socket, self: { agoraUid: '7' }, handlers: {}, isOwn: () => true } as unknown as Room
   followSendingPermission(room)
   const says = async (act: () => void) => {
     act()

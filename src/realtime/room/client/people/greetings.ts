@@ -5,21 +5,21 @@ import type { RoomSnapshot } from '../state/RoomState'
 import { inPlaceOfLast } from './followSendingPermission'
 
 /** Tells a new host that they run the room, and whom they replace if that person is there. */
-export function greetHost({ seat }: Room, { participants, hostId }: RoomSnapshot): void {
+export function greetHost({ self }: Room, { participants, hostId }: RoomSnapshot): void {
   const previous = Object.values(participants).find(({ participantId }) => participantId === hostId)
   toast.success(translate("You're now the host"), {
-    ...inPlaceOfLast(seat.agoraUid),
+    ...inPlaceOfLast(self.agoraUid),
     description: previous && translate('You run the room in place of {name}.', { name: previous.name }),
   })
 }
 
 /** Tells a new presenter about their role. */
-export function greetPresenter({ seat, handlers }: Room, isInvited: boolean): void {
+export function greetPresenter({ self, handlers }: Room, isInvited: boolean): void {
   const title = isInvited
     ? translate('The host invited you to speak')
     : translate("You've been promoted to presenter")
   const description = handlers.isMicLive?.()
     ? undefined
     : translate('Tap the microphone to unmute when you are ready.')
-  toast.success(title, { ...inPlaceOfLast(seat.agoraUid), description })
+  toast.success(title, { ...inPlaceOfLast(self.agoraUid), description })
 }

@@ -8,10 +8,10 @@ export type People = Readonly<Record<string, RoomParticipant>>
 
 /** Leaves out people who have another media uid in the newer list, to list nobody twice. */
 export function withoutFormerIds(people: People, newer: People): People {
-  const seatOf = new Map(Object.entries(newer).map(([uid, person]) => [person.participantId, uid]))
+  const uidOf = new Map(Object.entries(newer).map(([uid, person]) => [person.participantId, uid]))
   const kept = Object.entries(people).filter(([uid, { participantId }]) => {
-    const seat = participantId ? seatOf.get(participantId) : undefined
-    return seat === undefined || seat === uid || Object.hasOwn(newer, uid)
+    const newUid = participantId ? uidOf.get(participantId) : undefined
+    return newUid === undefined || newUid === uid || Object.hasOwn(newer, uid)
   })
   return kept.length === Object.keys(people).length ? people : Object.fromEntries(kept)
 }

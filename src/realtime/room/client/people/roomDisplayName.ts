@@ -21,10 +21,10 @@ export function readRoomDisplayName(roomKey: string, accountUserId?: string | nu
 }
 
 /** The room gave this page's person another name. */
-export function noteOwnRename({ seat, inputs }: Room, name: string, at: number): void {
-  if (at < seat.namedAt) return
-  seat.name = name
-  seat.namedAt = at
+export function noteOwnRename({ self, inputs }: Room, name: string, at: number): void {
+  if (at < self.namedAt) return
+  self.name = name
+  self.namedAt = at
   const { meetingId, displayNameRoomKey, accountUserId } = inputs
   rememberRoomDisplayName(displayNameRoomKey || meetingId, name, accountUserId)
   writeStorageItem('sessionStorage', PREJOIN_NAME_KEY, name)

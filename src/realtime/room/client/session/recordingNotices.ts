@@ -22,9 +22,9 @@ export function isFirstNotice(room: Room, kind: 'failure' | 'skipped-captions', 
 }
 
 /** Whether this person runs the room, by what the snapshot itself says of roles. */
-function runsRoom({ inputs, seat }: Room, snapshot: Partial<MeetingSnapshot>): boolean {
+function runsRoom({ inputs, self }: Room, snapshot: Partial<MeetingSnapshot>): boolean {
   const { hostId, roleAssignments = {} } = snapshot
-  const ids = [inputs.participantId, idText(seat.agoraUid)]
+  const ids = [inputs.participantId, idText(self.agoraUid)]
   const cohostIds = toIdTexts(snapshot.cohostIds)
   return ids.some((id) => id === hostId || cohostIds.includes(id) || isManagerRole(roleAssignments[id]))
 }

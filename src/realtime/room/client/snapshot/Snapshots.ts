@@ -40,7 +40,7 @@ export class Snapshots {
     const mayRead =
       inputs.recorderReadyToken ||
       gateway.getAuthToken() ||
-      gateway.getGrant(inputs.meetingId, room.seat.agoraUid)
+      gateway.getGrant(inputs.meetingId, room.self.agoraUid)
     if (!mayRead) {
       store.set({ isSnapshotLoaded: true })
       return false

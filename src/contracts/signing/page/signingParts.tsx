@@ -1,4 +1,4 @@
-/** The parts of a visit that every presentation shows: the page, and the frame on a meeting's stage. */
+/** What a signer sees both on the signing page and in the frame on a meeting's stage. */
 import { CONTRACT_PROPOSAL_MAX_LENGTH } from '@protocol/contracts/formats'
 import { Download } from 'lucide-react'
 import { useEffect, useRef } from 'react'
@@ -21,17 +21,17 @@ import type { SigningSession } from '../session/SigningSession'
 import { canSignNow, copyOf } from '../session/signingState'
 import { brandPalette } from './brandPalette'
 
-interface VisitProps {
+interface SigningProps {
   session: SigningSession
 }
 
-type VisitDocumentProps = VisitProps & { copy: LoadedCopy } & Omit<
+type SigningDocumentProps = SigningProps & { copy: LoadedCopy } & Omit<
     ContractDocumentViewerProps,
     'bytes' | 'pages'
   >
 
 /** The verified document with its fields. Its first drawn page is what allows signing. */
-export function VisitDocument({ session, copy, ...viewer }: VisitDocumentProps) {
+export function SigningDocument({ session, copy, ...viewer }: SigningDocumentProps) {
   const { view, final } = copy
   const intro = useLive(session.state, (state) => state.intro)
   const ownColor = intro && brandPalette(intro.brandColor).brand
@@ -56,7 +56,7 @@ export function VisitDocument({ session, copy, ...viewer }: VisitDocumentProps) 
 }
 
 /** The signing dialog, while it is open and its signer can sign. */
-export function VisitSigningDialog({ session }: VisitProps) {
+export function OpenSigningDialog({ session }: SigningProps) {
   const state = useLive(session.state)
   const view = copyOf(state)?.view
   const canSign = canSignNow(state)
@@ -83,7 +83,7 @@ export function VisitSigningDialog({ session }: VisitProps) {
 }
 
 /** The form in which a signer asks for a change. */
-export function ProposalForm({ session, onCancel }: VisitProps & { onCancel?: () => void }) {
+export function ProposalForm({ session, onCancel }: SigningProps & { onCancel?: () => void }) {
   const t = useTranslation()
   const { proposal, isBusy } = useLive(session.state)
   const isLocked = isBusy || proposal.isRecorded
@@ -136,7 +136,7 @@ export function ProposalForm({ session, onCancel }: VisitProps & { onCancel?: ()
   )
 }
 
-export function DownloadFinalButton({ session }: VisitProps) {
+export function DownloadFinalButton({ session }: SigningProps) {
   const t = useTranslation()
   const isBusy = useLive(session.state, (state) => state.isBusy)
   return (

@@ -24,14 +24,14 @@ const LEFT_ON_PURPOSE_REASONS = ['left', 'removed', 'removed_by_host', 'banned',
 /** The application signs these people out by itself. */
 const ACCOUNT_REASONS = ['signed_out', 'account_deletion']
 
-/** What a visit needs of the page around it. */
-export interface VisitPage {
+/** What a session needs of the page around it. */
+export interface PageHandlers {
   navigate: (address: string, options: { replace: boolean }) => void
   renewIdentity: () => boolean
 }
 
 /** An attendee's stay at one room: gets in, keeps the seat, and leaves once, whoever decides it. */
-export class ViewerVisit implements ViewerSession {
+export class OpenViewerSession implements ViewerSession {
   readonly attendee: Attendee
   readonly room: ViewerRoom
   readonly renewIdentity: () => boolean
@@ -42,7 +42,7 @@ export class ViewerVisit implements ViewerSession {
     obstacle: null,
     isLeaving: false,
   })
-  readonly #page: VisitPage
+  readonly #page: PageHandlers
   readonly #life = new AbortController()
   readonly #tokenRuns = createStillWanted(this.#life.signal)
   #askForSeat = () => {}
@@ -51,7 +51,7 @@ export class ViewerVisit implements ViewerSession {
   /** The tab was closed, and its admission token was removed. */
   #isClosed = false
 
-  constructor(attendee: Attendee, page: VisitPage) {
+  constructor(attendee: Attendee, page: PageHandlers) {
     this.attendee = attendee
     this.#page = page
     this.renewIdentity = page.renewIdentity
