@@ -80,8 +80,8 @@ export type MediaClientListener<Name extends keyof MediaClientEvents> = (
 ) => void
 
 /**
- * One seat in a media channel. A page can have several, each on its own. Calls may be slow or never
- * settle, so callers set a time limit. The functions of `mediaErrors` tell failures apart.
+ * One participant of a media channel. A page can have several, each on its own. Calls may be slow
+ * or never settle, so callers set a time limit. The functions of `mediaErrors` tell failures apart.
  */
 export interface MediaClient {
   readonly uid?: MediaUid | null | undefined
