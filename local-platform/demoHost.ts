@@ -102,7 +102,10 @@ const describeHost = ({ records, clock }: Platform, { id, email, seededAt }: See
   ageMs: clock.now() - seededAt,
 })
 
-/** Removes all records and seeds anew, with the same kind unless told; the demo host signs in as after the start. */
+/**
+ * Removes all records and seeds again, with the same kind unless told; the demo host signs in as
+ * after the start.
+ */
 export async function seedAgain(platform: Platform, kind?: SeedKind) {
   const seeded = readHost(platform)
   if (!seeded) return

@@ -29,7 +29,7 @@ export interface LocalPlatformOptions {
   /** 0 takes any free one. */
   port?: number
   dataFolder: string
-  /** The finished build; not needed by whoever only talks to the API. */
+  /** The finished build. Not needed if only the API is used. */
   distFolder?: string
   /** Opens `/local/` for tests. */
   controls?: boolean
@@ -43,11 +43,11 @@ export interface LocalPlatformOptions {
   staffEmail?: string
   /** Settings of the pages, on top of those that follow from the address. */
   settings?: BuildSettings
-  /** How the human check of the account doors behaves; off unless asked for. */
+  /** How the human check at sign-in and sign-up behaves. By default it is off. */
   humanCheck?: HumanCheckMood
-  /** Lets webhooks call receivers on this machine; else they are kept in the outbox as all others. */
+  /** Lets webhooks call receivers on this machine. Otherwise they are kept in the outbox, like all others. */
   hasLocalWebhooks?: boolean
-  /** Called with a line about each mail and text message. */
+  /** Called with a line for each mail and text message. */
   onMessage?: (line: string) => void
   /** Where pages come from, if not from the build. */
   pages?: OpenPageSource
@@ -108,7 +108,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     await listen(server, options.port ?? 3000)
     ground.setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
     const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed)
-    // Only now, so that messages which were sent while seeding are not reported.
+    // Subscribed only now, so that messages sent while seeding are not reported.
     if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
     try {
       appointSuperAdmin(platform, options.staffEmail)
@@ -163,7 +163,10 @@ const PORT_PROBLEMS: Readonly<Record<string, string>> = {
   EACCES: 'is kept for administrators. Start as one',
 }
 
-/** Fails with a sentence when the port is taken: better before a build than after it. */
+/**
+ * Throws an error with advice if the port is taken. Called before a build, so that nobody waits for
+ * it in vain.
+ */
 export async function needFreePort(port: number): Promise<void> {
   const probe = createServer()
   await listen(probe, port)

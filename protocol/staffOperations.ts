@@ -1,4 +1,4 @@
-/** What the staff console's reading tabs show. A figure that the platform cannot know is left out. */
+/** What the read-only tabs of the staff console show. Unknown figures are left out. */
 
 export interface PlatformRoom {
   id: string
@@ -35,7 +35,7 @@ export interface DailyRewardCostRow {
   issued?: number
 }
 
-/** What a gigabyte counts for a month while no other rate is named. */
+/** The monthly price of a gigabyte, unless another rate is given. */
 export const USUAL_STORAGE_RATE_USD = 0.02
 
 export interface PlatformCosts {

@@ -1,8 +1,9 @@
 const formats = new Map<string, Intl.DateTimeFormat>()
 
 /**
- * The one format for a locale and its options: making a format costs far more than using it, and lists ask for each
- * row. It throws for an unknown zone, as the constructor does.
+ * Returns one shared format for a locale and its options, because creating a format is slow, and
+ * lists need one for each row. Throws for an unknown time zone, like the constructor.
+ * /
  */
 export function dateFormatOf(
   locale: string | undefined,

@@ -39,8 +39,8 @@ function onPaper(upload: Buffer): Buffer {
 }
 
 /**
- * The picture of a document as its signers are shown it: the same for everybody, in every program. `BadFile` for one
- * that can't be written anew. Run it apart.
+ * The picture of a document as its signers are shown it: the same for everybody, in every program.
+ * `BadFile` for one that can't be written again. Run it apart.
  */
 export const rewritePicture = (upload: Uint8Array): Promise<Uint8Array> =>
   readingFile(async () => {

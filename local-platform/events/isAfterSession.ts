@@ -53,8 +53,8 @@ export function cameAfterSession(state: RoomState, session: EventRecord, at: num
   if (isRehearsal(state)) return at > (state.webinarEndedAt ?? Infinity)
   const plannedEnd = state.webinarEndedAt ?? endOfRun(session)
   const goodbye = goodbyeBefore(state, at)
-  // If the first guest leaves early, the session may go on with others, as in office hours. So only
-  // a goodbye in the second half counts as its end.
+  // If the first guest leaves early, the session may go on with others, for example in office
+  // hours. So only a goodbye in the second half counts as its end.
   const isEarlyEnd = goodbye > plannedEnd - readSchedule(session).durationMs / 2
   return at > (isEarlyEnd ? Math.min(plannedEnd, goodbye) : plannedEnd)
 }

@@ -124,7 +124,7 @@ function isClosedTo(platform: Platform, caller: Caller | null, id: string): bool
   return !isOfWorkspace || (!!room && standingOf(caller, room) === null)
 }
 
-/** What others may know about a closed event: only whether its link can be used now. */
+/** What strangers may know about a closed event: only whether its link can be used now. */
 const showClosed = ({ status, session_noun, registration_target_id, ...state }: AnyRecord): AnyRecord => ({
   status,
   page_unavailable: state.page_unavailable,
@@ -223,7 +223,7 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
     replay !== null && (!isShared(platform, replay) || publicityOf(platform, session) === 'closed')
   const isReplayOver = (toInstant(facts.replay_available_until) ?? Infinity) <= now
   if (isClosed || isReplayOver) facts.replay_share_token = ''
-  // Otherwise people would enter their address, and only then read that it is too late.
+  // Otherwise people would enter their address before they read that it is too late.
   if (isReplayOver) facts.replay_status = 'unavailable'
   return {
     ...facts,
@@ -238,7 +238,7 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   }
 }
 
-/** A landing page shows the state of its session; without one there is nothing to join. */
+/** A landing page shows the state of its session. Without a session, there is nothing to join. */
 function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
   const link = firstText(page, 'linked_meeting_id')
   const { ownerId } = page

@@ -1,11 +1,11 @@
 /**
- * Walks through random days of a room: hosts and guests come by all kinds of links, talk, leave, fall asleep and wake up,
- * events begin and end. Guests may read what was said while they were there, or to everybody, and nothing else. After a
- * change of who may come in or read, walk through some hundred days:
- *
+ * Walks through random days of a room: hosts and guests come by all kinds of links, talk, leave,
+ * fall asleep and wake up, events begin and end. Guests may read what was said while they were
+ * there, or to everybody, and nothing else. After a change of who may come in or read, walk through
+ * some hundred days:
  *     node --import tsx local-platform/hostile/randomDays.ts 1 100
- *
- * A number is always the same day. One that went wrong is printed with all that had happened in it.
+ * Each number stands for one day, which is always the same. A day that went wrong is printed with
+ * everything that happened in it. /
  */
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import { drawFrom } from './drawFrom'

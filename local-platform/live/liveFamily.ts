@@ -86,8 +86,8 @@ const HANDLERS: Handlers = {
 const STORED_EVERY_MS = 30_000
 
 /**
- * Stores rooms with people in them also when nothing happens there. Else a crash would lose the
- * time that they have spent.
+ * Stores rooms with people in them also when nothing happens there. Otherwise a crash would lose
+ * the time that they have spent.
  */
 function storeQuietRooms({ platform, rooms }: LivePlatform) {
   const arrange = () =>

@@ -162,8 +162,8 @@ it('shows a shared screen only while it is on stage', async () => {
   const screen = { uid: screenShareAgoraUid }
   const { reservationId } = await gus.ask('meeting-state:screen-share-start')
   await share.join(await askForClient(gus, screen.uid), LOUD)
-  // A share that is only reserved stays muted. Else somebody could renew it for ever, and speak
-  // unseen and past a mute.
+  // A share that is only reserved stays muted. Otherwise somebody could renew it for ever, and
+  // speak unseen and past a mute.
   await expect.poll(() => watching.from(screen)).toEqual(['muted', 'muted'])
   await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
   await expect.poll(() => watching.from(screen)).toEqual(['on', 'on'])

@@ -144,8 +144,8 @@ export function setMediaRules(live: LivePlatform) {
   const media = mediaNetworkOf(live.platform)
   media.judge = (token) => judge(live, token)
   live.rooms.followChanges(({ id }) => media.review(id))
-  // Ends the share of a browser that is gone. Else nobody could share until its person is given up,
-  // too.
+  // Ends the share of a browser that is gone. Otherwise nobody could share until its person is
+  // given up, too.
   media.lost.subscribe(({ uid, token: { holder } }) => {
     const room = holder.is === 'person' && isScreenShareUid(uid) ? live.rooms.byId(holder.roomId) : null
     for (const [scope, stage] of Object.entries(room?.state?.stages ?? {})) {

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { type PageSettings, TestPage } from './TestPage'
 
-/** For tests of live rooms: one platform with the rooms of the checks, seeded anew for each test. */
+/** For tests of live rooms: one platform with the rooms of the checks, seeded again for each test. */
 export function startLiveTest() {
   // Real sockets on a busy machine take their time.
   vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })

@@ -173,7 +173,7 @@ interface SessionAuctionRequests {
     payload: { meetingId?: string }
     answer: { ok: boolean; winners: readonly UnreachedWinner[]; leaders: readonly LeadingBidder[] }
   }
-  /** By a page that has been loaded anew. */
+  /** By a page that has been reloaded. */
   'auction:won-lots': { payload: { meetingId?: string }; answer: { ok: boolean; lots: readonly WonLot[] } }
 }
 

@@ -31,7 +31,7 @@ const RULES = [
   },
 ]
 
-/** Each way of imports that ends where it must not, as a sentence that names all its steps. */
+/** Each chain of imports that ends where it must not, as a sentence that names all its steps. */
 export function findFaultyChains(sources: Sources): string[] {
   const fileOf = (module: string) =>
     ['', '.ts', '.tsx', '/index.ts'].map((ending) => module + ending).find((file) => sources.has(file))

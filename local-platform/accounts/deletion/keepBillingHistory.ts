@@ -17,7 +17,7 @@ export function keepBillingHistory(platform: Platform) {
     records.transaction(() => {
       endPayoutAlerts(platform, userId, 'The account was deleted.')
       for (const { id, state, payoutId } of payments.list({ ownerId: userId })) {
-        // A commission that was sent stays booked: nobody else earns it once more.
+        // A commission that was sent stays booked, so nobody else earns it again.
         const isSent = state === 'Paid' || (state === 'Requested' && isOnItsWay(payoutId))
         payments.update(id, {
           ownerId: null,

@@ -42,8 +42,9 @@ const createInvitedAccount = (platform: Platform, email: string): Stored<User> =
   })
 
 /**
- * Creates the account that was offered to this address: by a client, if the mail had an `offerId`,
- * else for a place in a team. Null if the offer is gone.
+ * Creates the account that was offered to this address: by a client if the mail had an `offerId`,
+ * otherwise for a place in a team. Null if the offer is gone.
+ * /
  */
 export function openWaitingAccount(platform: Platform, email: string, offerId?: string): Stored<User> | null {
   if (!offerId) return isInvited(platform, email) ? createInvitedAccount(platform, email) : null

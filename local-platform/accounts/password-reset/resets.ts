@@ -24,7 +24,7 @@ interface Reset {
   codeSalt: string
   expiresAt: string
   usedAt: string | null
-  /** Of the account that the mail offered; whoever sets its password accepts it. */
+  /** The offer in the mail. Whoever sets the password accepts it. */
   offerId?: string
 }
 

@@ -9,7 +9,10 @@ interface Check {
   answer: Promise<boolean>
 }
 
-/** A network may type as many wrong passwords as this many browsers, in a window as many times longer. */
+/**
+ * A network may type as many wrong passwords as this number of browsers, in a window that is as
+ * many times longer.
+ */
 const BROWSERS_IN_A_NETWORK = 5
 
 /** Who types a password: a browser, and its network, which a whole school may share. */

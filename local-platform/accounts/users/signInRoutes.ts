@@ -21,7 +21,7 @@ export function signInRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const email = normalizeEmail(body.text('email'))
     const known = records.of(USERS).find({ email })
-    // The tries belong to one password: whoever has just set a new one may use it at once.
+    // Tries count for one password, so people who have just set a new one may use it at once.
     const source = `${networkOf(request.ip)} ${email} ${known?.passwordHash}`
     // Counted before the slow check. Otherwise a hundred requests at once would count as one try.
     countTry(tries, source, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')

@@ -17,7 +17,7 @@ export interface SignIn {
   expiresAt: string
   endedAt: string | null
   endReason: SignInEnd | null
-  /** How often it has got a new token; only the newest one is good. */
+  /** How often it has got a new token. Only the newest one works. */
   renewals?: number
   /** The browser that got it, as `deviceMarkOf` returns it. */
   renewedIn?: string
@@ -89,14 +89,14 @@ export class SignIns {
     return { token: this.#tokens.sign({ userId: user.id, sessionId: signIn.id }), signIn }
   }
 
-  /** A new token for a sign-in that goes on: whoever has copied the old one is out. */
+  /** Returns a new token for a running sign-in. Copies of the old one stop working. */
   renew({ id, userId, renewals = 0 }: Stored<SignIn>, renewedIn: string): string {
     this.#records.update(id, { renewals: renewals + 1, renewedIn })
     this.#events.announce('sign-in.renewed', userId, { signInId: id })
     return this.#tokens.sign({ userId, sessionId: id, renewals: renewals + 1 })
   }
 
-  /** The running sign-in of a token, or null when it is dead, foreign or none. */
+  /** The running sign-in of a token, or null if the token is unknown or its sign-in has ended. */
   find(token: string): Stored<SignIn> | null {
     const signIn = this.findAny(token)
     if (!signIn || signIn.endedAt || Date.parse(signIn.expiresAt) <= this.#clock.now()) return null
@@ -118,7 +118,7 @@ export class SignIns {
     }
   }
 
-  /** Also one that has ended: it still says how. */
+  /** Also finds a sign-in that has ended, which says how. */
   findAny(token: string): Stored<SignIn> | null {
     const content = this.#tokens.read(token)
     const signIn = content && this.#records.get(content.sessionId)
@@ -135,7 +135,7 @@ export class SignIns {
     return this.#records.list({ userId, endedAt: null })
   }
 
-  /** Kills the token at once, in requests and on sockets; the page there learns the details. */
+  /** Makes its token useless at once, in requests and on sockets. The page there gets the details. */
   end(id: string, endReason: SignInEnd, details: AnyRecord = {}) {
     const signIn = this.#records.get(id)
     if (signIn && !signIn.endedAt) this.#end([signIn], endReason, details)

@@ -60,7 +60,7 @@ export interface Answer {
   proposal?: Proposal
 }
 
-/** One thing that the assistant understands. Of several that fit a message the first one answers. */
+/** One kind of request that the assistant understands. If several fit a message, the first one answers. */
 export interface Skill {
   words: RegExp
   answer: (question: Question, groups: Record<string, string | undefined>) => Answer

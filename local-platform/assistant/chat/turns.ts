@@ -22,7 +22,7 @@ const answerLike = (words: string, politeness: string) =>
     `^(?:${words})(?:[\\s,.!]+(?:oxa|thanks|thank you|gracias|obrigad[oa]|${politeness}))*[.!]*$`,
     'i',
   )
-// In the languages in which the drawer asks.
+// In all languages in which the assistant asks for a confirmation.
 const YES = answerLike(
   'yes|yeah|yep|ok|okay|sure|go ahead|do it|s[ií]|claro|vale|hazlo|sim|pode fazer',
   'please|go ahead|do it|por favor|hazlo|pode fazer',
@@ -37,7 +37,10 @@ const ONLY_IN_ENGLISH = text(
   "I didn't understand that. Besides the suggestions of a new chat, I only understand English here. In English you can ask for your meetings, recordings and leads, a new room, a meeting, and what a meeting's notes say.",
 )
 
-/** No model runs here: the first skill whose words fit answers. The prompts that pages offer are known in each language. */
+/**
+ * No language model runs here: the first skill whose words fit answers. The prompts that pages
+ * offer are understood in each language.
+ */
 function answerQuestion(question: Question): Answer {
   const english = translateWords(question.text, 'auto', 'en')
   const asked = english.includes('[en]') ? question : { ...question, text: english }
@@ -66,7 +69,7 @@ export function needConversation({ records }: Platform, { user }: Caller, id: st
  * Carries out or drops the action that a conversation waits for, once. If it is refused, the answer
  * says so.
  */
-function settle(
+function resolvePending(
   platform: Platform,
   caller: Caller,
   { id, pending }: Stored<Conversation>,
@@ -82,7 +85,8 @@ function settle(
   }
 }
 
-const waits = ({ clock }: Platform, { pending }: Conversation) => !!pending && pending.expiresAt > clock.now()
+const isWaiting = ({ clock }: Platform, { pending }: Conversation) =>
+  !!pending && pending.expiresAt > clock.now()
 
 interface Turn {
   message: string
@@ -122,9 +126,9 @@ export function takeTurn(
   const meeting = about ? findMeetingFacts(platform, caller, about) : null
   if (about && !meeting) throw new Refusal(404, text("I can't find that meeting."), { code: 'not_found' })
 
-  const isDecision = !!known && waits(platform, known) && (YES.test(message) || NO.test(message))
+  const isDecision = !!known && isWaiting(platform, known) && (YES.test(message) || NO.test(message))
   const answer = isDecision
-    ? settle(platform, caller, known, YES.test(message)).answer
+    ? resolvePending(platform, caller, known, YES.test(message)).answer
     : answerQuestion({
         platform,
         caller,
@@ -153,7 +157,10 @@ export function takeTurn(
   return { conversation, reply }
 }
 
-/** Carries out or drops the action that a conversation waits on. It runs once, and not after its time. */
+/**
+ * Carries out or drops the action that waits for a confirmation in a conversation, once, and before
+ * it expires.
+ */
 export function decide(
   platform: Platform,
   caller: Caller,
@@ -164,8 +171,8 @@ export function decide(
   const { id, pending, messages, decided } = conversation
   // The page has lost the answer, and asks again.
   if (decided?.actionId === actionId) return { ok: decided.ok, reply: decided.reply }
-  if (pending?.id !== actionId || !waits(platform, conversation)) return { ok: false }
-  const { ok, answer } = settle(platform, caller, conversation, isConfirmed)
+  if (pending?.id !== actionId || !isWaiting(platform, conversation)) return { ok: false }
+  const { ok, answer } = resolvePending(platform, caller, conversation, isConfirmed)
   const reply = replyOf(platform, answer)
   platform.records.of(CONVERSATIONS).update(id, {
     messages: [...messages, reply],

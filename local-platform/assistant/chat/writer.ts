@@ -7,7 +7,7 @@ import { showAccount } from '../../workspace/account/accountFamily'
 /** Writes answers in the interface's language, which is that of the workspace. */
 export interface Writer {
   isEnglish: boolean
-  /** A sentence with its values filled in. Pages only translate sentences without values. */
+  /** Translates a sentence and fills in its values. Pages only translate sentences without values. */
   say: (sentence: string, values?: Readonly<Record<string, string | number>>) => string
   /** A moment on the asker's clocks: "Tue, Mar 4, 10:00 AM". */
   when: (instant: number | string, timeZone: string) => string

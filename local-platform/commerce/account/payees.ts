@@ -21,7 +21,8 @@ type Ground = Pick<Platform, 'records'>
 
 /**
  * All texts in an element that say who is paid, in any spelling or nesting of `paymentMethods`.
- * Plain lists of words, as in auctions, only name ways to pay.
+ * Plain lists of words, for example in auctions, only name ways to pay.
+ * /
  */
 function payeesIn(value: unknown, isInside = false): string[] {
   if (Array.isArray(value))

@@ -497,7 +497,7 @@ describe('buying and paying', () => {
     await hana.ask('auction:start', { sessionId: (await session()).id })
     for (const name of ['standing', 'request-payment'])
       expect((await ask(eve, name, WINNER)).reason).toBe('not_found')
-    // A page that is loaded anew asks what is still to be paid.
+    // A page that is reloaded asks what is still to be paid.
     const wonLots = async (page: TestPage) => (await page.ask('auction:won-lots')).lots
     const won = { sessionId, item: 'Print', price: 118.5, needsAddress: false }
     const gusAgain = await live.page('Gus', { door: DOOR }).enter()

@@ -109,7 +109,7 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
   })
 }
 
-/** Only a new copy can name somebody else. */
+/** Only a new copy can name another person. */
 const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Party) =>
   platform.outbox.send(
     letter({

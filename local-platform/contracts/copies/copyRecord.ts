@@ -77,7 +77,7 @@ export interface Copy {
   /** Of a live copy: its room by the key that pages know it by, and its session. */
   roomId?: string
   sessionId?: string
-  /** Of a live copy: the account and the registration of whom it was given to. Guests have none. */
+  /** Of a live copy: the account and the registration of its receiver. Guests have none. */
   personKeys?: readonly PersonKey[]
   sourceName?: string
   title: string

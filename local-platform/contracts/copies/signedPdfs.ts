@@ -122,7 +122,7 @@ export function writeFinalPdf(platform: Platform, copyId: string): Promise<void>
 export const isWritingFinalPdfs = ({ records, due }: Platform, ownerId: string): boolean =>
   due.listUnderWay(FINAL_PDF).some(({ copyId }) => records.of(COPIES).get(copyId)?.ownerId === ownerId)
 
-/** Tries at once when somebody opens a copy whose PDF failed before, as on a full disk. */
+/** Tries at once when somebody opens a copy whose PDF failed before, for example on a full disk. */
 export function ensureFinalPdf(platform: Platform, copy: StoredCopy) {
   if (copy.artifact.status === 'pending')
     writeFinalPdf(platform, copy.id).catch((error: unknown) =>

@@ -39,8 +39,9 @@ const PROPOSALS = recordKind<Proposal>('contract-element-proposal', [['roomId', 
 const proposalsOf = ({ live }: RoomCaller) => live.platform.records.of(PROPOSALS)
 
 /**
- * Which proposals a colleague may read. Those who may not look into past meetings, as a clinic's
- * receptionist, read only the ones of this meeting.
+ * Which proposals a colleague may read. People who may not look into past meetings, such as a
+ * clinic's receptionist, read only the ones of this meeting.
+ * /
  */
 function scopeIn({ live, room, state, participant }: RoomCaller, contractId: unknown) {
   const { platform } = live

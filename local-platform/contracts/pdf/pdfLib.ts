@@ -12,7 +12,10 @@ export type PDFStream = library.PDFStream
 export type PDFString = library.PDFString
 export type { Color, PDFFont, PDFImage } from '@cantoo/pdf-lib'
 
-/** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
+/**
+ * Required, not imported: its hundreds of modules then load in a quarter of the time, and every job
+ * reloads them.
+ */
 export const {
   AnnotationFlags,
   beginText,

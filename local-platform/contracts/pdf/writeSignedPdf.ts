@@ -218,7 +218,7 @@ function addAppendices(
 }
 
 /**
- * A signer's picture, written anew. Other parts of their file, such as a note that cannot be
+ * A signer's picture, written again. Other parts of their file, such as a note that cannot be
  * unpacked, could make it impossible to write the signed PDF.
  */
 async function readPicture(path: string) {

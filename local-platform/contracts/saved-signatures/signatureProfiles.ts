@@ -24,7 +24,7 @@ export interface Profile {
   requestKeys: string[]
 }
 
-/** A profile is never started anew, so all changes are of one epoch. */
+/** A profile is never started again, so all changes are of one epoch. */
 export const OPERATION_EPOCH = 1
 
 export const PROFILES = recordKind<Profile>('contract-signature-profile')

@@ -227,7 +227,7 @@ it.each([
     const { document } = platform.records.of(COPIES).list({ templateId: template.templateId }).at(-1) ?? {}
     expect([documentId, undefined]).not.toContain(document?.fileId)
     expect(document?.fileId).toBe(uploads.need(documentId).shownId)
-    // What was sent of it before is still drawn anew for its signed PDF.
+    // What was sent of it before is still drawn again for its signed PDF.
     expect(isPicture(uploads.need(documentId))).toBe(false)
   },
 )

@@ -4,7 +4,8 @@ import type { Message } from '../../ground/outbox'
 import type { Platform } from '../../platform'
 
 /**
- * "captured": held back, as on a staging system. "retrying": delayed, and sent later automatically.
+ * "captured": held back, for example on a staging system. "retrying": delayed, and sent later
+ * automatically. /
  */
 export type Delivery = 'sent' | 'captured' | 'retrying' | 'failed'
 

@@ -4,7 +4,10 @@ import { setRegistrationStatus } from './decisions'
 import { type Admission, register, statusWithSeat } from './register'
 import { findRegistration, type Registrant, WAITING_STATUSES } from './registration'
 
-/** Registers somebody after the event. Who has waited for a seat gets what a stranger gets: a replay has room for all. */
+/**
+ * Registers somebody after the event. People from the waitlist get the same as strangers, because a
+ * replay has no limited seats.
+ */
 export function registerForReplay(platform: Platform, session: EventRecord, person: Registrant): Admission {
   const known = findRegistration(platform, session.id, person.email)
   const status = statusWithSeat(session)

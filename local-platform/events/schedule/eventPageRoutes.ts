@@ -57,7 +57,10 @@ const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
   registrationHeroImageUrl: firstText(page, 'cover_image_url'),
 })
 
-/** Stores an event. One without a page address and without a session gets a session, else nobody could join. */
+/**
+ * Stores an event. One without a page address and without a session gets a session. Otherwise
+ * nobody could join.
+ */
 function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord, roomId = ''): EventRecord {
   needFewWords(platform, planner.ownerId, content)
   const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')

@@ -16,7 +16,7 @@ const VIEWS = recordKind<{ sessionId: string; anonymousId: string }>('landing-vi
 export const countPageVisitors = ({ records }: Platform, sessionId: string): number =>
   records.of(VIEWS).count({ sessionId })
 
-/** Somebody's browser has seen a page of the session; it counts once. Returns whether it is new. */
+/** Counts a browser that has seen a page of the session, once. Returns whether it is new. */
 export function notePageVisitor({ records }: Platform, session: EventRecord, anonymousId: string): boolean {
   const view = { sessionId: session.id, anonymousId }
   if (records.of(VIEWS).find(view)) return false
@@ -24,7 +24,7 @@ export function notePageVisitor({ records }: Platform, session: EventRecord, ano
   return true
 }
 
-/** Counts who looks at an event's pages. What names no event is dropped. */
+/** Counts who looks at an event's pages. Requests without a known event are ignored. */
 export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events } = platform
   // The daily limit per session. Browsers choose their ids themselves, and each id is stored

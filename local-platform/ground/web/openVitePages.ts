@@ -23,7 +23,7 @@ export const openVitePages =
     const vite = await createServer({
       root: projectFolder,
       appType: 'custom',
-      // Servers that run side by side would else rewrite each other's prepared libraries.
+      // Servers that run side by side would otherwise rewrite each other's prepared libraries.
       cacheDir: cacheFolder,
       server: {
         middlewareMode: true,

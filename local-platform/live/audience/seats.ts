@@ -153,14 +153,14 @@ export function releaseSeat(live: LivePlatform, room: LiveRoom, seat: ViewerSeat
   announce(live, room, 'left', seat, { reason })
 }
 
-/** Sends an attendee away. To come back, they have to ask the door anew. */
+/** Sends an attendee away. To come back, they have to ask the door again. */
 export function putOffViewer(live: LivePlatform, room: LiveRoom, state: RoomState, seat: ViewerSeat) {
   room.tellOne(seat.participant, 'meeting-state:ended', undefined)
   releaseSeat(live, room, seat, 'left')
   state.admittedIds = state.admittedIds.filter((id) => id !== seat.doorId)
 }
 
-/** Frees the seats whose page has not connected in time. Else a script could fill a session. */
+/** Frees the seats whose page has not connected in time. Otherwise a script could fill a session. */
 export function releaseUnusedSeats(live: LivePlatform, room: LiveRoom) {
   const now = live.platform.clock.now()
   for (const seat of room.audience.seats.values())

@@ -153,8 +153,9 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
 }
 
 /**
- * Disconnects the Viewers of people in breakout rooms: else a second page would show them the main
- * room.
+ * Disconnects the Viewers of people in breakout rooms. Otherwise they could see the main room on a
+ * second page.
+ * /
  */
 export function followThoseSentAway(live: LivePlatform) {
   live.rooms.followChanges((room) => {

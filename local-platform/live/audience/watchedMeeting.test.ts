@@ -119,8 +119,8 @@ it('identifies people by the account with which they were let in, whatever sign-
     const own = { viewerSessionId: page.participantId, admissionGrant: page.grant, authToken }
     return page.ask('meeting-state:viewer-join', own)
   }
-  // A guest's grant gets no rights from a sign-in that the page adds. Else a co-host who was let go
-  // would keep them, because the seat names no account.
+  // A guest's grant gets no rights from a sign-in that the page adds. Otherwise a co-host who was
+  // let go would keep them, because the seat names no account.
   expect(await watch({})).toMatchObject({ ok: true, canModerateChat: false })
   expect(await watch({ token })).toMatchObject({ ok: true, canModerateChat: true })
   expect(await watch({ token }, '')).toMatchObject({ ok: true, canModerateChat: true })

@@ -173,8 +173,8 @@ export const pagesOf = ({ attendance = {} }: RoomState, participantId: string): 
 ]
 
 /**
- * Puts somebody who opens a new page back into their breakout room. Else they could open the link
- * again to hear what is said in the main room without them.
+ * Puts somebody who opens a new page back into their breakout room. Otherwise they could open the
+ * link again to hear what is said in the main room without them.
  */
 export function returnToBreakout(room: LiveRoom, { person }: Participant, now: number) {
   const { state } = room

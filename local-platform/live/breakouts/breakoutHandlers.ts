@@ -134,7 +134,7 @@ export const breakoutHandlers: Handlers = {
     if (visitingRoomId && caller.state.breakouts?.rooms.some(({ roomId }) => roomId === visitingRoomId)) {
       visit(caller, visitingRoomId)
     } else {
-      // A page that was loaded anew starts in the main room.
+      // A page that was reloaded starts in the main room.
       endVisit(caller)
     }
   },

@@ -27,8 +27,9 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
 }
 
 /**
- * A patient who has lost the connection, as by locking the phone, finds what was drawn for them if
- * they are back by then.
+ * A patient who has lost the connection, for example by locking the phone, finds the drawings for
+ * them again if they are back by then.
+ * /
  */
 const OUT_FOR_A_MOMENT_MS = 2 * 60_000
 

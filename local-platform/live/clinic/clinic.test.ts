@@ -141,8 +141,8 @@ it('never names a patient who has only shut the laptop to the next one in a doct
   await klara.next('meeting-state:participant-connection')
   const peter = await test.page('Peter', { room: id }).enter()
   expect(JSON.stringify([(await peter.snapshot()).body, peter.everHeard])).not.toContain('Pia')
-  // The page must know that it is a clinic's. At a shared tablet, it would else offer Peter her
-  // name.
+  // The page must know that it is a clinic's. At a shared tablet, it would otherwise offer Peter
+  // her name.
   const isOfClinic = async (name: string) =>
     (await test.platform.call('GET', `/api/element/meeting-by-name?name=${name}`)).body.meeting.isOfClinic
   expect([await isOfClinic(id), await isOfClinic('demo')]).toEqual([true, false])

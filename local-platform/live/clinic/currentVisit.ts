@@ -68,7 +68,7 @@ const knockOf = (room: LiveRoom, participantId: string) =>
 
 /**
  * Tells whether an earlier participant id was this patient's. Browser, sign-in and name don't prove
- * it: at a clinic's tablet, one Maria may follow the other. Somebody who is let in anew, or has a
+ * it: at a clinic's tablet, one Maria may follow the other. Somebody who is let in again, or has a
  * new page, counts as another person, unless their connection was lost minutes before they knocked,
  * or they come to the same appointment. Reloading the page changes nothing.
  */
@@ -103,8 +103,8 @@ function isOfStaff(platform: Platform, room: LiveRoom, state: RoomState, partici
 
 /**
  * When a doctor sees the next patient, people who are gone lose their admission and their role.
- * Else a page whose connection was lost, or a co-host of the last visit, could walk in. Staff keep
- * both, and so do people who were let in and are on their way.
+ * Otherwise a page whose connection was lost, or a co-host of the last visit, could walk in. Staff
+ * keep both, and so do people who were let in and are on their way.
  */
 export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state: RoomState) {
   const onTheirWay = new Set(Array.from(waitingRoomOf(room).entries.values(), ({ enteredAs }) => enteredAs))

@@ -440,7 +440,7 @@ it.each([
     await leave(pia)
     await pia.enter()
     expect(await readsIn(pia)).toEqual(['My rash is back', 'One a day'])
-    // Her browser crashes, and she opens the link anew.
+    // Her browser crashes, and she opens the link again.
     pia.cut()
     await doctor.next('meeting-state:participant-connection')
     await test.moveClock(70_000)

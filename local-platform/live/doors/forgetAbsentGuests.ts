@@ -37,7 +37,7 @@ const listPresent = ({ participants, audience }: LiveRoom) =>
 
 /**
  * For an event that begins while guests of the last call are still there. Guests who had left that
- * call lose their admission. Else their laptop could wake up in the event.
+ * call lose their admission. Otherwise their laptop could wake up in the event.
  */
 export function forgetThoseGone(room: LiveRoom, state: RoomState) {
   const present = listPresent(room)
@@ -45,8 +45,8 @@ export function forgetThoseGone(room: LiveRoom, state: RoomState) {
 }
 
 /**
- * When the hosts see their next guest, earlier ones lose their admission. Else a laptop that was
- * only shut could wake up in the new talk.
+ * When the hosts see their next guest, earlier ones lose their admission. Otherwise a laptop that
+ * was only shut could wake up in the new talk.
  */
 export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
   const { talks = [], personKeys } = state

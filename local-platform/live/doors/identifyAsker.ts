@@ -40,16 +40,19 @@ export function standingIn(live: LivePlatform, { room, record }: FoundRoom, call
 export interface Asker {
   caller: Caller | null
   standing: Standing
-  /** Null once it doesn't open the room any more. */
+  /** Null if it no longer opens the room. */
   grant: AdmissionGrant | null
-  /** What the person of the grant is in the running session. */
+  /** The role of the grant's person in the running session. */
   role: PermissionRole | null
   runsRoom: boolean
-  /** As the door knows them; null for a stranger. */
+  /** The same person as the door knows them. Null for a stranger. */
   person: Person | null
 }
 
-/** The one answer to who sends a request about a room, and whether they run it: by their account, or by their place in it. */
+/**
+ * Finds out who sends a request about a room, and whether they run it: by their account, or by
+ * their place in it. All routes ask here.
+ */
 export function identifyAsker(
   live: LivePlatform,
   found: FoundRoom,
@@ -60,7 +63,7 @@ export function identifyAsker(
   const standing = standingIn(live, found, caller)
   const held = readGrant(live.platform, sealedGrant)
   const grant = held && isGrantGood(live, room, held, standing) ? held : null
-  // Somebody without an account in the workspace runs the room from their place in it, and no longer once they have left.
+  // Somebody without an account in the workspace runs the room only while they are in it.
   const isInside = grant !== null && room.participantOf(grant.participantId) !== null
   const role = isInside && room.state ? roleOf(room.state, grant.participantId) : null
   const known = grant ?? (caller && personOf(caller))

@@ -65,7 +65,7 @@ function pickFields(room: object, names: readonly string[]) {
   return Object.fromEntries(names.map((name) => [name, readField(record, name) ?? readField(settings, name)]))
 }
 
-/** An attendee's link may name nothing but its webinar. */
+/** An attendee's link may contain only its webinar's id. */
 function findRoom({ platform, rooms }: LivePlatform, query: Fields) {
   const name = query.text('name')
   const webinar = name === query.text('webinarId') ? sessionsIn(platform).get(name) : null
@@ -76,7 +76,7 @@ function findRoom({ platform, rooms }: LivePlatform, query: Fields) {
 const readGrants = ({ platform }: LivePlatform, sent: string): AdmissionGrant[] =>
   sent.split(',').flatMap((grant) => readGrant(platform, grant) ?? [])
 
-/** The background of the session that runs here, or that the link names. Whether it is recorded, its own controls say. */
+/** The background of the session that runs here, or else of the one that the link names. */
 function settingsOfSession({ platform }: LivePlatform, room: LiveRoom, askedId: string) {
   const session = sessionsIn(platform).get(room.state?.eventId ?? askedId)
   if (!session || !isSessionOf(platform, session, room.id)) return {}
@@ -90,8 +90,9 @@ function settingsOfSession({ platform }: LivePlatform, room: LiveRoom, askedId: 
 }
 
 /**
- * Whether the hosts of a webinar's room are in a call, as after their event. Newcomers then take
- * part instead of watching.
+ * Whether the hosts of a webinar's room are in a call, for example after their event. Newcomers
+ * then take part instead of watching.
+ * /
  */
 function isCallOfBroadcaster({ platform }: LivePlatform, room: LiveRoom, { sessionType }: Room): boolean {
   const isCall = room.state?.sessionType === 'meeting' || isEventOver(platform, room)
@@ -108,7 +109,10 @@ function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolea
 /** Somebody who opens a room's link this long after they came in means its next meeting. */
 const MEANT_FOR_MS = 12 * 3_600_000
 
-/** The planned meetings whose title a guest's link carries; null for a room's own link, which carries the room's name. */
+/**
+ * Finds the planned meetings whose title is in a guest's link. Null for a room's own link, which
+ * contains the room's name.
+ */
 function titledAs(record: Stored<Room>, title: string): Match<AnyRecord> | null {
   if (!title || title === record.name || record.kind === 'visit') return null
   return { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
@@ -139,7 +143,7 @@ function isDone(session: EventRecord, now: number): boolean {
   return wasHeld || now > plannedMs + durationMs
 }
 
-/** Whether a guest's link was made for a meeting that was held, and that nobody holds again. */
+/** Whether a guest's link was made for a meeting that was held and does not take place again. */
 function isOfPastMeeting(live: LivePlatform, record: Stored<Room>, title: string): boolean {
   const meant = titledAs(record, title)
   if (!meant) return false
@@ -149,7 +153,7 @@ function isOfPastMeeting(live: LivePlatform, record: Stored<Room>, title: string
   return wasHeld && listTitled(live, meant).every((session) => isDone(session, now))
 }
 
-/** The meetings that a guest's link was made for, as far as they are not over. */
+/** The meetings that a guest's link may be for, past ones excluded. */
 function listMeant(live: LivePlatform, record: Stored<Room>, query: Fields): EventRecord[] {
   const { platform } = live
   const named = record.kind === 'visit' ? null : sessionsIn(platform).get(query.text('webinarId'))
@@ -264,7 +268,7 @@ function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
   return { planned: { scheduled_start, duration_minutes: next.durationMs / 60_000 } }
 }
 
-/** What pages call whoever runs the room. */
+/** The roles of people who run the room, as pages call them. */
 const ROLES = { owner: 'host', admin: 'cohost' }
 
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
@@ -309,7 +313,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
       meeting: {
         ...settings,
         sessionType: isCall ? 'meeting' : settings.sessionType,
-        // Where the host keeps people muted, as by a preset, newcomers start muted too.
+        // If the host keeps people muted, for example by a preset, newcomers start muted, too.
         muteParticipantsOnEntry: isMutedOnEntry ? true : settings.muteParticipantsOnEntry,
         id: record.id,
         _id: record.id,

@@ -141,7 +141,8 @@ function admit(
     invite,
     claim: claimInHeader(claim),
   })
-  // A patient who loads the page anew is still in the visit, though the appointment was called off or moved meanwhile.
+  // A patient who reloads the page is still in the visit, though the appointment was called off or
+  // moved meanwhile.
   const isStillIn = held !== null && room.state !== null && isGrantGood(live, room, held, standing)
   if (wall.refusal && !isStillIn) throw doorRefusal(wall.refusal.code, wall.refusal.message)
   const isIdentityInUse = !held && isIdOfAnother(platform, room, participantId, accountUserId)

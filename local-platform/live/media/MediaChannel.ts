@@ -103,7 +103,7 @@ export class MediaChannel {
     if (wish) sender.socket?.emit('wanted', viewer.stay, viewer.socket && this.#deliveryOf(wish, sender))
   }
 
-  /** The connection of a client broke or came back: all that flowed from and to it starts anew. */
+  /** The connection of a client broke or came back: all that flowed from and to it starts again. */
   tellConnection(client: ChannelClient) {
     this.tellAbout(client)
     for (const other of this.#othersOf(client)) this.tellWanted(client, other)

@@ -143,7 +143,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   }
 }
 
-/** All that flowed from and to a client has ended with its connection, and starts anew once it is back. */
+/** All that flowed from and to a client has ended with its connection, and starts again once it is back. */
 function loseLine(channel: MediaChannel, client: ChannelClient) {
   client.socket = null
   channel.tellConnection(client)

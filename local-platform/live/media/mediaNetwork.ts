@@ -20,7 +20,7 @@ export class MediaNetwork {
   readonly #channels = new Map<string, MediaChannel>()
   /** Somebody's connection broke and did not come back in time. */
   readonly lost = createSignal<[ChannelClient]>()
-  /** How often one client describes a connection to another: at its start, and anew whenever it breaks. */
+  /** How often one client describes a connection to another: at its start, and again whenever it breaks. */
   readonly descriptions: RateLimit
   /** How often it names an address under which it can be reached: a machine has some twenty. */
   readonly candidates: RateLimit
@@ -64,7 +64,10 @@ export class MediaNetwork {
   find = (roomId: string, name: string): MediaChannel | undefined =>
     this.#channels.get(keyOf({ roomId, name }))
 
-  /** Looks anew at what everybody in a room's channels may do: whatever is no longer allowed ends at once. */
+  /**
+   * Looks again at what everybody in a room's channels may do: whatever is no longer allowed ends
+   * at once.
+   */
   review(roomId: string) {
     for (const channel of this.#channels.values()) {
       if (channel.roomId !== roomId) continue

@@ -75,8 +75,8 @@ export function staySilenced(room: LiveRoom, state: RoomState, attendeeId: strin
 }
 
 /**
- * Forgets the roles and blocks of a person's earlier pages after they got a new role. Else their
- * next page would bring them back.
+ * Forgets the roles and blocks of a person's earlier pages after they got a new role. Otherwise
+ * their next page would bring them back.
  */
 export function forgetFormerRoles(room: LiveRoom, state: RoomState, participantId: string) {
   for (const former of otherIdsOf(state, participantId)) {

@@ -10,8 +10,9 @@ import { standingOfAccount } from './standingOfAccount'
 import { withdrawGiven } from './withdrawLostStanding'
 
 /**
- * Puts people out of the room once their sign-in is ended, as by a new password: a thief must not
- * listen on.
+ * Puts people out of the room when their sign-in ends, for example after a new password. A thief
+ * must not go on listening.
+ * /
  */
 export function endWithSignIn(live: LivePlatform) {
   const { events, records } = live.platform

@@ -4,7 +4,7 @@ import { maySend } from '../rooms/rights'
 import { isOfEventOnly } from '../rooms/roomRecords'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { changeHost } from './changeHost'
-import { idsOf, settle } from './roleHandlers'
+import { idsOf, applyNewRole } from './roleHandlers'
 import { tellSendingPermission } from './tellSendingPermission'
 import { presentStandingOf } from './standingOfAccount'
 
@@ -31,7 +31,7 @@ export function grantNewStanding(live: LivePlatform, ownerId: string, userId: st
         screenShareBlocked: false,
       })
       if (!room.participantOf(state.hostId)) changeHost(room, participant)
-      settle({ room, state }, participant)
+      applyNewRole({ room, state }, participant)
       tellSendingPermission(room, participant, couldSend)
     }
     tellHostPresence(room)

@@ -25,7 +25,7 @@ export interface Entrant {
 }
 
 /**
- * The account that a grant names, even if the page leaves out its sign-in: else it would keep
+ * The account that a grant names, even if the page leaves out its sign-in. Otherwise it would keep
  * rights that nobody could take back. A grant for a guest names none. Even with a sign-in, such a
  * page stays a guest until it asks the door again, or a ban and a changed password would miss its
  * account.
@@ -48,7 +48,8 @@ export function identifyEntrant(live: LivePlatform, socket: Socket, payload: Joi
   const { room, record } = found
   if (!payload.participantId) throw new Denied('admission_identity_required')
   const isOther = payload.participantId !== grant.participantId || idText(payload.agoraUid) !== grant.agoraUid
-  // An attendee has a seat in the audience, and cannot be put out of two places at once.
+  // An attendee has a seat in the audience. If they had a second place, a host could remove them
+  // from only one of the two.
   if (isOther || isViewerId(grant.participantId)) throw new Denied('admission_identity_mismatch')
 
   const signedIn = callerOfToken(live.platform, payload.authToken)
@@ -62,8 +63,8 @@ export function identifyEntrant(live: LivePlatform, socket: Socket, payload: Joi
   needOpenDoor(live, { room, grant, caller, standing }, socket, payload.seenRemovalIds)
   const { state } = room
   const resumed = payload.resumeSessionId
-  // Hosts who come back, as on a laptop that wakes up, may join the session that their room has by
-  // now.
+  // Hosts who come back, for example on a laptop that wakes up, may join the session that their
+  // room has by now.
   const mayJoinNext = state && standing
   if (resumed && resumed !== state?.sessionId && !mayJoinNext) throw new Denied('session_expired')
   needFreeIdentity(live, { room, grant, caller }, payload)
@@ -97,7 +98,7 @@ function needFreeIdentity(
   { room, grant, caller }: Pick<Entrant, 'room' | 'grant' | 'caller'>,
   payload: JoinPayload,
 ) {
-  // The uid has another owner by now. The page gets another one with a new grant.
+  // The uid belongs to somebody else by now. The page gets another uid with a new grant.
   const holder = room.participants.get(grant.agoraUid)
   if (holder && holder.person.participantId !== grant.participantId) throw new Denied('door_changed')
   const participant = room.participantOf(grant.participantId)
@@ -107,7 +108,7 @@ function needFreeIdentity(
   )
     return
   if (caller && caller.user.id === participant.person.accountUserId) return
-  // It may be the same tab, loaded anew after its connection had died. It asks again in a moment.
+  // It may be the same tab, reloaded after its connection had died. It asks again in a moment.
   endIfDead(participant.socket, platform.clock)
   throw new Denied('active_identity_in_use')
 }

@@ -65,7 +65,7 @@ export function joinRoom(
   // On a move, the others are told nothing. After a lost connection they must hear that the person
   // is back.
   const isMove = payload.retainRoomState === true && !!before?.socket
-  // This comes first. Else the end of the former connection would count as a lost connection.
+  // This comes first. Otherwise the end of the former connection would count as a lost connection.
   participant.socket = socket
   if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
   // If a meeting has just begun with them, it has withdrawn the uids of people who were not there

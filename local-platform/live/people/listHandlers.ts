@@ -18,7 +18,7 @@ function setListed(caller: RoomCaller, list: PeopleList, person: unknown, isList
   if (!Object.hasOwn(state.identities, participantId)) throw notThere()
   needNoHost(caller, participantId)
   if (state[list].includes(participantId) === isListed) return { ok: true, unchanged: true }
-  // Taken off for all pages of the person. Else it would come back with their next one.
+  // Taken off for all pages of the person. Otherwise it would come back with their next one.
   const lifted = [participantId, ...otherIdsOf(state, participantId)]
   const ids = isListed ? [...state[list], participantId] : state[list].filter((id) => !lifted.includes(id))
   changeList(room, state, list, ids)
@@ -36,8 +36,8 @@ function tellMarks<Name extends RoomNoticeName>(
     room.tell(name, noticeOf(state), { to: 'managers' })
     room.tell(name, noticeOf(marksForOthers(state)), { to: 'others' })
   })
-  // Tells the person who has changed it at once. Else they would see their press undone until the
-  // next step.
+  // Tells the person who has changed it at once. Otherwise they would see their press undone until
+  // the next step.
   if (!isTold)
     room.tellOne(participant, name, noticeOf(runsRoom(state, participant) ? state : marksForOthers(state)))
 }

@@ -133,7 +133,7 @@ it('begins a new session when a host opens the empty room for the next event at 
   await ann.ask('meeting-state:chat-message', { message: { id: 'm', message: 'My salary' } })
   ann.tell('meeting-state:leave')
   await hana.next('meeting-state:participant-left')
-  // A page that is loaded anew comes back into its meeting.
+  // A page that is reloaded comes back into its meeting.
   hana.close()
   const { scheduledMeetingId } = hana.settings.join ?? {}
   const again = await test.host({ join: { scheduledMeetingId } }).enter()

@@ -18,8 +18,9 @@ const openedElsewhere = (userId: string, clientSessionId: string): ForceDisconne
 })
 
 /**
- * Refuses a page that comes back by itself, as when its device wakes up, after its person has gone
- * on at another page. To go on here, they load it anew.
+ * Refuses a page that comes back by itself, for example when its device wakes up, if its person has
+ * continued on another page. To go on here, they reload it.
+ * /
  */
 export function needNewestPage(
   socket: Socket,

@@ -29,8 +29,12 @@ function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Participan
   })
 }
 
-/** What a person's page must know anew after a change of role: their rights, and the view of the elements. */
-export function settle({ room, state }: Pick<RoomCaller, 'room' | 'state'>, target: Participant) {
+/**
+ * Gives a person the rights of their new role, and sends their page the elements as it may see them
+ * now.
+ * /
+ */
+export function applyNewRole({ room, state }: Pick<RoomCaller, 'room' | 'state'>, target: Participant) {
   const couldPresent = canPresentRole(target.person.role)
   applyRole(state, target)
   if (couldPresent) muteAmongAttendees(room, state, target)
@@ -102,7 +106,7 @@ export const roleHandlers: Handlers = {
       screenShareBlocked: !isCohost,
     })
     if (!couldSend && maySend(state, id)) noteStageEntry(caller.live, state, target)
-    settle(caller, target)
+    applyNewRole(caller, target)
     tellSendingPermission(room, target, couldSend)
     return { ok: true }
   },
@@ -113,10 +117,10 @@ export const roleHandlers: Handlers = {
     const { state, room } = caller
     const { participantId: id } = target.person
     const before = roleOf(state, id)
-    // Cut before it is read: a long name may read as "owner" only once its end is missing.
+    // Cut before it is checked. Otherwise a long text could become "owner" by being cut afterwards.
     const role = shortText(sentRole, 40)
     const wanted = normalizePermissionRole(role, { sessionType: state.sessionType })
-    // Only the host makes and unmakes those who run the room.
+    // Only the host decides who runs the room.
     if (wanted === 'owner' || wanted === 'admin' || before === 'admin') needHost(caller)
     if (wanted === 'owner')
       throw new Denied('not_allowed', 'Hand the meeting over to make somebody the host.')
@@ -145,7 +149,7 @@ export const roleHandlers: Handlers = {
       clearCohost: before === 'admin' && wanted !== 'admin',
     })
     if (!couldSend && maySend(state, id)) noteStageEntry(caller.live, state, target)
-    settle(caller, target)
+    applyNewRole(caller, target)
     // The page greets a new presenter by itself. This notice would replace that greeting.
     if (wanted !== 'presenter') tellSendingPermission(room, target, couldSend)
     return { ok: true }
@@ -154,7 +158,7 @@ export const roleHandlers: Handlers = {
   'meeting-state:host-transfer': ({ newHostParticipantId }, caller) => {
     needHost(caller)
     const target = needOther(caller, newHostParticipantId)
-    // A stand-in passes on the owner's place only until the owner is back.
+    // A stand-in can hand over the owner's place only until the owner is back.
     noteGiver(caller, target.person.participantId)
     caller.state.isHostChosen ||= caller.participant.standing === 'owner'
     changeHost(caller.room, target)

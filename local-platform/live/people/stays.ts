@@ -96,7 +96,7 @@ export function noteArrival(
   const unnoted = before && !attendance[participantId] ? [{ from: momentAt(before.cameAt ?? now.at) }] : []
   const known = joined([...unnoted, ...[...own, ...ofPatient].flatMap(([, { stays }]) => stays)])
   const last = known.at(-1)
-  // A page that is loaded anew, or has lost its connection for a moment, was there all the time.
+  // A page that is reloaded, or has lost its connection for a moment, was there all the time.
   const mayBeKept = unnoted.length > 0 ? [participantId, ...ownIds] : ownIds
   const isKept = mayBeKept.some((id) => {
     const kept = id === participantId ? before : room.participantOf(id)

@@ -64,7 +64,7 @@ it('gives guests the messages from the time when they are there, and pinned ones
   expect([await heardBy(hana), await heardBy(bea)]).toEqual(['The agenda', null])
   expect(JSON.stringify((await bea.snapshot()).body)).not.toContain('The agenda')
 
-  // A page that is loaded anew, or loses its connection for a moment, misses nothing.
+  // A page that is reloaded, or loses its connection for a moment, misses nothing.
   await bea.closeTab()
   await say(hana, 'Just now')
   const again = await visit('Bea', { door: { registrationDevice: 'at home' } })

@@ -14,7 +14,7 @@ import { tellHostPresence } from '../waiting-room/hostPresence'
 import { otherIdsOf } from './carryDecisions'
 import { passHostOn } from './changeHost'
 import { leaveRoom } from './leaveRoom'
-import { idsOf, settle } from './roleHandlers'
+import { idsOf, applyNewRole } from './roleHandlers'
 import { presentStandingOf } from './standingOfAccount'
 import { forgetHost } from './stays'
 import { tellSendingPermission } from './tellSendingPermission'
@@ -31,7 +31,7 @@ function demote(room: LiveRoom, state: RoomState, participant: Participant) {
     isCohost: false,
     screenShareBlocked: false,
   })
-  settle({ room, state }, participant)
+  applyNewRole({ room, state }, participant)
   tellSendingPermission(room, participant, couldSend)
   tellHostPresence(room)
 }
@@ -101,7 +101,7 @@ export function withdrawLostStanding(live: LivePlatform, ownerId: string | null,
       if (isRehearsal(state) || (state.sessionType === 'meeting' && isDoorShut(state)))
         putOffViewer(live, room, state, seat)
     }
-    // Includes ids that are not in the room now. Else their roles would come back with them.
+    // Includes ids that are not in the room now. Otherwise their roles would come back with them.
     const ids = Object.keys(state.identities).filter((id) => state.identities[id] === userId)
     forgetEntryByAccount(live, room, state, ids)
     for (const participantId of ids) {

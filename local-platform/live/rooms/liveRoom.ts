@@ -135,8 +135,8 @@ export class LiveRoom {
   forget() {
     for (const participant of this.participants.values()) {
       participant.cancelDeparture?.()
-      // Else their connections would also hear what is meant for somebody who comes to the next
-      // session under the same id.
+      // Otherwise their connections would also hear what is meant for somebody who comes to the
+      // next session under the same id.
       this.deafen(participant)
     }
     this.#deafen(this.#group('all'))

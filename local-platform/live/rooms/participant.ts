@@ -36,7 +36,7 @@ export interface ParticipantRecord {
   /** While this person's controls are locked the camera stays off: it was off, or a host has switched it off. */
   isCameraHeld?: boolean
   /**
-   * The connection is lost because the page was closed or loaded anew, so it does not come back by
+   * The connection is lost because the page was closed or reloaded, so it does not come back by
    * itself.
    */
   isPageClosed?: boolean
@@ -49,7 +49,7 @@ export interface Participant extends ParticipantRecord {
   hasTakenPart?: boolean
 }
 
-/** How long a page may take to load anew. */
+/** How long a page may take to reload. */
 const RELOAD_MS = 5_000
 
 /** Whether somebody is there, or may be back by themselves: whoever has closed the page is not. */

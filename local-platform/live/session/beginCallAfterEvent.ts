@@ -24,8 +24,8 @@ export function beginCallAfterEvent(live: LivePlatform, room: LiveRoom) {
       // The event's people may come again, and would walk into somebody else's call.
       hostControls: { ...controlsOfRoom(record), waitingRoomEnabled: true },
     })
-    // The hosts' pages must go on saying that the webinar has ended. Else they would offer to start
-    // it, with this guest on the air.
+    // The hosts' pages must go on saying that the webinar has ended. Otherwise they would offer to
+    // start it, with this guest on the air.
     return Object.assign(call, { formerEventId: eventId, webinarEndedAt })
   })
 }

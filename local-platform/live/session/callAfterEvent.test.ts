@@ -180,7 +180,8 @@ it.each([
       .filter(({ eventId }) => eventId === id)
     expect(ofEvent.flatMap(({ participants }) => participants.map(({ name }) => name))).toEqual(['Hana'])
 
-    // A host who loads the page anew comes by the event's link again, and that does not begin it anew.
+    // A host who reloads the page comes by the event's link again, and that does not begin it
+    // again.
     const again = await host(settings).enter()
     expect(await readChat(again)).toEqual(['My divorce'])
     expect(sessionsIn(platform).need(id)).toMatchObject({ currentStatus: 'ended' })

@@ -4,7 +4,7 @@ import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
-/** Somebody presses Join; a page that is loaded anew does not. */
+/** Somebody presses Join; a page that is reloaded does not. */
 const door = { freshRoomEntry: true }
 
 function changeRoom(changes: Partial<Room>) {

@@ -6,7 +6,7 @@ import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { endSession } from './runSession'
 
 /**
- * A meeting that all have left stays for a moment, for pages that are loaded anew or get their
+ * A meeting that all have left stays for a moment, for pages that are reloaded or get their
  * connection back. A host who presses Join meanwhile begins the next one: whoever comes to that
  * gets nothing of the last.
  */

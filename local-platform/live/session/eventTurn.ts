@@ -36,8 +36,9 @@ const isOf =
 
 /**
  * Whether somebody counts as a guest when a host comes for an event. People whom a host has made
- * co-host go along with that host, as an interpreter does. For a colleague who opens no link in
+ * co-host, such as an interpreter, go along with that host. For a colleague who opens no link in
  * that call they are guests: their talk is not taken into the next event.
+ * /
  */
 function isGuest(
   { participants }: LiveRoom,
@@ -56,8 +57,8 @@ function isGuest(
 function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host: EventHost): boolean {
   const participants = [...room.participants.values()]
   const isOwn = isOf(host)
-  // Attendees only count for a host who comes now, and sees them. Else anybody could watch, and so
-  // keep the next event's people outside.
+  // Attendees only count for a host who comes now, and sees them. Otherwise anybody could watch,
+  // and so keep the next event's people outside.
   const isWatched = [...room.audience.seats.values()].some(({ participant }) => participant.socket !== null)
   if (isWatched && !host.isWaiting && state.sessionType === 'meeting') return true
   // A clinic's visits follow each other by rules of their own.

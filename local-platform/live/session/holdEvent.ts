@@ -11,7 +11,7 @@ import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
 import { changeControls } from '../people/controlHandlers'
-import { idsOf, settle } from '../people/roleHandlers'
+import { idsOf, applyNewRole } from '../people/roleHandlers'
 import { isHost, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import { accountNamedIn, type LiveRoom } from '../rooms/liveRoom'
@@ -30,8 +30,8 @@ import { tellSession } from './tellSession'
 
 /**
  * Makes a guest a co-host who was left in charge of the call before the event. It is the same where
- * an event begins a session of its own. Else nobody could put them out, and they could put out the
- * event's hosts. Without `next`, the host's place stays empty for the one who comes.
+ * an event begins a session of its own. Otherwise nobody could put them out, and they could put out
+ * the event's hosts. Without `next`, the host's place stays empty for the one who comes.
  */
 function takeHostFromGuest(room: LiveRoom, next: Participant | null) {
   const { state } = room
@@ -42,8 +42,8 @@ function takeHostFromGuest(room: LiveRoom, next: Participant | null) {
 }
 
 /**
- * Makes the event's speakers presenters who have come before their host, as guests of a call. Else
- * they would be part of the audience.
+ * Makes the event's speakers presenters who have come before their host, as guests of a call.
+ * Otherwise they would be part of the audience.
  */
 function bringSpeakersOnStage(live: LivePlatform, room: LiveRoom, state: RoomState) {
   for (const participant of room.participants.values()) {
@@ -54,7 +54,7 @@ function bringSpeakersOnStage(live: LivePlatform, room: LiveRoom, state: RoomSta
     state.roleAssignments[participantId] = 'presenter'
     const more = { role: 'presenter', sendingAllowed: true, screenShareBlocked: false, clearCohost: false }
     room.tell('meeting-state:role-changed', { ...idsOf(participant), ...more })
-    settle({ room, state }, participant)
+    applyNewRole({ room, state }, participant)
   }
 }
 

@@ -65,7 +65,7 @@ type Moment = keyof typeof MOMENTS
 interface Day {
   roomType: string
   planned?: string
-  /** What becomes of whoever comes at these moments, one after the other. */
+  /** What happens to people who come at these moments, one after the other. */
   story: Partial<Record<Moment, string>>
 }
 

@@ -15,7 +15,7 @@ async function plan(title: string, more: object = {}) {
   const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
   return { join: { scheduledMeetingId: id, sessionName: title } }
 }
-/** A page that is loaded anew, or whose host presses "Rejoin session", has still the address of its event. */
+/** A page that is reloaded, or whose host presses "Rejoin session", has still the address of its event. */
 const COMES_BACK = { launchScheduledMeetingId: undefined }
 const say = (page: TestPage, message: string) =>
   page.ask('meeting-state:chat-message', { message: { id: message, message } })

@@ -84,7 +84,7 @@ interface Asking {
 
 /**
  * Begins an event when one of its people is at the door, or is let in, and a host who may hold it
- * is in the room. Else it would count as missed, strangers would be in it, and no replay would
+ * is in the room. Otherwise it would count as missed, strangers would be in it, and no replay would
  * reach its registrants.
  */
 export function holdAsked(
@@ -154,12 +154,12 @@ export function holdMeetingCalled(live: LivePlatform, room: LiveRoom, title: str
 function findDue(live: LivePlatform, room: LiveRoom, state: RoomState): [Claim, EventTurn] | null {
   const { platform } = live
   const now = platform.clock.now()
-  // Attendees in the Viewer have no call to finish. Else anybody could watch, and keep a webinar's
-  // audience outside for good.
+  // Attendees in the Viewer have no call to finish. Otherwise anybody could watch, and keep a
+  // webinar's audience outside for good.
   const [joined] = listJoined(live, room)
   if (joined && isAmongItsPeople(live, room, state, joined.next)) return [joined, 'takes over']
   // Before the event's time, the room belongs to another host, who is still there or may only have
-  // started the computer anew.
+  // restarted the computer.
   const isOthers = room.participants.size > 1 || isEventAwaited(platform, state)
   for (const claim of listAwaited(live, room)) {
     // A host who has opened the link of next week's event stays in today's, whose guest may come
@@ -184,8 +184,8 @@ function findDue(live: LivePlatform, room: LiveRoom, state: RoomState): [Claim, 
 
 /**
  * For a host who starts a show after another one has gone off air. They mean the next one, if they
- * have come for it or its time has come. Else the former one would go on, and the next one's people
- * would wait outside.
+ * have come for it or its time has come. Otherwise the former one would go on, and the next one's
+ * people would wait outside.
  */
 export function holdStarted(live: LivePlatform, room: LiveRoom, host: Participant | null) {
   const { state } = room

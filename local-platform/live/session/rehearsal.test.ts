@@ -159,7 +159,7 @@ it('lets the audience of a planned live stream hear and read nothing of its host
     const heard = await watching.next('meeting-state:chat-message-broadcast')
     expect(heard.message.message).toBe('back')
   }
-  // Bea does not read it later either, when her page is loaded anew or she is on stage.
+  // Bea does not read it later either, when her page is reloaded or she is on stage.
   expect(JSON.stringify(await bea.snapshot())).not.toContain('off air')
   await hana.ask('meeting-state:role-assign', { participantId: bea.participantId, role: 'presenter' })
   expect(JSON.stringify(await bea.snapshot())).not.toContain('off air')

@@ -44,8 +44,8 @@ function isShutByHost(
 }
 
 /**
- * Keeps the waiting room on that a host had switched on in the last session. Else people whom they
- * have made wait would be in because the next appointment begins.
+ * Keeps the waiting room on that a host had switched on in the last session. Otherwise people whom
+ * they have made wait would be in because the next appointment begins.
  */
 function doorToKeep(
   { platform }: LivePlatform,

@@ -135,7 +135,7 @@ it('keeps somebody on the page where they continued, even if their earlier devic
   const notice = { reason: 'joined-from-another-device', clientSessionId }
   expect(phone.everHeard.at(-2)).toMatchObject({ event: 'meeting-state:force-disconnect', notice })
   expect(await laptop.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
-  // Loaded anew, the phone's page is the newest. Once it has left, the laptop's may come back.
+  // Reloaded, the phone's page is the newest. Once it has left, the laptop's may come back.
   const { participantId, grant } = phone
   const again = await test.host({ participantId, grant: grant! }).enter()
   await laptop.next('meeting-state:force-disconnect')

@@ -155,7 +155,7 @@ export class SpeechAgent {
     this.#tellSubscribers()
   }
 
-  /** When people have spoken and no page has had a caption of it, the agent is started anew. */
+  /** When people have spoken and no page has had a caption of it, the agent is started again. */
   async #observe() {
     const readers = this.#listSubscribers().filter(
       ({ enabled, channelName }) => enabled && channelName === this.#room.key,

@@ -26,7 +26,7 @@ export interface HeardSpeech {
 
 /**
  * Time for the end of a sentence that somebody is saying when the recording stops, and for a page
- * that is loaded anew and reads captions again.
+ * that is reloaded and reads captions again.
  */
 const LAST_WORDS_MS = 10_000
 

@@ -30,8 +30,8 @@ const mayTalk = (state: RoomState, { person, forceMuteVersion }: Participant): b
 /**
  * Reads a sentence that a page hands in. Null if the meeting cannot have heard it. People hand in
  * their own sentences, hosts also those of others. If the agent has heard the sentence, its words
- * count. Else the page is believed if its own person may talk now and has just said it, or if the
- * speaker never had a page.
+ * count. Otherwise the page is believed if its own person may talk now and has just said it, or if
+ * the speaker never had a page.
  */
 function readSegment(caller: RoomCaller, sent: unknown): SpokenSegment | null {
   const { live, room, state, participant } = caller
@@ -55,8 +55,8 @@ function readSegment(caller: RoomCaller, sent: unknown): SpokenSegment | null {
     id,
     speakerUid,
     participantId: isOwn ? participant.person.participantId : '',
-    // A speaker who has no page, as on the telephone, gets no name. Else a co-host could put words
-    // into somebody's mouth.
+    // A speaker without a page, for example on the telephone, gets no name. Otherwise a co-host
+    // could put words into somebody's mouth.
     speaker: isOwn ? participant.person.name : '',
     text,
     language: normalizeCaptionLanguageId(shortText(fields.language, 20)),

@@ -82,7 +82,7 @@ function needStroke(
 
 /**
  * Whether somebody may add to a stroke. For most people that is their latest one: a change of an
- * earlier one makes everybody's page paint the whole drawing anew.
+ * earlier one makes everybody's page paint the whole drawing again.
  */
 const isUnderWay = (
   { id, state, participant }: RoomCaller,

@@ -7,7 +7,7 @@ import { showOnStage } from './changeStage'
 import { countVote, type Vote, voteMarkOf, votesOf } from './countVote'
 import { renewElement } from './renewElement'
 
-/** The poll with these votes alone. Without any it is shown anew, and whoever has voted may vote again. */
+/** The poll with only these votes. Without any, it starts again, and everybody may vote again. */
 function recount(poll: StageElement, votes: readonly Vote[]): StageElement {
   const fresh = renewElement(undefined, poll)
   if (votes.length === 0) return fresh
@@ -16,7 +16,10 @@ function recount(poll: StageElement, votes: readonly Vote[]): StageElement {
   return { ...fresh, data }
 }
 
-/** Takes the votes of guests who are there no more out of the polls on stage, in a clinic all. The polls' results keep them. */
+/**
+ * Removes the votes of guests who have left from the polls on stage, in a clinic all votes. The
+ * polls' results keep them.
+ */
 export function clearFormerVotes({ platform }: LivePlatform, room: LiveRoom, state: RoomState) {
   const guestIds = Object.keys(state.personKeys).filter(guestsOfTalks(room))
   for (const [scope, stage] of Object.entries(state.stages))

@@ -3,7 +3,10 @@ import { type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type RoomCaller } from '../socket/roomCaller'
 
-/** The stage that a payload names, the main one or that of a breakout room, for the people who are there and for hosts. */
+/**
+ * The stage that a payload names: the main one, or that of a breakout room. Refused to people who
+ * are neither there nor hosts.
+ */
 export function needStage(
   { state, participant }: RoomCaller,
   payload: { stageScope?: unknown },

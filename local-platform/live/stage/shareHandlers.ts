@@ -84,7 +84,7 @@ function confirm(caller: RoomCaller, on: OnStage, payload: Record<string, unknow
   return { ...answer, screenShare: stage.screenShare }
 }
 
-function needShare(caller: RoomCaller, { stage }: OnStage, payload: Record<string, unknown>) {
+function mayEndShare(caller: RoomCaller, { stage }: OnStage, payload: Record<string, unknown>) {
   const { screenShare } = stage
   const { expectedStartedAt } = payload
   if (!screenShare.isSharing) return false
@@ -107,7 +107,7 @@ export const shareHandlers: Handlers = {
 
   'meeting-state:screen-share-stop': (payload, caller) => {
     const on = needStage(caller, payload)
-    if (needShare(caller, on, { ...payload })) endShare(caller.room, on)
+    if (mayEndShare(caller, on, { ...payload })) endShare(caller.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 
@@ -116,8 +116,8 @@ export const shareHandlers: Handlers = {
     const held = caller.state.shareReservations[on.scope]
     if (held && held.id === payload.reservationId && held.presenterId === caller.id)
       delete caller.state.shareReservations[on.scope]
-    // The share may have gone live, though the page never heard of it.
-    else if (payload.expectedStartedAt && needShare(caller, on, { ...payload })) endShare(caller.room, on)
+    // The share may have gone live without the page knowing.
+    else if (payload.expectedStartedAt && mayEndShare(caller, on, { ...payload })) endShare(caller.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 

@@ -319,7 +319,7 @@ it('passes on strokes no faster than people draw them', async () => {
   await test.moveClock(3_000)
   expect(await draw('later', 1)).toMatchObject({ allowed: true })
   // Gus may only add to his latest line. After an earlier one, all pages would paint the later ones
-  // anew.
+  // again.
   const addTo = (strokeId: string) =>
     gus.ask('meeting-state:annotation-point', { strokeId, point: { x: 1, y: 1 } })
   expect([await addTo('0'), await addTo('later')]).toMatchObject([{ ok: false }, { ok: true }])

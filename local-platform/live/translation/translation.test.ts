@@ -154,8 +154,8 @@ test('a voice is in the media only while its speaker is in the room, however old
     return isIn
   }
   expect(await enter()).toBe(true)
-  // The voice's client cannot listen. Else Gus could give it away, and somebody else would hear the
-  // room by it.
+  // The voice's client cannot listen. Otherwise Gus could give it away, and somebody else would
+  // hear the room by it.
   const [voice, speaker] = [new TestLine(live.platform.origin), new TestLine(live.platform.origin)]
   await voice.join({ ...order, mediaChannel: order.channel })
   await speaker.join((await hana.askDoor()).body, LOUD)

@@ -18,8 +18,9 @@ import { socketVoiceOf } from './SocketVoice'
 import { choicesOf, listenersOf, policyOf, settingsOf, transportOf } from './translationChoices'
 
 /**
- * Somebody who comes back within this time, as after a nap of their laptop, finds their choice
- * again. Their page asks anew for what they hear, but not for how others hear them.
+ * Somebody who comes back within this time, for example when their laptop wakes up, finds their
+ * choice again. Their page asks again for what they hear, but not for how others hear them.
+ * /
  */
 const KEPT_CHOICE_MS = 30 * 60_000
 

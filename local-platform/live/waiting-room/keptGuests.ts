@@ -6,7 +6,10 @@ import { waitingRoomOf } from './waitingRoomOf'
 
 /** How long the list keeps somebody whose connection is lost. */
 const KEPT_GUEST_MS = 20_000
-/** How long somebody who comes back, as with a phone that was locked, finds their place and their conversation again. */
+/**
+ * How long the place and the conversation of somebody are kept who comes back, for example with a
+ * phone that was locked.
+ */
 const KEPT_PLACE_MS = 60 * 60_000
 const MAX_ASLEEP = 200
 

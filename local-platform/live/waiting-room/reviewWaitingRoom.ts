@@ -19,7 +19,7 @@ const LET_IN_TOGETHER_MS = 60_000
 
 /**
  * Takes the admission from patients who were let in and have not come, because the doctor sees
- * another one. Else their phone could wake up in that visit.
+ * another one. Otherwise their phone could wake up in that visit.
  */
 function forgetMissingPatients({ platform }: LivePlatform, room: LiveRoom) {
   const { state } = room
@@ -38,7 +38,8 @@ export function admitGuest(
   entry: WaitingEntry,
   { isByRule = false } = {},
 ) {
-  // Somebody who is registered for a meeting that runs over comes back to it, as on another device.
+  // Somebody who is registered for a meeting that runs over comes back to it, for example on
+  // another device.
   const isOfMeeting =
     room.state?.sessionType === 'meeting' &&
     !isEventOverForAll(live.platform, room) &&

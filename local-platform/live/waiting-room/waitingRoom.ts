@@ -70,7 +70,10 @@ const AROUND_WORDS = 250
 /** Who waits before one room, and who decides about them. */
 export class WaitingRoom {
   readonly entries = new Map<string, WaitingEntry>()
-  /** Guests whose page has been gone for a while, as on a locked phone. No host sees them until they are back. */
+  /**
+   * Guests whose page has been gone for a while, for example on a locked phone. No host sees them
+   * until they are back.
+   */
   readonly asleep = new Set<WaitingEntry>()
   readonly managers = new Map<string, WaitingManager>()
   /** Whether the guests were last told that a host is there. */

@@ -37,7 +37,7 @@ type BoardSocket = Socket<BoardRequests, BoardNotices, object, BoardClient>
 
 const hostsAt = (boardId: string) => `${boardId} hosts`
 
-/** Stands for what somebody sees of a board. When it changes, they have to get the board anew. */
+/** Stands for what somebody sees of a board. When it changes, they have to get the board again. */
 function shownTo(live: LivePlatform, ticket: BoardTicket, { since, past, isWithGuests }: BoardView): string {
   const isForHost = seesPast(live, ticket)
   return JSON.stringify([since, isForHost, isForHost && !isWithGuests ? [] : past])

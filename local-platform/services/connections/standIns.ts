@@ -56,7 +56,11 @@ export function sealTicket({ seals, clock }: Platform, page: string, { accountId
   return seals.seal(`outside ${page}`, ticket)
 }
 
-/** Who has asked for a page, as they are now. It ends with their session, as by a new password, and with their workspace. */
+/**
+ * Returns the person who has asked for a page, with their present rights. Refused when their
+ * session or workspace has ended.
+ * /
+ */
 export function needTicketHolder(platform: Platform, page: string, sent: string): Caller {
   const ticket = platform.seals.open<Ticket>(`outside ${page}`, sent)
   const holder = ticket && ticket.untilMs >= platform.clock.now() && findCaller(platform, ticket.signInId)

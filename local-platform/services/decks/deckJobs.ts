@@ -7,7 +7,7 @@ import { readingFile } from '../../ground/apart/BadFile'
 import { readDeck } from './readDeck'
 import { writePdf } from './writePdf'
 
-/** In characters, of all slides together. The platform stores them with the file, and reads them with it each time. */
+/** The limit for the notes of all slides together, in characters. They are read each time the file is. */
 const MAX_NOTES = 500_000
 
 /** A presentation as a PDF, and what its speaker noted for each slide. */

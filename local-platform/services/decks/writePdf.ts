@@ -4,7 +4,7 @@ const WIDTH = 960
 const HEIGHT = 540
 const MARGIN = 64
 const TITLE_SIZE = 40
-/** From generous to just readable: the first one at which all lines fit. */
+/** From large to just readable. The first one at which all lines fit is used. */
 const TEXT_SIZES = [24, 18, 14, 11, 8]
 
 /** A PDF with one plain page for each slide. */
@@ -99,7 +99,7 @@ function wrap(text: string, size: number): string[] {
   return line.trim() ? [...lines, line.trimEnd()] : lines
 }
 
-/** Near enough for breaking lines: no font is measured here. */
+/** A rough width, which is enough for breaking lines. */
 const widthOf = (text: string, size: number) =>
   Array.from(text, emsOf).reduce((width, ems) => width + ems, 0) * size
 

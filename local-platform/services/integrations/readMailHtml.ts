@@ -6,7 +6,7 @@ interface MailText {
   links: { label: string; address: string }[]
 }
 
-/** A recap with the words of a whole meeting has a third as much. */
+/** In characters. A recap with all words of a long meeting has a third of this. */
 const MAX_READ = 300_000
 const MAX_LINKS = 100
 const LONGEST_ADDRESS = 2_000

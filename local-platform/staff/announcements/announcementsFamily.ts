@@ -5,7 +5,7 @@ export interface Announcement {
   message: string
   linkUrl: string | null
   linkLabel: string | null
-  /** Its colours; pages show one they do not know as "info". */
+  /** The name of its colours. Pages show unknown ones as "info". */
   variant: string
   dismissible: boolean
   isActive: boolean

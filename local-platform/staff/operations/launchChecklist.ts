@@ -111,7 +111,7 @@ const CHECKLIST: Record<string, [id: string, label: string, check: (platform: Pl
   ],
 }
 
-/** What stands between this installation and real customers. */
+/** Checks what this installation still needs before real customers use it. */
 export function readLaunchChecklist(platform: Platform): LaunchChecklist {
   const counts = { pass: 0, fail: 0, warn: 0, info: 0 }
   const categories = Object.entries(CHECKLIST).map(([category, checks]) => ({

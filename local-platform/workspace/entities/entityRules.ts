@@ -123,7 +123,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
 
 const kinds = new Map<string, RecordKind<AnyRecord>>()
 
-/** The records of an entity, also for the families that read or write them on their own. */
+/** The records of an entity, also for families with routes of their own. */
 export function entityKind<T extends object = AnyRecord>(name: string): RecordKind<T> {
   const kind =
     kinds.get(name) ?? recordKind(`entity:${name}`, [...OF_EVERY_ENTITY, ...(SEARCHES[name] ?? [])])

@@ -38,7 +38,10 @@ const HOUR_MS = 3_600_000
 const CONFIRM_WITHIN_MS = 24 * HOUR_MS
 const WAIT_MS = 24 * HOUR_MS
 const FINISH_WITHIN_MS = 7 * 24 * HOUR_MS
-/** Whoever took the last step of adding the new phone longer ago was interrupted, and may begin again. */
+/**
+ * Somebody who took the last step of adding the new phone longer ago was interrupted, and may begin
+ * again.
+ */
 const STEP_MS = 5 * 60_000
 
 const recoveriesIn = ({ records }: Pick<Platform, 'records'>) => records.of(RECOVERIES)

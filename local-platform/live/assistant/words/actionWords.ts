@@ -24,8 +24,8 @@ export interface ActionRule {
 }
 
 /**
- * Shorthands for patterns. A person's name never begins with an article: else "the poll" might be
- * taken for somebody.
+ * Shorthands for patterns. A person's name never begins with an article. Otherwise "the poll" might
+ * be taken for somebody.
  */
 const SHORTHANDS = {
   WHO: '(?<who>(?!(?:the|an?|this|that|our|all) ).+?)',

@@ -52,7 +52,7 @@ function withMessage(
   return { wish: { ...wish, args: { message } } }
 }
 
-/** Null when the rule is about a person, and nobody in the room is called so. */
+/** Null if the rule is about a person, and nobody in the room has that name. */
 function resolve(rule: ActionRule, said: Said, around: Surroundings): Understanding | null {
   const { who, author, ...groups } = said
   const args = rule.args?.(groups) ?? groups
@@ -100,7 +100,7 @@ function detailOf({ message, question, options }: AnyRecord, seen: readonly stri
   return [quoted, ...entries].filter(Boolean).join('\n')
 }
 
-/** What the go-ahead card says of an action: all that it will do, and to whom. */
+/** The card that asks for a go-ahead: everything that the action will do, and to whom. */
 export function describeWish(
   { rule, args }: ActionWish,
   { pin, seen = [] }: NonNullable<OxaActionResult['data']> = {},

@@ -22,7 +22,7 @@ const LONGEST_LABEL = 80
 const DAYS_PER_TASK = 2
 const DAY_MS = 86_400_000
 
-/** What the assistant works with. */
+/** Everything that a request for the assistant's workspace needs. */
 export interface Desk {
   workspace: OxaWorkspace
   editor: OxaEditor
@@ -33,7 +33,7 @@ export interface Desk {
   today: string
 }
 
-/** What became of a request. No `workspace` means that she could not do it. */
+/** The outcome of a request. Without a `workspace`, she could not do it. */
 export interface Work {
   line: OxaLine
   workspace?: OxaWorkspace
@@ -120,7 +120,7 @@ function drawDiagram({ workspace, editor }: Desk, { kind = '', steps = '' }: Sai
   }
 }
 
-/** The open to-dos one after the other from today, and a milestone after the last. */
+/** Plans the open to-dos one after the other from today, with a milestone at the end. */
 function makePlan({ workspace, editor, today }: Desk): Work {
   const open = workspace.todos.filter(({ done }) => !done)
   if (open.length === 0) return { line: text('There are no open to-dos to plan yet. Add a few first.') }
@@ -211,7 +211,7 @@ const WORKSPACE_RULES: [RegExp, (desk: Desk, said: Said) => Work][] = [
   [whole(`stop (?:showing|presenting)(?: the ${VIEW})?`), stopPresenting],
 ]
 
-/** Does what a request asks of the workspace; null when it asks nothing of it. */
+/** Does what a request asks for in the workspace. Null if it asks for nothing there. */
 export function workOnRequest(request: string, desk: Desk): Work | null {
   for (const [pattern, work] of WORKSPACE_RULES) {
     const match = pattern.exec(request)

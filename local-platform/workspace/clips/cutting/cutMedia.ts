@@ -10,8 +10,9 @@ import {
 } from 'mediabunny'
 
 /**
- * Copies a stretch of a video into an MP4 file, without encoding it anew. The packets begin at the key frame before
- * the start, and the file's edit list hides that lead-in: it plays exactly the stretch. Run it with `runApart`.
+ * Copies a stretch of a video into an MP4 file, without encoding it again. The packets begin at the
+ * key frame before the start, and the file's edit list hides that lead-in: it plays exactly the
+ * stretch. Run it with `runApart`.
  */
 export const cutMedia = (...cut: Parameters<typeof copyStretch>): Promise<void> =>
   readingFile(() => copyStretch(...cut))

@@ -110,7 +110,7 @@ export function settleTranscript(platform: Platform, recording: StoredRecording)
 export const isWithoutSpeech = ({ status, transcriptStatus }: StoredRecording): boolean =>
   transcriptStatus === 'none' && (status === 'completed' || status === 'failed')
 
-/** Writes the notes of a recording anew from its transcript. */
+/** Writes the notes of a recording again from its transcript. */
 export function summarize(platform: Platform, recording: StoredRecording): StoredRecording {
   const notes = writeNotes(wordsOf(platform, recording.id).segments)
   changeWords(platform, recording, { notes })
