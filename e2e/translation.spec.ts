@@ -21,8 +21,9 @@ async function hears(
 ) {
   const listen = async () => {
     const [hana = 0, voice = 0] = await loudnessAt(page, [HANA_HERTZ, VOICE_HERTZ])
+    const quiet = hana > 0.1 ? 'soft' : 'unheard'
     return {
-      hana: hana > 0.45 ? 'loud' : hana > 0.1 ? 'soft' : 'unheard',
+      hana: hana > 0.45 ? 'loud' : quiet,
       voice: voice > 0.45 ? 'loud' : 'not loud',
     }
   }

@@ -115,6 +115,7 @@ export function PurchaseNotice({
   const failures = purchase.failures ?? []
   const count = failures.length
   const unavailable = count === 1 ? t('1 action unavailable') : t('{count} actions unavailable', { count })
+  const payment = isUnpaid ? t('Not paid yet') : t('Paid')
   function leave() {
     setLeaving(true)
     setTimeout(onDismiss, LEAVE_MS)
@@ -151,7 +152,7 @@ export function PurchaseNotice({
         <p className="mt-auto flex items-center gap-2 pt-1 font-semibold tabular-nums">
           <span>{describeAmount(t, purchase)}</span>
           <Badge variant={isWarning || isUnpaid ? 'warning' : 'success'}>
-            {isWarning ? unavailable : isUnpaid ? t('Not paid yet') : t('Paid')}
+            {isWarning ? unavailable : payment}
           </Badge>
         </p>
       </div>

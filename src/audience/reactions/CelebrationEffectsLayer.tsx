@@ -111,12 +111,17 @@ const PRESETS = new Map(
   Object.entries({ fireworks: FIREWORKS, balloons: BALLOONS, sparkles: SPARKLES, snow: SNOW }),
 )
 
+const PARTICLE_COUNTS = new Map([
+  ['high', 40],
+  ['medium', 25],
+])
+
 const fadeInPlace = (): Flight => ({ ...SPARKLES.fly({ left: 0, top: 0 }), frames: { opacity: [0, 1, 0] } })
 
 function particlesOf({ settings: { type = '', intensity = 'medium' } = {} }: CelebrationOverlay) {
   const { emoji, sizeRem, fly } = PRESETS.get(type) ?? CONFETTI
   const centre = { left: between(20, 80), top: between(20, 60) }
-  const length = intensity === 'high' ? 40 : intensity === 'medium' ? 25 : 15
+  const length = PARTICLE_COUNTS.get(intensity) ?? 15
   return Array.from({ length }, (_, index) => {
     const { left, top, frames, seconds, easing } = prefersReducedMotion() ? fadeInPlace() : fly(centre)
     return {

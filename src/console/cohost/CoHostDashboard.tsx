@@ -41,7 +41,10 @@ export default function CoHostDashboard() {
   const state = useCoHostRooms()
   const { rooms, figures, isLoading, isKnown, error } = state
   const { totalClicks, totalConversions } = figures
-  const loaded = (value: string | number) => (isLoading ? '...' : isKnown ? value : '—')
+  const loaded = (value: string | number) => {
+    if (isLoading) return '...'
+    return isKnown ? value : '—'
+  }
   return (
     <>
       <WayBack label={t('Back to Dashboard')} />

@@ -68,10 +68,11 @@ export function SaveButton({
   ...props
 }: ButtonProps & { isSaving: boolean; isSaved?: boolean }) {
   const t = useTranslation()
+  const label = isSaved ? t('Saved') : children
   return (
     <Button type="submit" disabled={isSaving || disabled} {...props}>
       {isSaving ? <Spinner /> : isSaved && <Check aria-hidden />}
-      {isSaving ? t('Saving...') : isSaved ? t('Saved') : children}
+      {isSaving ? t('Saving...') : label}
     </Button>
   )
 }

@@ -13,12 +13,14 @@ import { DoneLine, RequestDialog } from './dialogParts'
 import type { CopyDialogProps } from './sentCopy'
 import { useDialogRequest } from './useDialogRequest'
 
+function describeQueued(count: number, t: Translate): string {
+  if (count === 0) return t('No invitation was sent.')
+  if (count === 1) return t('Invitation queued for 1 signer. Delivery is not yet confirmed.')
+  return t('Invitation queued for {count} signers. Delivery is not yet confirmed.', { count })
+}
+
 function describeResend({ queued, skipped }: { queued: number; skipped: number }, t: Translate): string {
-  const several = t('Invitation queued for {count} signers. Delivery is not yet confirmed.', {
-    count: queued,
-  })
-  const one = t('Invitation queued for 1 signer. Delivery is not yet confirmed.')
-  const sent = queued === 0 ? t('No invitation was sent.') : queued === 1 ? one : several
+  const sent = describeQueued(queued, t)
   if (skipped === 0) return sent
   return skipped === 1
     ? `${sent} ${t('1 signer was skipped because no email address is on file.')}`

@@ -42,6 +42,11 @@ export interface HeadlineToken {
   start: number
 }
 
+function toneOf(piece: string): HeadlineToken['tone'] {
+  if (piece.startsWith('{name}')) return 'name'
+  return piece.startsWith('{live}') ? 'live' : 'plain'
+}
+
 /** The greeting in pieces that are never broken over two lines. */
 export function headlineTokens(t: Translate, name: string): HeadlineToken[] {
   const sentence = name
@@ -52,7 +57,7 @@ export function headlineTokens(t: Translate, name: string): HeadlineToken[] {
     .split(/(\{(?:name|live)\}[,.!?;:]*)|(?<=\s)/)
     .filter(Boolean)
     .map((piece) => {
-      const tone = piece.startsWith('{name}') ? 'name' : piece.startsWith('{live}') ? 'live' : 'plain'
+      const tone = toneOf(piece)
       const characters = Array.from(
         piece.replace(/\{(?:name|live)\}/, () => (tone === 'name' ? name : t('go live'))),
       )

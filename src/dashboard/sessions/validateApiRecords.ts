@@ -10,8 +10,10 @@ export interface RecordCheck {
   onDiagnostic?: (message: string, details: AnyRecord) => void
 }
 
-const typeNameOf = (value: unknown): string =>
-  value === null ? 'null' : Array.isArray(value) ? 'array' : typeof value
+function typeNameOf(value: unknown): string {
+  if (value === null) return 'null'
+  return Array.isArray(value) ? 'array' : typeof value
+}
 
 /** The records of a list from the API. What is no record is dropped and reported, never thrown. */
 export function validateApiRecords(payload: unknown, check: RecordCheck = {}): AnyRecord[] {

@@ -15,7 +15,8 @@ export const toKey = (value: unknown): string => idText(value).toLowerCase()
 
 /** A time of a record in epoch milliseconds; null for an empty, zero or unreadable one. */
 export function toInstant(value: unknown): number | null {
-  const instant = typeof value === 'string' ? Date.parse(value) : value instanceof Date ? +value : value
+  if (value instanceof Date) return +value || null
+  const instant = typeof value === 'string' ? Date.parse(value) : value
   return typeof instant === 'number' && instant ? instant : null
 }
 

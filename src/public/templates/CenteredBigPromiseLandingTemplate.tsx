@@ -13,10 +13,11 @@ export function CenteredBigPromiseLandingTemplate(page: LandingProps) {
   const { person } = content
   const { is_ended: isEnded, is_evergreen: isEvergreen } = page.eventState
   const isOpen = page.event.open_access === true && !isEnded
+  const restrictedAccess = isEvergreen ? t('On demand') : t('Registration')
   const facts = [
     [t('Event focus'), t(content.typeLabel)],
     ...(isEnded || isEvergreen ? [] : [[t('Best for'), t('Live attendees')]]),
-    [t('Access'), isOpen ? t('No registration required') : isEvergreen ? t('On demand') : t('Registration')],
+    [t('Access'), isOpen ? t('No registration required') : restrictedAccess],
   ]
   return (
     <LandingFrame event={page.event} tone="light" className="landing-wash">

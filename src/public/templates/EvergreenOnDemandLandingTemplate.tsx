@@ -61,6 +61,7 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
   // Hosts also choose this template for events that are still to come.
   const isLive = !picksSlot && !eventState.is_evergreen && !eventState.can_watch_replay
   const Icon = isLive ? ArrowRight : Play
+  const watchLabel = picksSlot ? t('Choose Your Time') : t('Watch Now')
   return (
     <LandingFrame event={event} tone="dark" className="landing-gradient text-white">
       <Picture
@@ -86,7 +87,7 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
             onClick={() => setIsRevealed(true)}
           >
             <Icon aria-hidden className="size-5 fill-current" />
-            {isLive ? callToActionLabel(page, t) : picksSlot ? t('Choose Your Time') : t('Watch Now')}
+            {isLive ? callToActionLabel(page, t) : watchLabel}
           </Button>
         )}
       </section>

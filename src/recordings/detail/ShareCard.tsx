@@ -57,6 +57,7 @@ export function ShareCard({
     else toast.success(isPublic ? t('The share link is on.') : t('The share link is off.'))
   })
   const views = recording.view_count === 1 ? t('1 view') : t('{count} views', { count: recording.view_count })
+  const linkIcon = isCopied ? <Check aria-hidden className="text-success" /> : <Link2 aria-hidden />
   return (
     <Card className="flex flex-wrap items-center gap-x-6 gap-y-3 p-4">
       <div className="flex min-w-0 flex-1 basis-64 items-center gap-3">
@@ -80,13 +81,7 @@ export function ShareCard({
       </div>
       <div className="flex flex-wrap gap-1">
         <Button variant="outline" size="sm" disabled={copy.isBusy} onClick={() => void copy.run(part)}>
-          {copy.isBusy ? (
-            <Spinner />
-          ) : isCopied ? (
-            <Check aria-hidden className="text-success" />
-          ) : (
-            <Link2 aria-hidden />
-          )}
+          {copy.isBusy ? <Spinner /> : linkIcon}
           <span aria-live="polite">{isCopied ? t('Copied!') : t('Copy Share Link')}</span>
         </Button>
         <Button variant="ghost" size="sm" onClick={() => void openPublicRecordingPage(part)}>

@@ -28,8 +28,9 @@ export const trackIdOf = (track: AnyRecord): string => idText(track.trackId)
 function describeTrack(track: AnyRecord, t: Translate): string {
   const amount = (field: string) => numberOf(track[field])
   const [width, height, fps] = [amount('width'), amount('height'), Math.round(amount('fps'))]
+  const video = track.hasAudio ? t('Video + Audio') : t('Video')
   const facts = [
-    track.trackKind === 'audio' ? t('Audio only') : track.hasAudio ? t('Video + Audio') : t('Video'),
+    track.trackKind === 'audio' ? t('Audio only') : video,
     width > 0 && height > 0 && `${width}×${height}${fps > 0 ? ` @ ${fps} fps` : ''}`,
     amount('videoBitrateKbps') > 0 &&
       t('{value} Mbps video', { value: (amount('videoBitrateKbps') / 1000).toFixed(2) }),

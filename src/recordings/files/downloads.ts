@@ -32,7 +32,8 @@ export function startDownload(address: string, fileName = ''): void {
 async function saveOnPhone(address: string, fileName: string): Promise<DownloadOutcome> {
   try {
     const { location } = await saveRemoteFile(address, fileName)
-    return location === 'cancelled' ? 'cancelled' : location === 'browser' ? 'opened' : 'downloaded'
+    if (location === 'cancelled') return 'cancelled'
+    return location === 'browser' ? 'opened' : 'downloaded'
   } catch {
     return 'unavailable'
   }

@@ -54,6 +54,7 @@ function FolderForm({ folder, onSave, onClose }: Omit<RecordingFolderDialogProps
   const [name, setName] = useState(folder?.name ?? '')
   const [color, setColor] = useState(folder?.color ?? DEFAULT_FOLDER_COLOR)
   const save = useAction(onSave, { failed: t('Failed to save folder.'), onDone: onClose })
+  const saveLabel = folder ? t('Save') : t('Create')
   return (
     <form
       className="flex flex-col gap-5"
@@ -79,7 +80,7 @@ function FolderForm({ folder, onSave, onClose }: Omit<RecordingFolderDialogProps
           {t('Cancel')}
         </Button>
         <Button type="submit" disabled={save.isBusy || !name.trim()}>
-          {save.isBusy ? t('Saving...') : folder ? t('Save') : t('Create')}
+          {save.isBusy ? t('Saving...') : saveLabel}
         </Button>
       </DialogFooter>
     </form>

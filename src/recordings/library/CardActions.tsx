@@ -61,6 +61,7 @@ export function CardActions(props: CardProps) {
   const remove = useDelete(props)
   const isOwn = !isViewOnly(recording)
   const isWatchable = status === 'ready' && (directUrl !== '' || (disabled && recording.hasVideo === true))
+  const unreadyLabel = status === 'failed' && isOwn ? t('Attempt Recovery') : t('Check Status')
   return (
     <>
       <Button
@@ -75,11 +76,7 @@ export function CardActions(props: CardProps) {
         ) : (
           <RefreshCw aria-hidden className="size-3.5" />
         )}
-        {status === 'ready'
-          ? t('Open Recording')
-          : status === 'failed' && isOwn
-            ? t('Attempt Recovery')
-            : t('Check Status')}
+        {status === 'ready' ? t('Open Recording') : unreadyLabel}
       </Button>
       {isWatchable && (
         <Button

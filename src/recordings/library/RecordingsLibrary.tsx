@@ -17,14 +17,14 @@ import { FolderRail } from '../folders/FolderRail'
 import type { Recording } from '../record/recording'
 import { RecordingSharingDialog } from '../sharing/settings/RecordingSharingDialog'
 import { saveSharing } from '../sharing/settings/saveSharing'
-import type { AccountViewVisit, LibraryPage } from './libraryPage'
+import type { AccountViewLibrary, LibraryPage } from './libraryPage'
 import { RecordingCard } from './RecordingCard'
 import { type LibraryState, useLibrary } from './useLibrary'
 
 export interface RecordingsLibraryProps {
   /** The screen around it brings the heading. */
   embedded?: boolean
-  accountView?: AccountViewVisit
+  accountView?: AccountViewLibrary
 }
 
 /** In place of the cards: they are loading, could not be loaded, or there are none. */
@@ -57,11 +57,9 @@ function NoCards({ library: { list, filter } }: { library: LibraryState }) {
     title: t('No recordings yet'),
     message: t('Record a meeting or webinar, and it appears here to watch, share and download.'),
   }
+  const unsearched = filter.folderId ? inFolder : none
   return (
-    <EmptyState
-      className="rounded-xl border border-dashed"
-      {...(filter.search ? searched : filter.folderId ? inFolder : none)}
-    />
+    <EmptyState className="rounded-xl border border-dashed" {...(filter.search ? searched : unsearched)} />
   )
 }
 

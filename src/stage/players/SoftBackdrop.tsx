@@ -32,10 +32,8 @@ export function SoftBackdrop({
     const redraw = () => {
       copySmall(video, canvas)
       clearTimeout(timer)
-      timer = setTimeout(
-        redraw,
-        REDRAW_MS[document.hidden ? 'hidden' : isMobileRuntime() ? 'phone' : 'desktop'],
-      )
+      const device = isMobileRuntime() ? 'phone' : 'desktop'
+      timer = setTimeout(redraw, REDRAW_MS[document.hidden ? 'hidden' : device])
     }
     for (const name of PICTURE_EVENTS) video.addEventListener(name, redraw, listening)
     redraw()

@@ -72,6 +72,12 @@ export function NextSessionCard(props: NextSessionCardProps) {
   const kicker = `${t(forHost ? 'Your next session' : 'Up next')} · ${soon}`
   const hasSeat =
     (next.id === session.webinarId && cameByOwnLink) || readRememberedRegistration(next.id) !== null
+  const signupLabel = SIGNUP_BUTTON_LABELS.get(next.signup) ?? SAVE_MY_SEAT
+  const otherLink = forHost ? (
+    <Link to={createPageUrl('Dashboard')}>{t('Dashboard')}</Link>
+  ) : (
+    <Link to={registerPageUrl(next.id)}>{t(hasSeat ? text('See your registration') : signupLabel)}</Link>
+  )
   return (
     <section
       aria-label={kicker}
@@ -86,19 +92,7 @@ export function NextSessionCard(props: NextSessionCardProps) {
         <p className="text-sm text-muted-foreground">{start.toLocaleString(locale, DATE_LINE)}</p>
       </div>
       <Button asChild variant="outline" className="max-sm:w-full">
-        {hasSchedule ? (
-          <Link to={scheduleUrl(next)}>{t('Open in your schedule')}</Link>
-        ) : forHost ? (
-          <Link to={createPageUrl('Dashboard')}>{t('Dashboard')}</Link>
-        ) : (
-          <Link to={registerPageUrl(next.id)}>
-            {t(
-              hasSeat
-                ? text('See your registration')
-                : (SIGNUP_BUTTON_LABELS.get(next.signup) ?? SAVE_MY_SEAT),
-            )}
-          </Link>
-        )}
+        {hasSchedule ? <Link to={scheduleUrl(next)}>{t('Open in your schedule')}</Link> : otherLink}
       </Button>
     </section>
   )

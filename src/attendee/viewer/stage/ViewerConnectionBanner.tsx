@@ -30,7 +30,8 @@ export function ViewerConnectionBanner() {
   const tokenWait = presentWait ?? (isInTrouble ? lastWait : null)
   if (tokenWait !== lastWait) setLastWait(tokenWait)
 
-  const degradedFor = hasLastedLong ? 'long' : hasLastedAWhile ? 'a-while' : 'not-long'
+  const degradedBriefly = hasLastedAWhile ? 'a-while' : 'not-long'
+  const degradedFor = hasLastedLong ? 'long' : degradedBriefly
   const banner = chooseBanner({ ...connection, degradedFor, hasJoinTimedOut, tokenWait })
   return banner && <ConnectionNotice banner={banner} />
 }

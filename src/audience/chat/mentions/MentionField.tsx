@@ -7,7 +7,7 @@ import { useChat } from '../panel/useChat'
 import { MentionPicker } from './MentionPicker'
 import { filterByName, readMentionQuery, type Mentioned, type MentionQuery } from './mentions'
 
-const MOST_OFFERED = 30
+const MAX_OFFERED = 30
 /** The room cuts what is longer. */
 const LONGEST_MESSAGE = 10_000
 
@@ -44,7 +44,7 @@ export function MentionField({
   const [query, setQuery] = useState<MentionQuery | null>(null)
   const [highlight, setHighlight] = useState(0)
   const offered = useLive(useChat().people, ({ candidates }) =>
-    query ? filterByName(candidates, query.words).slice(0, MOST_OFFERED) : [],
+    query ? filterByName(candidates, query.words).slice(0, MAX_OFFERED) : [],
   )
   const activeIndex = highlight < offered.length ? highlight : 0
   const active = offered[activeIndex]
@@ -65,7 +65,10 @@ export function MentionField({
   }
 
   function actionOfKey({ key, shiftKey }: KeyboardEvent): (() => void) | undefined {
-    if (!active) return key === 'Enter' && !shiftKey ? onSubmit : key === 'Escape' ? onEscape : undefined
+    if (!active) {
+      if (key === 'Escape') return onEscape
+      return key === 'Enter' && !shiftKey ? onSubmit : undefined
+    }
     if (key === 'ArrowDown') return () => setHighlight((activeIndex + 1) % offered.length)
     if (key === 'ArrowUp') return () => setHighlight((activeIndex || offered.length) - 1)
     if (key === 'Escape') return () => setQuery(null)

@@ -95,6 +95,11 @@ export default function GoHighLevelDialog({
       {status.needsReconnect ? t('Reconnect GoHighLevel') : t('Connect GoHighLevel')}
     </BusyButton>
   )
+  const connection = status.isPaused ? (
+    <PausedLink target={status.locationId} resume={goHighLevelApi.resume} onRefresh={onRefresh} />
+  ) : (
+    <LinkStatus {...status} />
+  )
   return (
     <IntegrationDialog
       {...{ actions, onClose }}
@@ -103,10 +108,8 @@ export default function GoHighLevelDialog({
       description={t('Push lead capture submissions into your GoHighLevel location with meeting tags.')}
       standInUrl={status.standInUrl}
     >
-      {status.isPaused ? (
-        <PausedLink target={status.locationId} resume={goHighLevelApi.resume} onRefresh={onRefresh} />
-      ) : status.connected ? (
-        <LinkStatus {...status} />
+      {isLinked ? (
+        connection
       ) : (
         <form
           id={formId}

@@ -190,7 +190,9 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
       {t('Disconnect')}
     </BusyButton>
   )
-  const connectButton = (
+  const onlyAction = status.isPaused ? (
+    disconnectButton
+  ) : (
     <BusyButton type="submit" form={FORM_ID} isBusy={connect.isBusy}>
       {t('Connect Quenta')}
     </BusyButton>
@@ -205,10 +207,13 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
       </BusyButton>
       {disconnectButton}
     </>
-  ) : status.isPaused ? (
-    disconnectButton
   ) : (
-    connectButton
+    onlyAction
+  )
+  const wayToConnect = status.isPaused ? (
+    <PausedLink target={status.baseUrl} resume={quentaApi.resume} onRefresh={onRefresh} />
+  ) : (
+    <NewLink {...{ status, connect }} />
   )
   return (
     <IntegrationDialog
@@ -226,10 +231,8 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
           <QuentaSyncSwitches settings={status.syncSettings} onRefresh={onRefresh} />
           <QuentaDeliveries query={deliveries} />
         </>
-      ) : status.isPaused ? (
-        <PausedLink target={status.baseUrl} resume={quentaApi.resume} onRefresh={onRefresh} />
       ) : (
-        <NewLink {...{ status, connect }} />
+        wayToConnect
       )}
     </IntegrationDialog>
   )

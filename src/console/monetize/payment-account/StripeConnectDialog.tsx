@@ -67,7 +67,8 @@ function StatusCard({ status, loading, isBusy }: { status: ReadStatus; loading: 
   const t = useTranslation()
   const { look, headline: known } = STATES[stateOf(status)]
   const headline = status.error ? 'Could not check your payment account.' : known
-  const Icon = loading || isBusy ? Spinner : status.connected ? CircleCheck : TriangleAlert
+  const StateIcon = status.connected ? CircleCheck : TriangleAlert
+  const Icon = loading || isBusy ? Spinner : StateIcon
   return (
     <div role="status" className={cn('flex gap-3 rounded-xl border p-4 text-sm', look)}>
       <Icon className="size-5 shrink-0" />

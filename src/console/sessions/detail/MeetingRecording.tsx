@@ -84,6 +84,7 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
   // A clinic's recordings of several patients can only be shared and downloaded one by one.
   const hasOneFile = hasOnePart && (recordingId !== '' || directUrl !== '')
   const canShare = isOwn && hasOneFile && recordingId !== ''
+  const linkIcon = isCopied ? <Check aria-hidden /> : <Link2 aria-hidden />
   return (
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap gap-2 max-sm:*:grow">
@@ -101,7 +102,7 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
         )}
         {canShare && (
           <Button variant="outline" disabled={copy.isBusy} onClick={() => void copy.run()}>
-            {copy.isBusy ? <Spinner /> : isCopied ? <Check aria-hidden /> : <Link2 aria-hidden />}
+            {copy.isBusy ? <Spinner /> : linkIcon}
             {isCopied ? t('Copied') : t('Copy share link')}
           </Button>
         )}

@@ -23,8 +23,9 @@ function readRecap(session: AnyRecord) {
   )
   const board = recordsOf(recordOf(workspace.board).notes).filter(({ text }) => text)
   const lists = [todos, notes, board, listOf(workspace.diagrams), listOf(recordOf(workspace.plan).items)]
+  const writtenState = session.recap ? 'ready' : 'empty'
   return {
-    state: isWriting(session) ? 'writing' : session.recap ? 'ready' : 'empty',
+    state: isWriting(session) ? 'writing' : writtenState,
     title: textOf(recap.title) || textOf(session.roomName),
     summary: textOf(recap.summary),
     hasContent: lists.some((list) => list.length > 0),

@@ -54,10 +54,12 @@ export function formatRelativeDay(value: unknown, t: Translate, now = Date.now()
   if (days < 0) return t('Upcoming')
   if (days < 2) return days === 0 ? t('Today') : t('Yesterday')
   if (days < 7) return t('{count} days ago', { count: days })
-  const count = Math.floor(days / (days < 30 ? 7 : days < 365 ? 30 : 365))
-  if (days < 30) return count === 1 ? t('1 week ago') : t('{count} weeks ago', { count })
-  if (days < 365) return count === 1 ? t('1 month ago') : t('{count} months ago', { count })
-  return count === 1 ? t('1 year ago') : t('{count} years ago', { count })
+  const weeks = Math.floor(days / 7)
+  if (days < 30) return weeks === 1 ? t('1 week ago') : t('{count} weeks ago', { count: weeks })
+  const months = Math.floor(days / 30)
+  if (days < 365) return months === 1 ? t('1 month ago') : t('{count} months ago', { count: months })
+  const years = Math.floor(days / 365)
+  return years === 1 ? t('1 year ago') : t('{count} years ago', { count: years })
 }
 
 /** The start day in the interface's language; what cannot be read stays as it is. */

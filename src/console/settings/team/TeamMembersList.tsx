@@ -62,6 +62,24 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
     if (action === 'invite' && (canAssign || !isOwner)) consumeAction()
   })
 
+  const list =
+    found.length > 0 ? (
+      <TeamTable
+        members={rows}
+        actions={isOwner ? actions : undefined}
+        onEdit={canAssign ? setEdited : undefined}
+      />
+    ) : (
+      <Card>
+        <EmptyState
+          icon={Users}
+          title={search ? t('No matching team members') : t('No team members yet.')}
+          message={
+            search ? t('No team members match this search.') : t('Click + Invite User to get started.')
+          }
+        />
+      </Card>
+    )
   return (
     <>
       <PageHeader
@@ -97,25 +115,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
         value={search}
         onChange={setSearch}
       />
-      {!members || slots.isPending ? (
-        [0, 1, 2].map((row) => <Skeleton key={row} className="h-14" />)
-      ) : found.length > 0 ? (
-        <TeamTable
-          members={rows}
-          actions={isOwner ? actions : undefined}
-          onEdit={canAssign ? setEdited : undefined}
-        />
-      ) : (
-        <Card>
-          <EmptyState
-            icon={Users}
-            title={search ? t('No matching team members') : t('No team members yet.')}
-            message={
-              search ? t('No team members match this search.') : t('Click + Invite User to get started.')
-            }
-          />
-        </Card>
-      )}
+      {!members || slots.isPending ? [0, 1, 2].map((row) => <Skeleton key={row} className="h-14" />) : list}
       <Pager {...pager} />
       <SettingsCard
         icon={DoorOpen}

@@ -24,8 +24,10 @@ export interface MfaChange {
 }
 
 /** The method whose code a stage asks for, or the password. */
-export const methodOf = (stage: MfaStage): MfaProof =>
-  stage.at === 'verify' ? stage.choice : stage.at === 'setup_sms' ? 'sms' : 'totp'
+export function methodOf(stage: MfaStage): MfaProof {
+  if (stage.at === 'verify') return stage.choice
+  return stage.at === 'setup_sms' ? 'sms' : 'totp'
+}
 
 /** Without an answer that makes sense, nobody knows whether the server has taken a step. */
 const mayHaveTakenEffect = (error: unknown): boolean =>

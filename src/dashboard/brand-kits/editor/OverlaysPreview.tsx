@@ -2,7 +2,11 @@ import type { CSSProperties, ReactNode } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { captionOf, cornerPlacement, FramedAvatar, headingOf, type PreviewProps, Sample } from './samples'
 
-const overlayFontScale = (size: string) => (size === 'small' ? 10 : size === 'large' ? 14 : 12)
+function overlayFontScale(size: string) {
+  if (size === 'small') return 10
+  return size === 'large' ? 14 : 12
+}
+
 const plateOf = (overlay: { background_color: string; text_color: string }): CSSProperties => ({
   background: overlay.background_color,
   color: overlay.text_color,

@@ -43,6 +43,11 @@ export const Avatar = ({ kit, identity }: PreviewProps) => (
   </span>
 )
 
+function frameRadius(style: string) {
+  if (style === 'none') return 0
+  return style === 'sharp' ? 2 : 16
+}
+
 function framePreviewStyle({
   style,
   border_width,
@@ -50,7 +55,7 @@ function framePreviewStyle({
   shadow,
 }: BrandKit['frame_settings']): CSSProperties {
   return {
-    borderRadius: style === 'sharp' ? 2 : style === 'none' ? 0 : 16,
+    borderRadius: frameRadius(style),
     border: `${style === 'none' ? 0 : border_width}px solid ${border_color}`,
     boxShadow: shadow ? '0 16px 36px rgba(0,0,0,0.35)' : 'none',
   }

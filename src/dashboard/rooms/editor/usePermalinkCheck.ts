@@ -14,5 +14,6 @@ export function usePermalinkCheck(slug: string, isFree?: (slug: string) => Promi
   })
   if (isFetching) return 'checking'
   // If the check fails, the server decides when the room is saved.
-  return data === undefined ? 'unknown' : data ? 'free' : 'taken'
+  if (data === undefined) return 'unknown'
+  return data ? 'free' : 'taken'
 }

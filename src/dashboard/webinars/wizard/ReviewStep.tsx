@@ -31,11 +31,13 @@ function summarize({ wizard: { values }, context, brandKits }: StepProps, t: Tra
     settings.capacity_limit ?? t('No limit'),
     settings.capacity_limit && values.enable_waitlist && t('Waitlist'),
   ]
+  // Nothing for a chosen room that is not in the list.
+  const unlistedRoom = values.room_id ? '' : t('A new room of its own')
   const details: Topic['rows'] = [
     [t('Title'), settings.title],
     [t('When'), start ? `${when} ${formatTimeZoneAbbreviation(start, timezone)}` : ''],
     [t('Duration'), describeDuration(settings.duration_minutes, t)],
-    [t('Room'), room ? getRoomName(room) : values.room_id ? '' : t('A new room of its own')],
+    [t('Room'), room ? getRoomName(room) : unlistedRoom],
     [t('Co-hosts'), settings.co_host_emails.join(', ')],
     [t('Presenters'), settings.presenter_emails.join(', ')],
   ]

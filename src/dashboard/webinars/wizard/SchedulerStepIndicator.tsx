@@ -28,7 +28,8 @@ export function SchedulerStepIndicator({ currentStep, steps, onStepClick }: Sche
     <nav aria-label={t('Steps')}>
       <ol className="flex items-center">
         {steps.map(({ id, title, isOptional }) => {
-          const place = id === currentStep ? 'current' : id < currentStep ? 'done' : 'later'
+          const otherPlace = id < currentStep ? 'done' : 'later'
+          const place = id === currentStep ? 'current' : otherPlace
           return (
             <li key={id} className="flex items-center not-first:flex-auto">
               {id > 1 && (

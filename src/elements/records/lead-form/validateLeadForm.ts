@@ -20,7 +20,8 @@ export const askedFields = ({ formConfig }: LeadCapturePayload): LeadCaptureFiel
   formConfig.fields.filter(({ name }) => name)
 
 function fieldFault({ required, type }: LeadCaptureField, answer: unknown): string | undefined {
-  const given = typeof answer === 'string' ? answer.trim() : answer === true ? 'yes' : ''
+  const ticked = answer === true ? 'yes' : ''
+  const given = typeof answer === 'string' ? answer.trim() : ticked
   if (!given) return required ? text('This field is required') : undefined
   if (type === 'email' && !EMAIL.test(given)) return text('Please enter a valid email')
   if (type === 'phone' && !PHONE.test(given)) return text('Please enter a valid phone number')

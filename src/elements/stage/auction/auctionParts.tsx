@@ -20,8 +20,9 @@ const AUCTION_STATUS_LABELS: Partial<Record<string, string>> = {
 
 export function AuctionStatusPill({ facts: { status, isActive, isEnded } }: { facts: AuctionFacts }) {
   const t = useTranslation()
+  const restingLook = isEnded ? 'outline' : 'warning'
   return (
-    <Badge variant={isActive ? 'success' : isEnded ? 'outline' : 'warning'}>
+    <Badge variant={isActive ? 'success' : restingLook}>
       {isActive && (
         <span aria-hidden className="size-1.5 rounded-full bg-current motion-safe:animate-pulse" />
       )}
@@ -94,6 +95,7 @@ export function AuctionFigures({
   const t = useTranslation()
   const { isSealed, isEnded, price, session } = facts
   const highestBid = isEnded ? t('Final bid') : t('Current bid')
+  const priceLabel = session?.total_bids ? highestBid : t('Starting price')
   const counts = [
     { caption: t('Bids'), count: session?.total_bids },
     ...(showsBidders ? [{ caption: t('Bidders'), count: session?.unique_bidders }] : []),
@@ -104,9 +106,7 @@ export function AuctionFigures({
     <div className="rounded-xl border bg-card tabular-nums [@media(max-height:479px)]:order-first">
       <dl className="flex items-end justify-between gap-4 px-4 py-3">
         <div className="min-w-0">
-          <dt className={caption}>
-            {isSealed ? t('Bids are hidden') : session?.total_bids ? highestBid : t('Starting price')}
-          </dt>
+          <dt className={caption}>{isSealed ? t('Bids are hidden') : priceLabel}</dt>
           <dd
             key={isSealed ? 0 : price}
             className="truncate text-[2rem]/10 font-semibold tracking-tight text-(--auction-accent,inherit) motion-safe:animate-rise"

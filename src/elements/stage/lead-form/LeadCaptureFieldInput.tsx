@@ -9,8 +9,10 @@ import { cn } from '@/lib/look/classNames'
 import type { LeadCaptureField } from '../../records/lead-form/leadCaptureTemplates'
 
 /** The heights of fields and of the button, by the names that a form stores. */
-export const heightOf = (size: string): string =>
-  size === 'compact' ? 'h-9' : size === 'spacious' ? 'h-13' : 'h-11'
+export function heightOf(size: string): string {
+  if (size === 'compact') return 'h-9'
+  return size === 'spacious' ? 'h-13' : 'h-11'
+}
 
 const AUTOCOMPLETE: Partial<Record<string, string>> = { email: 'email', phone: 'tel' }
 

@@ -16,7 +16,10 @@ import { panelTheme } from '../panelTheme'
 import { LeadForm } from './LeadForm'
 import { LeadThanks } from './LeadThanks'
 
-const widthOf = (size: string) => (size === 'small' ? 'max-w-88' : size === 'large' ? 'max-w-xl' : 'max-w-md')
+function widthOf(size: string) {
+  if (size === 'small') return 'max-w-88'
+  return size === 'large' ? 'max-w-xl' : 'max-w-md'
+}
 
 function themeOf({ branding, display }: LeadCapturePayload) {
   const backgroundColor = normalizeHexColor(branding.backgroundColor, '#1f2937')

@@ -72,7 +72,8 @@ export function LeadForm({ form, send, onSent }: LeadFormProps) {
   }
   const { run, isBusy } = useAction(submitLeadForm, { onDone: (reward) => reward && onSent(reward) })
 
-  const Icon = type === 'lead_magnet' ? Download : type === 'calendar_booking' ? CalendarDays : null
+  const BookingIcon = type === 'calendar_booking' ? CalendarDays : null
+  const Icon = type === 'lead_magnet' ? Download : BookingIcon
   return (
     <form
       noValidate

@@ -100,7 +100,11 @@ export function parseDollarPrice(words: string): number {
 const CLOCK = /\b(?:(\d{1,2}):)?(\d{1,2}):(\d{2})\b/
 const LENGTHS =
   /(\d{1,9}(?:\.\d{1,9})?)[ -]?(hours?|horas?|hrs?|h|minut[eo]s?|mins?|m|seconds?|segundos?|secs?|s)(?!\p{L})/gu
-const secondsIn = (unit = '') => (unit.startsWith('h') ? 3600 : unit.startsWith('m') ? 60 : 1)
+
+function secondsIn(unit = '') {
+  if (unit.startsWith('h')) return 3600
+  return unit.startsWith('m') ? 60 : 1
+}
 
 /** The seconds of all lengths that a text names with their unit; 0 when it names none. */
 export function parseNamedLengths(request: string): number {

@@ -24,9 +24,15 @@ export interface ExitFacts extends RoomLocation {
   isLiveStream?: boolean
 }
 
+function sessionKindOf({ isMeeting, isLiveStream }: ExitFacts) {
+  if (isLiveStream) return 'live-stream'
+  if (isMeeting === undefined) return null
+  return isMeeting ? 'meeting' : 'webinar'
+}
+
 /** Where a live page goes when somebody's part in the session is over. */
 export function buildExitPageUrl({ reason = 'left', ...facts }: ExitFacts): string {
-  const { roomKey, meetingId, roomDocumentId, sessionId, runStartMs, isMeeting, isLiveStream } = facts
+  const { roomKey, meetingId, roomDocumentId, sessionId, runStartMs } = facts
   // A session's id begins with its room; one of another room would show a stranger's summary.
   const isOfThisRoom = !!roomKey && !!sessionId?.startsWith(`${roomKey}-`)
   const hasRunStart = Number.isSafeInteger(runStartMs) && Number(runStartMs) > 0
@@ -38,6 +44,6 @@ export function buildExitPageUrl({ reason = 'left', ...facts }: ExitFacts): stri
     meeting: meetingId,
     roomDocument: roomDocumentId,
     inviteUrl: isRejoinableExitReason(reason) ? canonicalRoomPath(facts) : null,
-    session: isLiveStream ? 'live-stream' : isMeeting ? 'meeting' : isMeeting === false ? 'webinar' : null,
+    session: sessionKindOf(facts),
   })
 }

@@ -111,8 +111,10 @@ export function computeEventPageState(event: EventLike = {}, now = serverNow()):
 
   const canWatchReplay = isEnded && replay.canWatch
   const isClosed = lifecycle === 'published' && window === 'closed'
-  const state = canWatchReplay ? 'replay' : isClosed ? 'registration_closed' : lifecycle
-  const endedState = replay.isSignupClosed ? 'closed' : 'open'
+  const stateWithoutReplay = isClosed ? 'registration_closed' : lifecycle
+  const state = canWatchReplay ? 'replay' : stateWithoutReplay
+  const replaySignup = replay.isSignupClosed ? 'closed' : 'open'
+  const signup = isEnded ? replaySignup : window
   const message = registrationMessage(fields, lifecycle, replay, window)
   return {
     state,
@@ -126,7 +128,7 @@ export function computeEventPageState(event: EventLike = {}, now = serverNow()):
     can_join: !isBlocked && !isEnded,
     can_register: message === '',
     can_watch_replay: canWatchReplay,
-    registration_state: isBlocked ? lifecycle : isEnded ? endedState : window,
+    registration_state: isBlocked ? lifecycle : signup,
     registration_message: message,
   }
 }

@@ -26,7 +26,8 @@ export function normalizeEventStatus(event: EventLike = {}, now = serverNow()): 
   if (isAny('cancelled', 'canceled')) return 'cancelled'
 
   const series = nextRecurringOccurrence(event, now)
-  if (series) return series.exhausted ? 'ended' : series.live ? 'live' : 'published'
+  if (series?.exhausted) return 'ended'
+  if (series) return series.live ? 'live' : 'published'
 
   const isOver =
     isAny('completed', 'ended', 'replay') ||

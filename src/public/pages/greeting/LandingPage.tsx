@@ -45,8 +45,10 @@ const QUICK_ACTIONS = [
   { Icon: Activity, label: text('Schedule'), to: `${createPageUrl('Dashboard')}?tab=schedule` },
 ]
 
-const greetingAt = (hour: number) =>
-  hour < 12 ? text('Good morning') : hour < 18 ? text('Good afternoon') : text('Good evening')
+function greetingAt(hour: number) {
+  if (hour < 12) return text('Good morning')
+  return hour < 18 ? text('Good afternoon') : text('Good evening')
+}
 
 /** Each tagline enters, stays and leaves in one animation, whose end brings the next. */
 function RotatingTagline() {

@@ -81,6 +81,12 @@ export function QuestionField({ question }: { question: RegistrationQuestion }) 
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement>) =>
       flow.type({ custom_fields: { ...values.custom_fields, [id]: target.value } }),
   }
+  const textControl =
+    type === 'textarea' ? (
+      <textarea {...control} rows={3} placeholder={placeholder || label} />
+    ) : (
+      <input {...control} type={INPUT_TYPES.get(type) ?? 'text'} placeholder={placeholder || label} />
+    )
   return (
     <Labelled id={control.id} label={label} required={required}>
       {type === 'select' ? (
@@ -90,10 +96,8 @@ export function QuestionField({ question }: { question: RegistrationQuestion }) 
             <option key={option}>{option}</option>
           ))}
         </select>
-      ) : type === 'textarea' ? (
-        <textarea {...control} rows={3} placeholder={placeholder || label} />
       ) : (
-        <input {...control} type={INPUT_TYPES.get(type) ?? 'text'} placeholder={placeholder || label} />
+        textControl
       )}
     </Labelled>
   )

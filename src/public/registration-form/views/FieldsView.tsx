@@ -27,11 +27,8 @@ function chooseSubmitLabel(form: ShownForm): string {
 
 function EditorialHeading() {
   const { t, event, eventState, unavailableLabel, joinsWaitlist, isBlocked } = useShownForm()
-  const open = joinsWaitlist
-    ? t('Join the waitlist')
-    : isBlocked
-      ? t('Registration unavailable')
-      : t('Registration open')
+  const registration = isBlocked ? t('Registration unavailable') : t('Registration open')
+  const open = joinsWaitlist ? t('Join the waitlist') : registration
   const status = eventState.is_ended ? t(eventState.label) : t(unavailableLabel) || open
   return (
     <header className="flex flex-col gap-1 border-b pb-5">

@@ -110,6 +110,7 @@ export function RegisteredCard() {
   const words = describe({ outcome, emails, isLive: eventState.is_live, needsPersonalLink, isLinkSent })
   const isMissed = eventState.can_join && wasNeverStarted(event)
   const lines = isMissed ? [NEVER_STARTED] : words.lines
+  const wayIn = eventState.is_live ? <JoinNow /> : !isMissed && <UntilTheStart />
   return (
     <>
       {look !== 'editorial' && <LiveNotice />}
@@ -122,13 +123,7 @@ export function RegisteredCard() {
           ),
         )}
       </Outcome>
-      {needsPersonalLink ? (
-        <EmailMyLink />
-      ) : eventState.is_live ? (
-        <JoinNow />
-      ) : (
-        !isMissed && <UntilTheStart />
-      )}
+      {needsPersonalLink ? <EmailMyLink /> : wayIn}
       <TextButton onClick={flow.resetRegistrant}>{t('Not you? Register with a different email')}</TextButton>
     </>
   )

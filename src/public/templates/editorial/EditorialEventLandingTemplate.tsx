@@ -110,7 +110,8 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
   const canRegister = leadsToForm(page) && eventState.registration_state === 'open'
   const { is_ended: isEnded } = eventState
   const endedLabel = hasNothingLeft(eventState) ? t(eventState.label) : t('Watch the replay')
-  const registerLabel = isEnded ? endedLabel : event.open_access ? t('How to join') : t('Register')
+  const joinLabel = event.open_access ? t('How to join') : t('Register')
+  const registerLabel = isEnded ? endedLabel : joinLabel
   const ownLabel = page.isListed && !isEnded && t('Your registration')
   const links = [
     ['agenda', segments.length > 0 ? t('Agenda') : ''],

@@ -27,10 +27,12 @@ export function editorialSeatsLabel(
 
 /** The agenda, or the highlights of an event without one. */
 export function editorialAgendaSegments({ agenda, bullets }: LandingContent) {
-  const tagOf = (position: number) =>
-    agenda.length === 0 ? text('Highlight') : position === 0 ? text('Start{#when}') : text('Session')
-  return (agenda.length > 0 ? agenda : bullets).map((title, position) => ({
-    number: twoDigits(position + 1),
+  const tagOf = (position: number) => {
+    if (agenda.length === 0) return text('Highlight')
+    return position === 0 ? text('Start{#when}') : text('Session')
+  }
+  return (agenda.length > 0 ? agenda : bullets).map((title, index) => ({
+    number: twoDigits(index + 1),
     title,
     tag: tagOf(index),
   }))

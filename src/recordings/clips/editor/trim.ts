@@ -51,8 +51,14 @@ export function gripAt({ start, end, duration }: Trim, xPx: number, widthPx: num
   return distanceTo(start) <= distanceTo(end) ? 'start' : 'end'
 }
 
+function gridStepOf(duration: number): number {
+  if (duration > 1200) return 300
+  if (duration > 300) return 120
+  return duration > 120 ? 60 : 30
+}
+
 export function gridLinesOf(duration: number): number[] {
-  const step = duration > 1200 ? 300 : duration > 300 ? 120 : duration > 120 ? 60 : 30
+  const step = gridStepOf(duration)
   return Array.from({ length: Math.ceil(duration / step) - 1 }, (_, line) => (line + 1) * step)
 }
 

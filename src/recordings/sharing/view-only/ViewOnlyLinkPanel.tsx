@@ -167,6 +167,8 @@ export function ViewOnlyLinkPanel(props: ViewOnlyLinkPanelProps) {
   const { isCreating, isCopied, failure, uncopied, create, copy, dismiss } = useViewOnlyLink(props)
   const blockedError = isBlockingError(failure?.error) ? failure.error : null
   const blocker = getViewOnlyLinkBlocker(recording, isViewOnly, blockedError)
+  const linkIcon = isCopied ? <Check aria-hidden /> : <Link2 aria-hidden />
+  const linkLabel = isCopied ? t('View-only link copied') : t('Copy view-only link')
   return (
     <div className="flex flex-col gap-2">
       <div className="flex flex-wrap items-center gap-2">
@@ -180,12 +182,8 @@ export function ViewOnlyLinkPanel(props: ViewOnlyLinkPanelProps) {
           }
           onClick={() => void create()}
         >
-          {isCreating ? <Spinner /> : isCopied ? <Check aria-hidden /> : <Link2 aria-hidden />}
-          {isCreating
-            ? t('Creating link…')
-            : isCopied
-              ? t('View-only link copied')
-              : t('Copy view-only link')}
+          {isCreating ? <Spinner /> : linkIcon}
+          {isCreating ? t('Creating link…') : linkLabel}
         </Button>
         {children}
       </div>

@@ -31,8 +31,8 @@ function Firing({
     return () => clearTimeout(timer)
   }, [effect, isRecorderMode])
   if (isOver) return null
-  const Live =
-    effect.motion === 'paper' ? PaperBursts : effect.motion === 'detonate' ? Detonation : EmojiShower
+  const EmojiMotion = effect.motion === 'detonate' ? Detonation : EmojiShower
+  const Live = effect.motion === 'paper' ? PaperBursts : EmojiMotion
   const Motion = isRecorderMode ? RecordingSafeShower : Live
   return (
     <div aria-hidden className="hv-effect-layer" style={{ zIndex: STAGE_LEVELS.reactions }}>

@@ -102,15 +102,11 @@ const StrokePiece = memo(function StrokePiece({ stroke, index }: Piece) {
   const { tool } = stroke
   const all = listOf(stroke.points)
   const points = all.slice(index * POINTS_OF_PIECE, (index + 1) * POINTS_OF_PIECE + 1)
+  const line =
+    tool === 'vanishing' ? <VanishingLine points={points} length={all.length} /> : <Line points={points} />
   return (
     <g data-stroke={textOf(tool)} stroke={inkOf(stroke)}>
-      {tool === 'arrow' ? (
-        <Arrow points={pointsOf(stroke)} />
-      ) : tool === 'vanishing' ? (
-        <VanishingLine points={points} length={all.length} />
-      ) : (
-        <Line points={points} />
-      )}
+      {tool === 'arrow' ? <Arrow points={pointsOf(stroke)} /> : line}
     </g>
   )
 })

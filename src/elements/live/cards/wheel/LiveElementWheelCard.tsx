@@ -61,17 +61,10 @@ function WheelControls(props: ControlsProps) {
     )
   }
   if (result) return result
+  const status = isBusy ? t('Spinning…') : t('Watch the host spin')
   return (
     <p className="hve-wheel-status" data-in>
-      {view === 'attendee' ? (
-        isBusy ? (
-          t('Spinning…')
-        ) : (
-          t('Watch the host spin')
-        )
-      ) : (
-        <InertButton>{model.content.buttonText}</InertButton>
-      )}
+      {view === 'attendee' ? status : <InertButton>{model.content.buttonText}</InertButton>}
     </p>
   )
 }
