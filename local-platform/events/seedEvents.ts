@@ -9,7 +9,7 @@ const HOUR_MS = 3_600_000
 /** Webinars in several states. Those who registered find their personal links in the outbox. */
 export function seedEvents(platform: Platform, hostId: string) {
   const room = platform.records.of(ROOMS).find({ roomPermalink: 'show' })
-  const at = (hours: number) => new Date(platform.clock.now() + hours * HOUR_MS).toISOString()
+  const at = (hours: number) => platform.clock.isoIn(hours * HOUR_MS)
   const add = (title: string, status: string, startsInHours: number, more: object = {}) =>
     sessionsIn(platform).create({
       ownerId: hostId,

@@ -15,7 +15,10 @@ export class Clock {
 
   now = () => Date.now() + this.#aheadMs
 
-  isoNow = () => new Date(this.now()).toISOString()
+  isoNow = () => this.isoIn(0)
+
+  /** The time after this many milliseconds, as ISO text. A negative number is in the past. */
+  isoIn = (delayMs: number) => new Date(this.now() + delayMs).toISOString()
 
   moveTo(aheadMs: number) {
     this.#aheadMs = aheadMs

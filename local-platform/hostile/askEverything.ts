@@ -60,6 +60,12 @@ interface Subject {
   id: string
 }
 
+/** The address of a route with a record's id in place of its parameters, and its kind for entities. */
+export const pathAbout = (url: string, { kind, id }: Subject): string =>
+  url.replace(/:(\w+)\??/g, (_, name: string) =>
+    name === 'name' && url.includes('/entities/') ? kind.replace('entity:', '') : id,
+  )
+
 /** The newest record of each kind that contains the word. */
 function listNamed({ dataFolder }: TestPlatform, word: string): (Subject & { body: string })[] {
   const database = new Database(`${dataFolder}/platform.db`)
@@ -104,11 +110,9 @@ export async function askEveryRoute(
     isWordIn(word, (await platform.call(method, path, { token, headers, body })).body)
   const telling = []
   for (const { url } of routes) {
+    const ofSession = url.replace(/:sessionId\b\??/, sessionId)
     const paths = (url.includes(':') ? subjects : subjects.slice(0, 1)).map(({ id, kind }) =>
-      url.replace(/:(\w+)\??/g, (_, name: string) => {
-        if (name === 'name' && url.includes('/entities/')) return kind.replace('entity:', '')
-        return name === 'sessionId' ? sessionId : encodeURIComponent(id)
-      }),
+      pathAbout(ofSession, { kind, id: encodeURIComponent(id) }),
     )
     const asked = [...new Set(paths)].flatMap((path) => [path, `${path}?${query}`])
     const found = await Promise.all(asked.map((path) => tellsOf('GET', path)))
@@ -136,13 +140,9 @@ const PLAUSIBLE = {
  * A request about a record. Its id is put into the address, or else into every field that takes an
  * id.
  */
-function requestAbout({ kind, id }: Subject, url: string, roomId: string) {
-  if (url.includes(':')) {
-    const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
-      name === 'name' && url.includes('/entities/') ? kind.replace('entity:', '') : id,
-    )
-    return { path, body: PLAUSIBLE }
-  }
+function requestAbout(subject: Subject, url: string, roomId: string) {
+  const { kind, id } = subject
+  if (url.includes(':')) return { path: pathAbout(url, subject), body: PLAUSIBLE }
   const about = { ...filledWith(ID_FIELDS, id), ids: [id], items: [{ id, quantity: 1 }] }
   const place = filledWith(OWN_PLACES, /room|meeting/.test(kind) ? id : roomId)
   return { path: url, body: { ...PLAUSIBLE, ...about, ...place } }

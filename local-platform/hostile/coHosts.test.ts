@@ -5,6 +5,7 @@ import type { ListedRoute } from '../ground/controls/listRoutes'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
 import { ROOMS } from '../workspace/rooms/roomRecord'
+import { pathAbout } from './askEverything'
 import { filledWith, protocolEvents } from './junk'
 
 /**
@@ -251,8 +252,6 @@ it('no request of a co-host changes the records of the workspace', { timeout: 30
       const asked = url.includes(':') ? subjects : subjects.slice(0, 2)
       await Promise.all(
         asked.map(([kind = '', id = '']) => {
-          const isEntity = url.includes('/entities/')
-          const path = url.replace(/:(\w+)\??/g, (_, name) => (isEntity && name === 'name' ? kind : id))
           const names = ['roomId', 'eventId', 'meetingId', 'channelName', 'room', 'roomName', 'roomKey']
           const body = {
             ...filledWith(names, kind === 'room' ? id : 'demo'),
@@ -267,7 +266,11 @@ it('no request of a co-host changes the records of the workspace', { timeout: 30
             status: 'cancelled',
             isActive: true,
           }
-          return platform.call(method, path, { token: cole.settings.token, headers, body })
+          return platform.call(method, pathAbout(url, { kind, id }), {
+            token: cole.settings.token,
+            headers,
+            body,
+          })
         }),
       )
     }, ownerId)

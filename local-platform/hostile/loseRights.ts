@@ -8,12 +8,11 @@ import {
   signByTestLink,
   type TestSigner,
 } from '../contracts/testing/sendTestContract'
-import type { ListedRoute } from '../ground/controls/listRoutes'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
 import { readMessages } from '../testMailbox'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { type Asker, askEveryRoute, isWordIn } from './askEverything'
+import { type Asker, askEveryRoute, isWordIn, listChangingRoutes, pathAbout } from './askEverything'
 import { filledWith, protocolEvents } from './junk'
 
 /**
@@ -164,10 +163,6 @@ const TEXTS = ['name', 'title', 'message', 'content', 'question']
 /** The routes that let this person change the workspace's records. */
 export async function listChanging({ host, leaver, room }: Meeting, token: string, text = 'Taken') {
   const { platform } = test
-  const routes = ((await platform.call('GET', '/local/routes')).body as ListedRoute[]).filter(
-    ({ method, url, isOpenToVisitors }) =>
-      /^(POST|PUT|PATCH|DELETE)$/.test(method) && /^\/api\/(?!auth\/|\*)/.test(url) && !isOpenToVisitors,
-  )
   const body = {
     ...filledWith(PLACES, room),
     ...filledWith(TEXTS, text),
@@ -176,15 +171,12 @@ export async function listChanging({ host, leaver, room }: Meeting, token: strin
   }
   const changing: string[] = []
   let before = recordsOf(host.id)
-  for (const { method, url } of routes) {
+  for (const { method, url } of await listChangingRoutes(platform)) {
     const samples = url.includes(':') ? new Map(before.map(({ kind, id }) => [kind, id])) : []
     await Promise.all(
-      [['room', room] as const, ...samples].map(([kind, id]) => {
-        const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
-          name === 'name' && url.includes('/entities/') ? kind.replace('entity:', '') : id,
-        )
-        return platform.call(method, path, { token, body })
-      }),
+      [['room', room] as const, ...samples].map(([kind, id]) =>
+        platform.call(method, pathAbout(url, { kind, id }), { token, body }),
+      ),
     )
     const after = recordsOf(host.id)
     if (JSON.stringify(after) !== JSON.stringify(before)) changing.push(`${method} ${url}`)

@@ -11,6 +11,7 @@ import { INTAKES } from '../services/webhooks/intakes'
 import { LEADS } from '../workspace/leads/leads'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { ROOMS } from '../workspace/rooms/roomRecord'
+import { pathAbout } from './askEverything'
 import { multiplyRecords } from './multiplyRecords'
 
 const test = startLiveTest()
@@ -123,10 +124,7 @@ it('an account with much of everything is read a little at a time, too', async (
     for (const { kind, id, ownerId } of url.includes(':') ? copied : []) {
       const isEntity = url.includes('/entities/') && kind.startsWith('entity:')
       if (!isEntity && !stemsIn(kind).some((stem) => stems.includes(stem))) continue
-      const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
-        isEntity && name === 'name' ? kind.slice('entity:'.length) : id,
-      )
-      await ask(path, isForStaff ? staff : tokens.get(ownerId))
+      await ask(pathAbout(url, { kind, id }), isForStaff ? staff : tokens.get(ownerId))
     }
   }
   end()
@@ -148,9 +146,7 @@ it('thousands of sessions and rooms are read a little at a time, whatever is ask
   const routes = await listGetRoutes()
   for (const token of [host, await signIn('alma@example.com')])
     for (const url of routes) {
-      const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
-        name === 'name' && url.includes('/entities/') ? 'scheduled-meeting' : room.id,
-      )
+      const path = pathAbout(url, { kind: 'scheduled-meeting', id: room.id })
       await weigh(url, () => call('GET', `${path}?${query}`, { token }))
     }
   const sessions = '/api/entities/scheduled-meeting'

@@ -30,7 +30,7 @@ export function seedStaff(platform: Platform, hostId: string) {
       person(whole, {
         email: `${whole.toLowerCase().replace(' ', '.')}@example.org`,
         ownsWorkspace: true,
-        lastActiveAt: new Date(clock.now() - (60 - index) * 0.37 * DAY_MS).toISOString(),
+        lastActiveAt: clock.isoIn(-(60 - index) * 0.37 * DAY_MS),
         ...ODD_ONES[index],
       }),
   )

@@ -36,7 +36,7 @@ export function sendInvitation(
     inviterId,
     customMessage,
     tokenDigest: digestOf(token),
-    expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
+    expiresAt: clock.isoIn(LIFE_MS),
     acceptedAt: null,
   })
   const address = `${origin}/invite/${token}`

@@ -27,7 +27,7 @@ export function issueCode(platform: Platform, wish: Wish): string {
     ...wish,
     ownerId: wish.userId,
     codeDigest: digestOf(code),
-    codeExpiresAt: new Date(platform.clock.now() + CODE_LIFE_MS).toISOString(),
+    codeExpiresAt: platform.clock.isoIn(CODE_LIFE_MS),
     accessDigest: null,
   })
   return code

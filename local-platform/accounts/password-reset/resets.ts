@@ -69,7 +69,7 @@ export function openResets(platform: Platform) {
         tokenDigest: digestOf(token),
         codeDigest: digestOf(codeSalt + code),
         codeSalt,
-        expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
+        expiresAt: clock.isoIn(LIFE_MS),
         usedAt: null,
         offerId: offer?.id,
       })

@@ -59,9 +59,7 @@ function open(platform: Platform, user: Stored<User>, opening: Opening): string 
     code: null,
     resendAfter: 0,
     appKey: null,
-    expiresAt: new Date(
-      clock.now() + (opening.mode === 'enroll' ? ENROLMENT_LIFE_MS : LIFE_MS),
-    ).toISOString(),
+    expiresAt: clock.isoIn(opening.mode === 'enroll' ? ENROLMENT_LIFE_MS : LIFE_MS),
     ...opening,
   })
   return secret

@@ -37,5 +37,5 @@ function seedPeople(platform: Platform, hostId: string) {
   own(person('Bea Both'), { phone: '+12015550124', appKey })
   own(person('Simon Staffcodes', { adminRole: 'admin' }), { phone: '+12015550125' })
   person('Emil Enrol', { secondFactorDueAt: clock.isoNow() })
-  person('Greta Grace', { secondFactorDueAt: new Date(clock.now() + 3 * DAY_MS).toISOString() })
+  person('Greta Grace', { secondFactorDueAt: clock.isoIn(3 * DAY_MS) })
 }

@@ -51,7 +51,7 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
     refuseHaste(mails.waitSeconds(user.email))
     mails.count(user.email)
     const code = newSixDigits()
-    const expiresAt = new Date(clock.now() + HOUR_MS).toISOString()
+    const expiresAt = clock.isoIn(HOUR_MS)
     records.transaction(() => {
       codes.removeWhere({ ownerId: user.id })
       codes.create({ ownerId: user.id, fingerprint: fingerprintOf(user.id, code), expiresAt })

@@ -80,7 +80,7 @@ export class SignIns {
       ...how,
       userId: user.id,
       lastSeenAt: this.#clock.isoNow(),
-      expiresAt: new Date(this.#clock.now() + lifeOf(how)).toISOString(),
+      expiresAt: this.#clock.isoIn(lifeOf(how)),
       endedAt: null,
       endReason: null,
     })

@@ -9,7 +9,7 @@ export async function seedEarlierContracts({ files, records, clock }: Platform, 
     fileUrl: files.urlOf(await files.save(fileName, content, ownerId)),
   })
   const pdf = await keep('Agreement.pdf', Buffer.from((await makeSampleContract([])).pdf))
-  const signedAt = new Date(clock.now() - 9 * 24 * 60 * 60 * 1000).toISOString()
+  const signedAt = clock.isoIn(-9 * 24 * 60 * 60 * 1000)
   const evidence = {
     signature_data: 'Priya Raman',
     signature_type: 'typed',

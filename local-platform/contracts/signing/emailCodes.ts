@@ -61,7 +61,7 @@ const mailboxOf = ({ copy: { ownerId }, party }: SignerLink) => ({
  */
 function isLocked({ records, clock }: Platform, link: SignerLink): boolean {
   const inLast = (ms: number) => ({
-    createdAt: within({ from: new Date(clock.now() - ms).toISOString() }),
+    createdAt: within({ from: clock.isoIn(-ms) }),
   })
   const tries = records.of(WRONG_TRIES)
   return (

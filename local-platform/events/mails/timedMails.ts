@@ -108,7 +108,6 @@ function announceReplay(platform: Platform, session: EventRecord) {
 export function sendTimedMails(platform: Platform) {
   const { clock, events } = platform
   const sessions = sessionsIn(platform)
-  const iso = (aheadMs: number) => new Date(clock.now() + aheadMs).toISOString()
   /** Some in each turn: all hosts together may have planned more than can be read in a moment. */
   const forAll = ([ids = [], ...rest]: readonly string[][], act: typeof remind) => {
     for (const session of sessions.getAll(ids)) act(platform, session)
@@ -116,7 +115,7 @@ export function sendTimedMails(platform: Platform) {
   }
   const announceReplays = () => {
     const replayStatus = 'ready'
-    const weekAgo = iso(-7 * DAY_MS)
+    const weekAgo = clock.isoIn(-7 * DAY_MS)
     forAll(sessions.listPieces({ endedAt: within({ from: weekAgo }), replayStatus }), announceReplay)
     // A series is over with its last date, also where that was not held.
     forAll(
@@ -129,7 +128,9 @@ export function sendTimedMails(platform: Platform) {
     callOff()
     callOff = clock.after(MINUTE_MS, () => {
       arrange()
-      const soon = sessions.listPieces({ scheduledStart: within({ from: iso(0), before: iso(DAY_MS) }) })
+      const soon = sessions.listPieces({
+        scheduledStart: within({ from: clock.isoNow(), before: clock.isoIn(DAY_MS) }),
+      })
       forAll([...soon, ...sessions.listPieces({ recurringEvent: true })], remind)
       announceReplays()
     })

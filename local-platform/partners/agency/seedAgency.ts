@@ -43,7 +43,7 @@ function seedRecordings({ records, clock }: Platform, ownerId: string, sizes: re
       eventId: null,
       folderId: null,
       status: 'completed',
-      startedAt: new Date(clock.now() - (index * 38 + gigabytes) * DAY_MS).toISOString(),
+      startedAt: clock.isoIn(-(index * 38 + gigabytes) * DAY_MS),
       file: { ...media, key, size: Math.round(gigabytes * 1024 ** 3), duration: gigabytes * 1400 },
       participants: [],
       share: NOT_SHARED,

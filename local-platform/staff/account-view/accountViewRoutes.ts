@@ -47,7 +47,7 @@ export function accountViewRoutes(routes: StaffRoutes, platform: Platform) {
   routes.change('POST', '/view-as/users/:userId', { action: 'platform.user.impersonate.start' }, (call) => {
     const user = needUser(platform, call)
     if (user.adminRole) throw forbidden('Staff accounts cannot be viewed.')
-    const expiresAt = new Date(platform.clock.now() + VISIT_MS).toISOString()
+    const expiresAt = platform.clock.isoIn(VISIT_MS)
     const { id } = visits.create({
       staffId: call.staff.user.id,
       customerId: user.id,

@@ -25,7 +25,7 @@ export function seedPayoutReview(platform: Platform, hostId: string) {
     const customerId = person(customerName, { email }).id
     refer(platform, id, customerId)
     for (let month = months; month > 0; month -= 1) {
-      const paidAt = new Date(clock.now() - (month * 30 + 2) * DAY_MS).toISOString()
+      const paidAt = clock.isoIn(-(month * 30 + 2) * DAY_MS)
       recordPayment(platform, { ...PAYMENT, customerId, paidAt })
     }
     matureCommissions(platform)

@@ -82,7 +82,7 @@ function describeUptime(seconds: number): string {
 export function readHealth(platform: Platform): SystemHealth {
   const { records, clock, sockets } = platform
   const recordings = records.of(RECORDINGS)
-  const lastDay = within({ from: new Date(clock.now() - DAY_MS).toISOString() })
+  const lastDay = within({ from: clock.isoIn(-DAY_MS) })
   const failedRecordings24h = recordings.count({
     status: 'failed',
     anyOf: [{ stoppedAt: lastDay }, { startedAt: lastDay }],

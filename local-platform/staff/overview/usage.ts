@@ -73,7 +73,7 @@ function minutesOf({ records }: Platform, { roomId, startedAt, endedAt }: Run): 
 
 /** What an account has used in the last 30 days; features that it has not used are left out. */
 export async function readFeatureUsage(platform: Platform, ownerId: string): Promise<FeatureUsage[]> {
-  const createdAt = within({ from: new Date(platform.clock.now() - 30 * DAY_MS).toISOString() })
+  const createdAt = within({ from: platform.clock.isoIn(-30 * DAY_MS) })
   const today = startOfToday(platform)
 
   async function usageOf<T extends object>(

@@ -25,7 +25,7 @@ const SORT_FIELDS: Record<UserSort, string> = {
 /** What each filter of the list matches now. */
 export const userFilters = ({ clock }: Platform): Record<UserFilter, UserMatch> => ({
   all: {},
-  active: { lastActiveAt: within({ from: new Date(clock.now() - 7 * DAY_MS).toISOString() }) },
+  active: { lastActiveAt: within({ from: clock.isoIn(-7 * DAY_MS) }) },
   paused: { staffBlock: 'paused' },
   disabled: { staffBlock: 'disabled' },
   staff: { adminRole: noneOf([null]) },

@@ -83,7 +83,7 @@ export function addClipViews(
       completion,
       viewer: `viewer ${n % 17}`,
       device: DEVICES[n % DEVICES.length] ?? 'desktop',
-      viewedAt: new Date(clock.now() - (n / count) ** 1.8 * sinceMs).toISOString(),
+      viewedAt: clock.isoIn(-((n / count) ** 1.8 * sinceMs)),
       watchedSeconds: (lengthOf(clip) * completion) / 100,
       replays: 0,
     })

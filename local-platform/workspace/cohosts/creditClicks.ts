@@ -17,7 +17,7 @@ function creditClick(platform: Platform, roomId: string, participantId: string) 
   const device = room?.state?.personKeys[participantId]?.find((key) => key.startsWith('device:'))
   if (!device || standing) return
   const clicks = platform.records.of(entityKind('link-click'))
-  const since = new Date(platform.clock.now() - LINK_COUNTS_HOURS * 3_600_000).toISOString()
+  const since = platform.clock.isoIn(-LINK_COUNTS_HOURS * 3_600_000)
   const click = clicks.find(
     { device, meetingId: roomId, clickedAt: within({ from: since }) },
     { orderBy: 'clickedAt', descending: true },

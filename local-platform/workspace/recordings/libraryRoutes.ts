@@ -43,7 +43,7 @@ function narrow(reach: Match<StoredRecording>, query: Fields): Match<StoredRecor
  */
 function readStats({ records, clock }: Platform, reach: Match<StoredRecording>) {
   const has = (match: Match<StoredRecording>) => records.of(RECORDINGS).count({ ...reach, ...match }) > 0
-  const from = new Date(clock.now() - RECENT_MS).toISOString()
+  const from = clock.isoIn(-RECENT_MS)
   return {
     hasRecentProcessing: has({ status: 'processing', stoppedAt: within({ from }) }),
     hasProcessing: has({ status: oneOf(['recording', 'processing']) }),

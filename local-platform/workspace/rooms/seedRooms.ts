@@ -14,7 +14,7 @@ export async function seedRooms({ records, clock }: Platform, { hostId, isForChe
   if (!isForChecks) return
 
   const used = (hoursAgo: number, launchCount: number, participantCount: number) => ({
-    lastLaunchedAt: new Date(clock.now() - hoursAgo * HOUR_MS).toISOString(),
+    lastLaunchedAt: clock.isoIn(-hoursAgo * HOUR_MS),
     launchCount,
     participantCount,
   })

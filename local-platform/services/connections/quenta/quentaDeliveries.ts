@@ -83,7 +83,7 @@ export function sendDelivery(platform: Platform, delivery: Stored<Delivery>): St
   }
   const waitMs = RETRY_WAITS_MS[failedAttempts]
   if (waitMs === undefined) return settle({ state: 'failed', detail: UNREACHABLE })
-  const nextAttemptAt = new Date(clock.now() + waitMs).toISOString()
+  const nextAttemptAt = clock.isoIn(waitMs)
   platform.due.add(RETRY, { id, nextAttemptAt }, { afterMs: waitMs })
   return settle({
     state: 'retrying',

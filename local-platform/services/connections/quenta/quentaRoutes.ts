@@ -114,7 +114,7 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
     needAccepted(checkQuentaLink(platform, link))
     const { ownerId } = link
     for (const held of deliveries.list({ ownerId, state: 'held' })) sendDelivery(platform, held)
-    const lastDay = within({ from: new Date(clock.now() - DAY_MS).toISOString() })
+    const lastDay = within({ from: clock.isoIn(-DAY_MS) })
     const used = deliveries.count({ ownerId, state: 'delivered', createdAt: lastDay })
     return {
       success: true,

@@ -24,7 +24,7 @@ export async function seedRecordings(platform: Platform, { hostId: ownerId, isFo
   const [launch, webinars] = [folder('Spring launch', '#8B5CF6'), folder('Webinars', '#06B6D4')]
   folder('Customer calls', '#F59E0B')
   const open = { ...NOT_SHARED, isPublic: true }
-  const expired = { ...open, expiresAt: new Date(clock.now() - 48 * HOUR_MS).toISOString() }
+  const expired = { ...open, expiresAt: clock.isoIn(-48 * HOUR_MS) }
   const workshop = { sessionGroupId: 'seeded-workshop', sessionId: 'seeded-workshop' }
   const rows: Row[] = [
     ['Spring launch review', 'Team Standup', 3, { folderId: launch }],
