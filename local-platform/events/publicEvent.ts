@@ -10,7 +10,7 @@ import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, isVisit, sessionsIn } from './eventRecords'
 import type { Caller } from '../accounts/users/callers'
 import { isOwnerProved, isShutOut } from '../accounts/invites/mailLimits'
-import { nextPiece } from '../ground/inPieces'
+import { letOthersWork } from '../ground/inPieces'
 import { oneOf, within } from '../ground/storage/conditions'
 import { findRoomRecord, standingOf } from '../live/rooms/roomRecords'
 import { whiteLabelOf } from '../partners/agency/agencies'
@@ -347,7 +347,7 @@ export async function listUpcomingWebinars(platform: Platform, limit: number): P
   const found: AnyRecord[] = []
   for (const ids of sessions.listPieces(coming, { orderBy: 'scheduledStart', limit: 200 })) {
     // Anybody can call this, and the records may be long, so it reads them in pieces.
-    await nextPiece()
+    await letOthersWork()
     for (const session of sessions.getAll(ids))
       if (found.length < limit && publicityOf(platform, session) === 'listed')
         found.push(recordOf(findPublicEvent(platform, session.id, null)))

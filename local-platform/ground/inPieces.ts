@@ -8,7 +8,7 @@ const takeTurn = openTurns(1)
  * Waits for the next round of the event loop. Call it between the pieces of long work, so that
  * other work isn't delayed.
  */
-export const nextPiece = (): Promise<void> => new Promise((begin) => takeTurn(begin))
+export const letOthersWork = (): Promise<void> => new Promise((begin) => takeTurn(begin))
 
 /**
  * Works through a long list, a few items at a time. Data may change in between, so `work` has to
@@ -21,7 +21,7 @@ export async function inPieces<Item, Result>(
 ): Promise<Result[]> {
   const results: Result[] = []
   for (let from = 0; from < items.length; from += size) {
-    await nextPiece()
+    await letOthersWork()
     results.push(...work(items.slice(from, from + size), from))
   }
   return results
@@ -57,6 +57,6 @@ export async function countInTurn<T extends object>(
   records: RecordsOf<T>,
   match: Match<Stored<T>>,
 ): Promise<number> {
-  await nextPiece()
+  await letOthersWork()
   return records.count(match)
 }

@@ -1,5 +1,5 @@
 import type { DueKind, DueWork } from './dueWork'
-import { nextPiece } from './inPieces'
+import { letOthersWork } from './inPieces'
 
 /**
  * For due work with a long list, such as mails to all registrants. `doRound` does a part that takes
@@ -17,5 +17,5 @@ export const handleInRounds = <Subject extends object>(
       const left = doRound(subject)
       if (left) due.add(kind, { ...left, isLaterRound: true })
     }
-    return subject.isLaterRound ? nextPiece().then(() => work) : work()
+    return subject.isLaterRound ? letOthersWork().then(() => work) : work()
   })

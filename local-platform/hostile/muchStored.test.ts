@@ -4,7 +4,7 @@ import { shareLinksIn } from '../events/campaigns/campaignRecords'
 import { eventPagesIn, sessionsIn } from '../events/eventRecords'
 import { oneOf } from '../ground/storage/conditions'
 import type { ListedRoute } from '../ground/controls/listRoutes'
-import { nextPiece } from '../ground/inPieces'
+import { letOthersWork } from '../ground/inPieces'
 import { startLiveTest } from '../live/startLiveTest'
 import { API_KEYS } from '../services/connections/automation/apiKeys'
 import { INTAKES } from '../services/webhooks/intakes'
@@ -55,7 +55,7 @@ async function fillWorkspaces(token: string) {
   }
   for (let count = 0; count < MANY;) {
     // Otherwise the server would close the connection after some seconds of silence.
-    await nextPiece()
+    await letOthersWork()
     records.transaction(() => {
       for (const end = count + 200; count < end; count += 1) addOne(`${count}`, count + 200)
     })

@@ -1,5 +1,5 @@
 import Database from 'libsql'
-import { nextPiece } from '../ground/inPieces'
+import { letOthersWork } from '../ground/inPieces'
 import type { TestPlatform } from '../startTestPlatform'
 import { kindsMadeByHand } from './junk'
 
@@ -42,7 +42,7 @@ export async function multiplyRecords({ dataFolder }: TestPlatform, times: numbe
   for (const { kind, id } of most.values()) {
     copy.run([times, id, kind, id])
     // Otherwise the server would close the connection after some seconds of silence.
-    await nextPiece()
+    await letOthersWork()
   }
   database.close()
   return [...most.values()]

@@ -3,7 +3,7 @@ import type { OrderStatus } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
-import { nextPiece } from '../../ground/inPieces'
+import { letOthersWork } from '../../ground/inPieces'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { containing, type Match, within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
@@ -133,7 +133,7 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
         for (const order of found) figures.add(order)
         return found.length < ORDERS_IN_A_TURN ? undefined : found.at(-1)?.id
       })
-    for (let oldest = addOlder(); oldest; oldest = addOlder(oldest)) await nextPiece()
+    for (let oldest = addOlder(); oldest; oldest = addOlder(oldest)) await letOthersWork()
     return { success: true, data: figures.summary }
   })
 }

@@ -1,6 +1,6 @@
 import { Readable } from 'node:stream'
 import type { FastifyReply } from 'fastify'
-import { nextPiece } from '../inPieces'
+import { letOthersWork } from '../inPieces'
 
 interface List {
   /** The ids, as `listPieces` returns them. */
@@ -38,7 +38,7 @@ async function* writeList({ pieces, read, more = [] }: List, [start = '', end = 
     return separator + text
   }
   for (const ids of pieces) {
-    await nextPiece()
+    await letOthersWork()
     yield write(read(ids))
   }
   yield write(more) + end

@@ -26,7 +26,7 @@ it('shows people who watch a meeting the messages from then on', async () => {
   expect(await readsAsViewer('Vera', () => say(ada, 'Who is watching?'))).toEqual(['Who is watching?'])
 })
 
-it('ends with the conversation of somebody who left it and still watches, and not for others', async () => {
+it('ends with the talk of somebody who left it and still watches, and not for others', async () => {
   const hana = await test.host().enter()
   const ada = await test.page('Ada', { door: { registrationDevice: 'browser of Ada' } }).enter()
   await readsAsViewer('Vera')

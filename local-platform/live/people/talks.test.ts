@@ -253,7 +253,7 @@ it.each([false, true])(
   },
 )
 
-it('makes nobody who comes back into the next conversation its co-host', async () => {
+it('makes nobody who comes back into the next talk its co-host', async () => {
   const hana = await test.host().enter()
   const [ada, cora] = [await visit('Ada'), await visit('Cora', { door: { registrationDevice: 'her own' } })]
   for (const { participantId } of [ada, cora])
@@ -273,7 +273,7 @@ it('makes nobody who comes back into the next conversation its co-host', async (
   expect(['Ada', 'Cora'].map(roleOf)).toEqual(['attendee', 'admin'])
 })
 
-it('makes nobody co-host of the next conversation because they were host of theirs for a while', async () => {
+it('makes nobody co-host of the next talk because they were host of theirs for a while', async () => {
   const hana = await test.host().enter()
   const ann = await visit('Ann', { door: { registrationDevice: 'her laptop' } })
   hana.tell('meeting-state:host-transfer', { newHostParticipantId: ann.participantId })
@@ -447,7 +447,7 @@ async function recordAs(hana: TestPage) {
   return { sessionId, take, partsByLink }
 }
 
-it('shows people with the link to the recording of their own conversation no other one', async () => {
+it('shows people with the link to the recording of their own talk no other one', async () => {
   const hana = await test.host().enter()
   const { sessionId, take, partsByLink } = await recordAs(hana)
   const ada = await visit('Ada')

@@ -4,7 +4,7 @@ import { toInstant } from '@/public/model/eventFields'
 import { type EventRecord, firstText, sessionsIn, startingWithin } from '../../events/eventRecords'
 import { sessionWordOf } from '../../events/eventSettings'
 import { findEventState, publicityOf } from '../../events/publicEvent'
-import { nextPiece } from '../../ground/inPieces'
+import { letOthersWork } from '../../ground/inPieces'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -64,7 +64,7 @@ export async function findNextSession(
   for (const time of startingWithin({ from: since })) {
     const ids = sessions.listPieces({ ...wanted, ...time }, { orderBy: 'scheduledStart' }).flat()
     for (let from = 0; from < ids.length; from += MAX_AT_ONCE) {
-      if (from > 0) await nextPiece()
+      if (from > 0) await letOthersWork()
       const some = sessions.getAll(ids.slice(from, from + MAX_AT_ONCE))
       const found = some.flatMap((session) =>
         // The session that was just left is only the next one if it is a series.

@@ -194,7 +194,7 @@ it('lets no eraser remove what was drawn with others, who find it as they left i
   expect(await layersFor(await come('Ada'))).toEqual(all)
 })
 
-it('lets nobody draw or erase in a conversation from before they came, whatever time they claim', async () => {
+it('lets nobody draw or erase in a talk from before they came, whatever time they claim', async () => {
   const { hana, uuid, visit } = await openBoard()
   await hana.ask('meeting-state:whiteboard-session', { session: { roomUUID: uuid, interactive: true } })
   const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()

@@ -5,7 +5,7 @@ import { text } from '@/lib/language/text'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { dueKind } from '../../ground/dueWork'
 import type { Fields } from '../../ground/http/fields'
-import { nextPiece } from '../../ground/inPieces'
+import { letOthersWork } from '../../ground/inPieces'
 import { type Letter, letter } from '../../ground/letters'
 import { badRequest } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
@@ -36,7 +36,7 @@ function sendRound({ outbox }: Platform, { mail, emails }: Round) {
 
 /** The first members are written to at once, the others round by round. */
 export const sendRounds = (platform: Platform) =>
-  platform.due.handle(ROUND, (round) => nextPiece().then(() => () => sendRound(platform, round)))
+  platform.due.handle(ROUND, (round) => letOthersWork().then(() => () => sendRound(platform, round)))
 
 export async function showCommunications(
   platform: Platform,

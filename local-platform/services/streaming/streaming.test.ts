@@ -104,7 +104,7 @@ it('plays nothing that was captured before it went on air', async () => {
   await expect.poll(readPlaylist).toBe(200)
 })
 
-it('plays nothing of the last conversation for the next guest', async () => {
+it('plays nothing of the last talk for the next guest', async () => {
   const browsers = fakeBrowsers()
   const { ask } = await hostInRoom()
   const ann = await test.page('Ann').enter()

@@ -14,7 +14,7 @@ import {
 } from '../../events/registrations/registration'
 import { needEmail } from '../../events/visitors/readRegistrant'
 import type { Fields } from '../../ground/http/fields'
-import { nextPiece } from '../../ground/inPieces'
+import { letOthersWork } from '../../ground/inPieces'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { describeRegistrant, describeWebinar } from './eventPayloads'
@@ -49,7 +49,7 @@ export async function listUpcomingWebinars(platform: Platform, ownerId: string):
   const sessions = sessionsIn(platform)
   const upcoming: IntakeWebinar[] = []
   for (const ids of sessions.listPieces({ ...STILL_TO_COME, ownerId })) {
-    await nextPiece()
+    await letOthersWork()
     upcoming.push(...upcomingOf(platform, sessions.getAll(ids)))
   }
   return upcoming.toSorted((one, other) => (one.starts_at ?? '').localeCompare(other.starts_at ?? ''))

@@ -5,7 +5,7 @@ import { USERS } from '../../accounts/users/users'
 import { type EventRecord, firstText, readFirst, sessionsIn } from '../../events/eventRecords'
 import { isOfLatestMeeting, listEarlierAttendance } from '../../events/registrations/attendance'
 import { countTeam, countWebinarStats } from '../../events/registrants/webinarStats'
-import { inPieces, listInPieces, nextPiece } from '../../ground/inPieces'
+import { inPieces, listInPieces, letOthersWork } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
@@ -165,7 +165,7 @@ export async function listOccasions(
   const unplanned = meetings.filter((meeting) => keyOf(meeting) === meeting.sessionId)
   const planned: Occasion[] = []
   for (const [count, event] of events.entries()) {
-    if (count % MAX_AT_ONCE === 0) await nextPiece()
+    if (count % MAX_AT_ONCE === 0) await letOthersWork()
     planned.push(await ofEvent(platform, event, heldFor(event.id), recordingsOf(event.id)))
   }
   return [

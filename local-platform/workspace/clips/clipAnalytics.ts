@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { queryOf } from '../../ground/http/fields'
-import { listInPieces, nextPiece } from '../../ground/inPieces'
+import { listInPieces, letOthersWork } from '../../ground/inPieces'
 import type { Platform } from '../../platform'
 import { clipsInReach } from './clipAccess'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, type ClipLink, type ClipView } from './clipRecords'
@@ -49,7 +49,7 @@ export function clipAnalyticsRoutes(api: FastifyInstance, platform: Platform) {
     const dayOf = (time: number) => Math.floor((time + utcOffsetMs) / DAY_MS)
     const shared: { clipId: string; links: readonly ClipLink[]; views: readonly ClipView[] }[] = []
     for (const { id: clipId } of clips) {
-      await nextPiece()
+      await letOthersWork()
       const links = await listInPieces(records.of(CLIP_LINKS), { clipId })
       if (links.length > 0)
         shared.push({ clipId, links, views: await listInPieces(records.of(CLIP_VIEWS), { clipId }) })
