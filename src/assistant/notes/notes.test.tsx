@@ -4,8 +4,8 @@ import { cleanup, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import { timestampPlaybackUrl } from './detail/playbackLinks'
 import { listInsights } from './detail/ScenarioInsights'
 import { AIMeetingAssistantPanel } from './generators/AIMeetingAssistantPanel'
@@ -134,12 +134,12 @@ test('what guests said cannot forge a line of a prompt, or close a tag', () => {
 test("the model's words are shown as they came, and a refused copy is not called copied", async () => {
   const words = 'TypeError: Failed to fetch was the first topic.'
   fakeApi({ '*': () => ({ response: words }) })
-  const failed = vi.spyOn(toast, 'error')
+  const toasts = collectToasts()
   render(<AIMeetingAssistantPanel transcript={NOTE} />)
   await userEvent.click(screen.getByText('Generate Summary'))
   await screen.findByText(words)
   await userEvent.click(screen.getByText('Copy'))
-  expect(failed).toHaveBeenCalledOnce()
+  expect(toasts.shown).toMatchObject([{ isError: true }])
   expect(screen.queryByText('Copied!')).toBeNull()
 })
 

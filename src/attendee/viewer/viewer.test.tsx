@@ -2,10 +2,10 @@ import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-li
 import { MemoryRouter } from 'react-router'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '@/audience/chat/messages/chatMessage'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { rememberViewerPrejoin } from '../identity/viewerSession'
 import { readViewerAddress } from '../identity/viewerAddress'
-import { toastStore } from '@/lib/toasts/toastStore'
 import { usePrivateNotices } from './chat/privateMessages'
 import { ViewerChatPanel } from './chat/ViewerChatPanel'
 import { type BannerFacts, chooseBanner } from './stage/chooseBanner'
@@ -189,12 +189,11 @@ it.each([
   ['nothing to who reads the chat', true, { recipientId: 'pia' }, 0],
   ['nothing that everyone is told', false, { channel: 'Everyone' }, 0],
 ])('points out %s', (_, isChatOpen, message, count) => {
-  const shown = vi.spyOn(toastStore, 'message').mockReturnValue('notice')
+  const toasts = collectToasts()
   const listeners: ((notice: object) => void)[] = []
   const socket = { on: (_event: string, listener: never) => listeners.push(listener), off() {} }
   renderHook(() => usePrivateNotices(socket as never, isChatOpen, () => {}))
   for (const tell of listeners)
     tell({ message: { id: 'm1', user: 'Hedda', message: 'A soft 4B', ...message } })
-  expect(shown).toHaveBeenCalledTimes(count)
-  shown.mockRestore()
+  expect(toasts.shown).toHaveLength(count)
 })

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { createLiveRecord } from '@/lib/live/Live'
-import { toast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import { upsertChatMessage } from '@/realtime/room/records/chat/chatMessages'
@@ -121,10 +121,10 @@ describe('a draft', () => {
   })
 
   it('takes no file that is too large', async () => {
-    const error = vi.spyOn(toast, 'error')
+    const toasts = collectToasts()
     const { composer } = startChat()
     await composer.attachChatFile({ name: 'a.pdf', size: 26 * 1024 * 1024 } as File)
-    expect(error.mock.calls[0]?.[0]).toBe('Chat attachments must be 25MB or smaller.')
+    expect(toasts.titles()).toEqual(['Chat attachments must be 25MB or smaller.'])
     expect(composer.draftOf().attachmentFile).toBeNull()
   })
 
@@ -194,11 +194,11 @@ it.each([
 )
 
 it('says so when a deletion throws', async () => {
-  const error = vi.spyOn(toast, 'error')
+  const toasts = collectToasts()
   render(<DeleteChatMessageButton message={said(1)} onDelete={() => Promise.reject(new Error('cut'))} />)
   fireEvent.click(screen.getByRole('button'))
   await vi.waitFor(() =>
-    expect(error).toHaveBeenCalledWith('Couldn’t confirm the deletion. Please try again.'),
+    expect(toasts.titles()).toEqual(['Couldn’t confirm the deletion. Please try again.']),
   )
 })
 

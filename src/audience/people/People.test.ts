@@ -3,7 +3,6 @@ import type { PermissionRole } from '@protocol/roles'
 import { DEFAULT_HOST_CONTROLS, type RoomParticipant } from '@protocol/room/records'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { collectToasts } from '@/lib/testing/collectToasts'
-import { toast } from '@/lib/toasts/toast'
 import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'
 import { DISCONNECTED, type MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
@@ -71,12 +70,12 @@ test('a co-host whose removal fails gets no new role', async () => {
 })
 
 test('an action on somebody who has just left says so', async () => {
-  const info = vi.spyOn(toast, 'info')
+  const toasts = collectToasts()
   const { room, people, first } = openRoom({ emitForceMute: done })
   const row = first()
   room.patch({ snapshot: snapshotOf(0) })
   await people.run(row, PARTICIPANT_ACTIONS.mute(row))
-  expect(info).toHaveBeenCalledWith('Guest 0 has already left the meeting.')
+  expect(toasts.titles()).toEqual(['Guest 0 has already left the meeting.'])
 })
 
 test('a hand that stays up is told once, in its own words', async () => {

@@ -2,8 +2,8 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createLive } from '@/lib/live/Live'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
 import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
 import { AudienceQaPanel } from './audience/AudienceQaPanel'
@@ -35,13 +35,12 @@ function showPanel(upvoted_by: string[]) {
 }
 
 it('says that a vote failed, and never that it counted', async () => {
-  const [success, error] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+  const toasts = collectToasts()
   showPanel([])
   fireEvent.click(await screen.findByLabelText('Upvote question: Why?'))
   await vi.waitFor(() =>
-    expect(error).toHaveBeenCalledWith('Could not upvote the question. Please try again.'),
+    expect(toasts.titles()).toEqual(['Could not upvote the question. Please try again.']),
   )
-  expect(success).not.toHaveBeenCalled()
 })
 
 it('knows the own vote by the digest of the e-mail address', async () => {

@@ -3,8 +3,8 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import { describeAccess } from '../access/consoleAccess'
 import { useConsoleAccess } from '../access/WorkspaceProvider'
 import { StripeConnectDialog } from '../monetize/payment-account/StripeConnectDialog'
@@ -109,7 +109,7 @@ it('words the test of an inbound webhook', () => {
 
 it('asks twelve times for a consent given in another browser, then says that it is not confirmed', async () => {
   vi.useFakeTimers()
-  const failure = vi.spyOn(toast, 'error')
+  const toasts = collectToasts()
   const sent = fakeApi({ 'GET /calendar/status': () => google({}) })
   const waiting = waitForCalendarConnection({
     signal: new AbortController().signal,
@@ -118,7 +118,7 @@ it('asks twelve times for a consent given in another browser, then says that it 
   await vi.runAllTimersAsync()
   await waiting
   expect(sent).toHaveLength(12)
-  expect(failure).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('was not confirmed'))
+  expect(toasts.titles()).toEqual([expect.stringContaining('was not confirmed')])
 })
 
 it('believes its own popup only', async () => {

@@ -3,8 +3,8 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import MeetingDetail from './detail/MeetingDetail'
 import { loadMeetingNotes, loadMeetingTranscript } from './detail/meetingWords'
 import { OxaHistoryRecap } from './detail/OxaHistoryRecap'
@@ -113,15 +113,13 @@ test('notes are asked for again when the server says, until the dialog closes', 
 })
 
 test('a web page in place of an answer deletes nothing, and an expired link is not published', async () => {
-  const failed = vi.spyOn(toast, 'error')
+  const toasts = collectToasts()
   const page = () => new Response('<html>', { headers: { 'Content-Type': 'text/html' } })
   const sent = fakeApi({ 'DELETE /transcript/r1/s1': page, '*': () => WORDS })
   const session = { ...ROW, recordingId: 'v1', shareSettings: { expiresAt: '2020-01-01' } }
   show(<MeetingDetail session={session} onClose={() => {}} />)
   await press('Delete transcript')
-  await vi.waitFor(() =>
-    expect(failed).toHaveBeenCalledWith('Failed to delete transcript. Please try again.'),
-  )
+  await vi.waitFor(() => expect(toasts.titles()).toEqual(['Failed to delete transcript. Please try again.']))
   expect(screen.getByText('Hello')).toBeTruthy()
 
   await press('Copy share link')

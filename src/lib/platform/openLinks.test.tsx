@@ -10,7 +10,7 @@ import {
 } from '@/lib/platform/openLinks'
 import { installNativeWindows, InAppBrowserHandle } from '@/lib/platform/phone/nativeWindows'
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
-import { toast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 
 const OUTSIDE = 'https://docs.example.com/guide'
 const OWN = `${window.location.origin}/Dashboard?tab=rooms#top`
@@ -77,9 +77,9 @@ describe('in the phone app', () => {
   ])('a link that cannot open is %s', async (_what, writeText, description) => {
     enterPhoneApp('ios', { InAppBrowser: { open: () => Promise.reject(new Error('busy')) } })
     vi.stubGlobal('navigator', { clipboard: { writeText } })
-    const notice = vi.spyOn(toast, 'error').mockReturnValue(1)
+    const toasts = collectToasts()
     await expect(openExternalLink(OUTSIDE)).resolves.toBe(false)
-    expect(notice).toHaveBeenCalledWith('Could not open link.', { description })
+    expect(toasts.shown).toMatchObject([{ title: 'Could not open link.', description }])
   })
 
   it('keeps the app where it is while outside pages open beside it', () => {

@@ -37,7 +37,7 @@ export function collectToasts() {
     shown,
     titles: () => shown.map(({ title }) => title),
     descriptions: () => shown.map(({ description }) => description),
-    /** The titles of those that nobody has taken back. */
-    standing: () => shown.filter(({ id }) => toastStore.has(id)).map(({ title }) => title),
+    /** The titles of the toasts that are still on the screen. */
+    open: () => shown.filter(({ id }) => toastStore.has(id)).map(({ title }) => title),
   }
 }

@@ -5,8 +5,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
 import { wait } from '@/lib/async/wait'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import { figuresByClip, readAnalyticsRow } from './analytics/clipAnalytics'
 import { analyzeClipTrends } from './analytics/clipTrends'
 import { readClip } from './clipRecord'
@@ -192,12 +192,11 @@ test('a copy that fails is not called done', async () => {
     ],
   })
   vi.mocked(copyTextWithFallback).mockResolvedValue(false)
-  const [failure, success] = [vi.spyOn(toast, 'error'), vi.spyOn(toast, 'success')]
+  const toasts = collectToasts()
   show(<ClipShareDialog clip={clip} onClose={() => {}} />)
   fireEvent.mouseDown(await screen.findByRole('tab', { name: 'Existing Links (1)' }))
   await press('Copy link')
-  await waitFor(() => expect(failure).toHaveBeenCalledWith(expect.stringContaining('Could not copy')))
-  expect(success).not.toHaveBeenCalled()
+  await waitFor(() => expect(toasts.titles()).toEqual([expect.stringContaining('Could not copy')]))
 })
 
 test('a link names those who were asked for their address', async () => {

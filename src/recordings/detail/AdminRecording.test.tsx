@@ -2,8 +2,8 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import AdminRecording from './AdminRecording'
 import { TrackList } from './TrackList'
 
@@ -65,7 +65,7 @@ test.each([
 ])(
   'who copies the link of a private recording reads that it opens for %s now',
   async (_who, requiresAuth, words) => {
-    const said = vi.spyOn(toast, 'success')
+    const toasts = collectToasts()
     const recording = { id: 'r1', name: 'Review', status: 'ready', fileUrl: '/v.mp4', shareToken: 't' }
     fakeApi({
       'GET /recording/r1': () => ({
@@ -79,12 +79,12 @@ test.each([
     })
     open()
     fireEvent.click(await screen.findByRole('button', { name: 'Copy Share Link' }))
-    await vi.waitFor(() => expect(said).toHaveBeenCalledWith(words))
+    await vi.waitFor(() => expect(toasts.titles()).toEqual([words]))
   },
 )
 
 test('who switches on a link whose last day is over reads that it opens for nobody', async () => {
-  const [done, failed] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+  const toasts = collectToasts()
   const recording = { id: 'r1', name: 'Review', status: 'ready', fileUrl: '/v.mp4', shareToken: 't' }
   const shareOf = (isPublic: boolean) => ({ isPublic, expiresAt: '2020-01-01T00:00:00Z' })
   fakeApi({
@@ -93,10 +93,8 @@ test('who switches on a link whose last day is over reads that it opens for nobo
     '*': () => ({}),
   })
   open()
-  done.mockClear()
   fireEvent.click(await screen.findByRole('switch', { name: 'Share link' }))
-  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith(expect.stringContaining('already expired')))
-  expect(done).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(toasts.titles()).toEqual([expect.stringContaining('already expired')]))
 })
 
 test('a track is saved as a video, whatever its room is called', () => {

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
-import { toast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { buildTranscriptText } from './transcriptFiles'
 import { buildTranscriptLines } from './transcriptLines'
 import { TranscriptPanel, type TranscriptPanelProps } from './TranscriptPanel'
@@ -49,7 +49,7 @@ test('after a touch the list stays for 8 seconds, or until the player seeks', ()
 })
 
 test('the phone app saves a transcript among its files, and an older one says what it needs', async () => {
-  const refused = vi.spyOn(toast, 'error').mockReturnValue(1)
+  const toasts = collectToasts()
   const save = vi.fn<(file: { name: string }) => object>(() => ({ location: 'cancelled' }))
   const writeFile = vi.fn<(file: { data: string }) => void>()
   const Filesystem = { writeFile, getUri: () => ({ uri: 'file:///a' }), deleteFile: () => {} }
@@ -59,11 +59,11 @@ test('the phone app saves a transcript among its files, and an older one says wh
   await vi.waitFor(() => expect(save).toHaveBeenCalled())
   expect(save.mock.lastCall?.[0].name).toMatch(/^transcript-5e1d2c3b-.*\.srt$/)
   expect(writeFile.mock.lastCall?.[0].data).toContain('Line 745.')
-  expect(refused).not.toHaveBeenCalled()
+  expect(toasts.shown.some(({ isError }) => isError)).toBe(false)
 
   enterPhoneApp('android')
   fireEvent.click(screen.getByRole('button', { name: 'TXT' }))
-  await vi.waitFor(() => expect(refused).toHaveBeenCalledWith('Update the app to save this file.'))
+  await vi.waitFor(() => expect(toasts.titles()).toContain('Update the app to save this file.'))
 })
 
 const failed = {

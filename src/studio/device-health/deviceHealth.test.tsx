@@ -114,7 +114,7 @@ it('warns a recording host once more, and takes both warnings back when the came
   await vi.advanceTimersByTimeAsync(40_000)
   expect(toasts.titles()).toEqual(['Camera offline', 'Camera still offline'])
   media.patch(CAMERA_RETURNS)
-  expect(toasts.standing()).toEqual([])
+  expect(toasts.open()).toEqual([])
 })
 
 it('a fix that is in force already opens the microphone anew', async () => {

@@ -1,12 +1,11 @@
-import { expect, it, onTestFinished, vi } from 'vitest'
-import { toast } from '@/lib/toasts/toast'
+import { expect, it } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import type { RoomSocket } from '@/realtime/room/client/Room'
 import { createTestStudio } from '../testing/createTestStudio'
 import { tellOfPausedLots } from './tellOfPausedLots'
 
 it('tells the host of a lot that left the stage unsold, also on a later connection', () => {
-  const warn = vi.spyOn(toast, 'warning').mockReturnValue(undefined)
-  onTestFinished(() => warn.mockRestore())
+  const toasts = collectToasts()
   const connect = () => {
     const target = new EventTarget()
     const listeners = new Map<object, EventListener>()
@@ -31,7 +30,7 @@ it('tells the host of a lot that left the stage unsold, also on a later connecti
   second.pause('Print')
   stay.abort()
   second.pause('Chair')
-  expect(warn.mock.calls.map(([words]) => words)).toEqual([
+  expect(toasts.titles()).toEqual([
     expect.stringContaining('Vase is paused and not sold'),
     expect.stringContaining('Print is paused and not sold'),
   ])

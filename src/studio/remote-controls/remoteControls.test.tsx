@@ -83,9 +83,9 @@ test('a request for microphone or camera is gone once the device is on', () => {
   host.onCameraControl({ ...me, action: 'request-on' })
   expect(toasts.titles()).toEqual(['Hana asked you to unmute', 'Hana wants you to turn on your camera'])
   media.patch({ isMuted: false })
-  expect(toasts.standing()).toEqual(['Hana wants you to turn on your camera'])
+  expect(toasts.open()).toEqual(['Hana wants you to turn on your camera'])
   media.patch({ isCameraOn: true })
-  expect(toasts.standing()).toEqual([])
+  expect(toasts.open()).toEqual([])
 })
 
 test('while cameras are off for all, one comes on only when the host asks for it', async () => {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type ContractElement, readContract } from '@/elements/records/contract'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import { ContractDesk } from '../full-view/ContractDesk'
 
 vi.mock('@/lib/settings/features', { spy: true })
@@ -29,25 +29,25 @@ function openDesk(integration = {}) {
     saved,
     send: () =>
       desk.sendToESignProvider([{ name: 'Gus', email: 'gus@example.com', role: 'signer' }], OPTIONS),
-    failed: vi.spyOn(toast, 'error'),
+    toasts: collectToasts(),
   }
 }
 
 it('asks and stores nothing while the switch is off, and says so', async () => {
   vi.mocked(isBuildFeatureEnabled).mockReturnValue(false)
   const sent = fakeApi({})
-  const { send, saved, failed } = openDesk()
+  const { send, saved, toasts } = openDesk()
   await send()
   expect([sent, saved]).toEqual([[], []])
-  expect(failed).toHaveBeenCalledWith('DocuSign backend e-signature provider is not connected yet.')
+  expect(toasts.titles()).toEqual(['DocuSign backend e-signature provider is not connected yet.'])
 })
 
 it('leaves a contract unsent when the provider refuses, and gives the reason', async () => {
   fakeApi({ [`POST ${PROVIDER}/send`]: () => refusal(501, { message: 'No provider.' }) })
-  const { send, saved, failed } = openDesk()
+  const { send, saved, toasts } = openDesk()
   await send()
   expect(saved.map(({ status }) => status)).toEqual([undefined])
-  expect(failed).toHaveBeenCalledWith('Failed to send to DocuSign: No provider.')
+  expect(toasts.titles()).toEqual(['Failed to send to DocuSign: No provider.'])
 })
 
 it('sends a contract without its text, and keeps the id that the provider gave it', async () => {
@@ -68,8 +68,8 @@ it.each([
   [{ success: false }, undefined],
 ])('after the signed document was answered with %j, the status is %s', async (answer, status) => {
   fakeApi({ [`GET ${PROVIDER}/envelopes/e1/document`]: () => answer, [`POST ${PROVIDER}/sync`]: () => ({}) })
-  const { desk, saved, failed } = openDesk({ envelope_id: 'e1' })
+  const { desk, saved, toasts } = openDesk({ envelope_id: 'e1' })
   await desk.syncProviderSignedDocument()
   expect(saved.at(-1)?.status).toBe(status)
-  expect(failed).toHaveBeenCalledTimes(status ? 0 : 1)
+  expect(toasts.shown.filter(({ isError }) => isError)).toHaveLength(status ? 0 : 1)
 })

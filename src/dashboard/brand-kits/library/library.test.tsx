@@ -2,8 +2,8 @@ import { cleanup, fireEvent, render, renderHook, screen } from '@testing-library
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createSignal } from '@/lib/live/Live'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import { decorateBrandKits } from '../kitRecords'
 import { GenerateBrandKitDialog } from './GenerateBrandKitDialog'
 import { useKitActions } from './useKitActions'
@@ -12,7 +12,7 @@ vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: async () => true 
 afterEach(cleanup)
 
 it('reports a write that was never sent as a failure', async () => {
-  const [success, error] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+  const toasts = collectToasts()
   const skip = async () => ({ success: true, skipped: true })
   const { result } = renderHook(() => useKitActions({ onDelete: skip, onSetGlobalDefault: skip }), {
     wrapper: MemoryRouter,
@@ -20,8 +20,7 @@ it('reports a write that was never sent as a failure', async () => {
   const kit = decorateBrandKits([{ name: 'Without an id' }])[0]!
   await result.current.remove?.(kit)
   await result.current.setDefault?.(kit)
-  expect(error.mock.calls.flat()).toEqual(['Could not delete brand kit.', 'Could not set as global default.'])
-  expect(success).not.toHaveBeenCalled()
+  expect(toasts.titles()).toEqual(['Could not delete brand kit.', 'Could not set as global default.'])
 })
 
 it("drops a website's kit that comes after the dialog was closed", async () => {

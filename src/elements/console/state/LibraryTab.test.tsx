@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AnyRecord } from '@protocol/fields'
 import { logger } from '@/lib/logging/logger'
 import { clearAuthStore, setAuthToken } from '@/lib/session/tokenStore'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import { elementFolderIdOrNull, type LibraryElement } from '../../records/common/elementRecord'
 import { shipElement } from '../drafting/shipElement'
 import { createDemoFolderBackfill } from './backfillDemoFolder'
@@ -18,11 +18,11 @@ const FOLDERS = [
   { id: SHOW, name: 'Show' },
   { id: IDEAS, name: 'Ideas' },
 ]
-const told = vi.fn<typeof toast.error>()
+let toasts: ReturnType<typeof collectToasts>
 
 beforeEach(() => {
   setAuthToken(tokenOf('me'), { remember: true })
-  vi.spyOn(toast, 'error').mockImplementation(told.mockReset())
+  toasts = collectToasts()
   vi.spyOn(logger, 'error').mockReturnValue()
 })
 afterEach(clearAuthStore)
@@ -53,7 +53,7 @@ test('a bulk move that fails half way says so once, stays open and shows what is
   expect(elements().map(elementFolderIdOrNull)).toEqual([IDEAS, IDEAS])
   await moving
   expect(elements().map(elementFolderIdOrNull)).toEqual([IDEAS, SHOW])
-  expect([told.mock.calls.length, tab.dialog.get()?.name, tab.view.get().scope]).toEqual([
+  expect([toasts.shown.length, tab.dialog.get()?.name, tab.view.get().scope]).toEqual([
     1,
     'move-selected',
     'all',
@@ -70,7 +70,7 @@ test('nothing is asked of the server about an element that came without an id, o
   await tab.copy(element, IDEAS)
   await tab.star(element)
   await expect(tab.save(element, { name: 'New' })).rejects.toMatchObject({ reportedToUser: true })
-  expect([sent.length - asked, told.mock.calls.map(([words]) => words)]).toEqual([
+  expect([sent.length - asked, toasts.titles()]).toEqual([
     0,
     [
       'Unable to delete this element because its ID is missing.',
@@ -89,13 +89,13 @@ test('a refused favourite loses its star again', async () => {
   expect(elements()[1].is_favorite).toBe(true)
   await starring
   expect(elements()[1].is_favorite).toBeFalsy()
-  expect(told).toHaveBeenCalledExactlyOnceWith("You don't have permission to favorite this element.")
+  expect(toasts.titles()).toEqual(["You don't have permission to favorite this element."])
 })
 
 test('a folder counts as full also when only an element’s data names it, and a copy leaves that name behind', async () => {
   const { tab, sent, elements } = await openTab({ folder_id: undefined, data: { folderId: IDEAS } })
   await tab.removeFolder({ id: IDEAS })
-  expect(told).toHaveBeenCalledExactlyOnceWith('Move 1 element before deleting this folder.')
+  expect(toasts.titles()).toEqual(['Move 1 element before deleting this folder.'])
   await tab.copy(elements()[0], SHOW)
   const copy = sent.find(({ method }) => method === 'POST')?.body
   expect(copy).toMatchObject({ name: 'One (Copy)', folder_id: SHOW })
@@ -128,7 +128,7 @@ test('a draft goes to the chosen folder, else to "Demo", else to the only one; w
   ]).toEqual([IDEAS, DEMO, IDEAS])
   const { tab } = await openTab()
   expect([await shipElement(tab, { prompt: 'A poll', intent: null }), tab.log.get()]).toEqual([false, []])
-  expect(told).toHaveBeenCalledExactlyOnceWith('Choose a folder before shipping an element.')
+  expect(toasts.titles()).toEqual(['Choose a folder before shipping an element.'])
 })
 
 const LOOSE = {

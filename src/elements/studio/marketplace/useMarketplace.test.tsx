@@ -2,14 +2,14 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { toast } from '@/lib/toasts/toast'
 import { LibraryStore, type LibrarySource } from '../../library/LibraryStore'
 import { useMarketplace } from './useMarketplace'
 
 it('installs once for two presses; a failure half way is told, shown in the room and not noted as installed', async () => {
   vi.spyOn(logger, 'error').mockReturnValue()
-  const told = vi.spyOn(toast, 'error').mockReturnValue(undefined)
+  const toasts = collectToasts()
   const templates = ['One', 'Two', 'Three'].map((name) => ({
     id: name,
     name,
@@ -37,8 +37,5 @@ it('installs once for two presses; a failure half way is told, shown in the room
     { name: 'One', folder_id: 'folder', data: { template_id: 'One', config: {} } },
     { name: 'Two' },
   ])
-  expect([told.mock.calls.map(([title]) => title), load.mock.calls.length]).toEqual([
-    ['Could not install this pack'],
-    1,
-  ])
+  expect([toasts.titles(), load.mock.calls.length]).toEqual([['Could not install this pack'], 1])
 })

@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, expect, it, vi } from 'vitest'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
-import { toast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import type { ShownElement } from '../../layer/ElementStage'
 import { createElementLibrary } from '../../library/ElementLibrary'
 import type { LibrarySource } from '../../library/LibraryStore'
@@ -48,10 +48,10 @@ function openMenu(type: string) {
 }
 
 it('says why a preview does not show beside a live element of its type', async () => {
-  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  const toasts = collectToasts()
   const { activateAndConfirm } = openMenu('poll')
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Preview (only you)' }))
-  await waitFor(() => expect(told).toHaveBeenCalledOnce())
+  await waitFor(() => expect(toasts.shown).toHaveLength(1))
   expect(activateAndConfirm).toHaveBeenCalledWith(expect.objectContaining({ id: 'p' }), { broadcast: false })
 })
 

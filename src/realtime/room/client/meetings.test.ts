@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { wait } from '@/lib/async/wait'
-import { toast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { startTestRoom } from './testing/startTestRoom'
 
 const room = startTestRoom()
@@ -121,14 +121,14 @@ describe('people', () => {
   })
 
   it('are told that they have become the host, and in whose place', async () => {
-    const tell = vi.spyOn(toast, 'success')
+    const toasts = collectToasts()
     const hana = await room.host('Hana').enters()
     const ben = await room.guest('Ben').enters()
-    expect(tell).not.toHaveBeenCalled()
+    expect(toasts.shown).toEqual([])
     await hana.client.actions.emitHostTransfer(ben.participantId)
     await vi.waitFor(() =>
-      expect(tell.mock.calls).toMatchObject([
-        ["You're now the host", { description: 'You run the room in place of Hana.' }],
+      expect(toasts.shown).toMatchObject([
+        { title: "You're now the host", description: 'You run the room in place of Hana.' },
       ]),
     )
   })

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { toast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { streamOverlaysIn } from '@/stage/rules/overlays/stageOverlay'
 import { createTestShow } from '../testing/createTestShow'
 import { createOverlay } from './overlayKinds'
@@ -21,7 +21,7 @@ it('gives a new ticker the look of the brand kit, once that has one switched on'
 })
 
 it('gathers quick edits into few sends, and keeps those that the room refused', async () => {
-  const told = vi.spyOn(toast, 'error')
+  const toasts = collectToasts()
   const { studio, room } = await createTestShow({})
   const send = vi.fn(room.get().emitElementAdd)
   room.patch({ emitElementAdd: send })
@@ -36,7 +36,7 @@ it('gathers quick edits into few sends, and keeps those that the room refused', 
 
   send.mockResolvedValueOnce({ ok: false })
   overlays.edit(logo.id, () => ({ name: 'Mark' }))
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(toasts.shown).toHaveLength(1))
   expect([overlays.get()[0]?.name, sharedName()]).toEqual(['Mark', 'Logo'])
   overlays.edit(logo.id, () => ({ isVisible: true }))
   expect(sharedName()).toBe('Mark')

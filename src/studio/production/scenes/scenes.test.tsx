@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
-import { toast } from '@/lib/toasts/toast'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { stageElementsOf } from '../../elements/StageElements'
 import { showCommandOverlay } from '../../panels/chat/showCommandOverlay'
 import { createTestStudio } from '../../testing/createTestStudio'
@@ -69,13 +69,13 @@ it('takes for the NFT showcase what its name calls an NFT', async () => {
 
 describe('the library', () => {
   it('lists what a pack has added before it failed, and says how many', async () => {
-    const told = vi.spyOn(toast, 'error')
+    const toasts = collectToasts()
     const { show } = await createTestShow({ refuses: (_, { order }) => order === 2 && 500 })
     await show.library.addPack('Launch', SCENE_PACKS[0]?.scenes ?? [])
     expect(show.library.get().scenes.map(({ name }) => name)).toEqual(['Welcome + Promise', 'Problem Setup'])
-    expect(told).toHaveBeenCalledWith('Failed to add scene pack', {
-      description: '2 of 6 scenes were added.',
-    })
+    expect(toasts.shown).toMatchObject([
+      { title: 'Failed to add scene pack', description: '2 of 6 scenes were added.' },
+    ])
   })
 
   it.each([
