@@ -16,7 +16,7 @@ import type { Repeats } from './ground/storage/repeats'
 import type { SessionParts } from './ground/storage/sessionParts'
 import type { Seals } from './ground/storage/seals'
 
-/** What every family stands on. */
+/** What every family gets to work with. */
 export interface Platform {
   /** Where pages, API and sockets are reached; known once the server listens. */
   readonly origin: string
@@ -50,7 +50,10 @@ export interface Seed {
   isForChecks: boolean
 }
 
-/** One subject of the platform: its routes below `/api`, and what a new installation holds of it. */
+/**
+ * One subject of the platform: its routes below `/api`, and the records that a new installation has
+ * of it.
+ */
 export interface Family {
   routes?: (api: FastifyInstance, platform: Platform) => void
   seed?: (platform: Platform, seed: Seed) => void | Promise<void>

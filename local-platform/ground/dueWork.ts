@@ -110,7 +110,7 @@ export class DueWork {
     })
   }
 
-  /** Takes up what an earlier run of the platform has left. */
+  /** Continues the work that was left when the platform ended. */
   resume() {
     for (const task of this.#tasks.list()) this.#arrange(task)
   }
@@ -155,7 +155,7 @@ export class DueWork {
 
   #finish(id: string, store: unknown) {
     this.#records.transaction(() => {
-      // Gone with all other records, perhaps.
+      // The work may have been removed with all other records.
       if (this.#tasks.remove(id) && typeof store === 'function') store()
     })
   }

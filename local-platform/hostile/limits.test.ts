@@ -4,7 +4,7 @@ import { get } from 'node:http'
 import type { Socket } from 'node:net'
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
-import { settleBody } from '../ground/storage/spellings'
+import { mergeSpellings } from '../ground/storage/spellings'
 import { startLiveTest } from '../live/startLiveTest'
 import { PASSWORD } from '../startTestPlatform'
 import { nestedText } from './junk'
@@ -80,7 +80,7 @@ User question: ${words.join(' ')}`
     const deep = () => JSON.parse(`${'{"a":'.repeat(60)}1${'}'.repeat(60)}`)
     const items = () => Array.from({ length: 20_000 }, (_, id) => ({ id }))
     const startedAt = process.cpuUsage()
-    settleBody(
+    mergeSpellings(
       { ...keys('new'), deep: deep(), items: items() },
       { ...keys('old'), deep: deep(), items: items() },
     )

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { Refusal, tooLarge } from '../../ground/refusal'
-import { settleBody } from '../../ground/storage/spellings'
+import { mergeSpellings } from '../../ground/storage/spellings'
 import { deviceMarkOf } from '../../live/people/personKey'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
@@ -53,7 +53,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
   api.patch('/auth/profile', upTo(MB), (request) => {
     const caller = callers.need(request)
     const { id, name: before } = caller.user
-    const { name } = users.update(id, readProfileChanges(settleBody(bodyOf(request).sent, caller.user)))
+    const { name } = users.update(id, readProfileChanges(mergeSpellings(bodyOf(request).sent, caller.user)))
     if (name !== before) platform.events.announce('account.renamed', id, { before })
     return { success: true, user: profile(caller) }
   })
@@ -61,7 +61,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
   api.patch('/auth/device-preferences', (request) => {
     const { user } = callers.need(request)
     const before = user.devicePreferences ?? {}
-    const devicePreferences = { ...before, ...settleBody(bodyOf(request).sent, before) }
+    const devicePreferences = { ...before, ...mergeSpellings(bodyOf(request).sent, before) }
     // Every request of this person loads all preferences, so their size is limited.
     if (JSON.stringify(devicePreferences).length > USUAL_BODY_BYTES) throw tooLarge()
     users.update(user.id, { devicePreferences })

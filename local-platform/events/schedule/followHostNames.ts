@@ -2,7 +2,7 @@ import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webina
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { inPieces, listInPieces } from '../../ground/inPieces'
 import { noneOf } from '../../ground/storage/conditions'
-import { settleBody } from '../../ground/storage/spellings'
+import { mergeSpellings } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import { sessionsIn } from '../eventRecords'
 
@@ -31,7 +31,7 @@ export function followHostNames(platform: Platform) {
             host_name: user.name,
             ...(emailFromName === before && { emailFromName: user.name }),
           }
-          sessions.update(session.id, settleBody(writeWebinarSettings({}, names, session), session))
+          sessions.update(session.id, mergeSpellings(writeWebinarSettings({}, names, session), session))
         }
         return []
       })

@@ -12,7 +12,7 @@ import {
 } from '@/public/model/webinar/settingCopies'
 import { readDay } from '@/public/model/webinar/settingReaders'
 import { badRequest } from '../../ground/refusal'
-import { readField, settleBody } from '../../ground/storage/spellings'
+import { readField, mergeSpellings } from '../../ground/storage/spellings'
 import { withoutPlatformFields } from '../../workspace/entities/platformFields'
 import { firstText, readFirst } from '../eventRecords'
 
@@ -149,5 +149,5 @@ export function readSessionChanges(content: AnyRecord, stored: AnyRecord = {}): 
       streamingSettings: withoutStreamKeys(recordOf(sent.streamingSettings)),
     }),
   }
-  return settleBody(changes, stored)
+  return mergeSpellings(changes, stored)
 }

@@ -3,7 +3,7 @@ import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { readWebinarSetting, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { appointmentHashOf } from '../../live/clinic/visitDoor'
-import { readField, settleBody } from '../../ground/storage/spellings'
+import { readField, mergeSpellings } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, isVisit } from '../eventRecords'
 import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
@@ -49,7 +49,7 @@ function sharedLinkOf(platform: Platform, session: EventRecord) {
  */
 function withoutRegistration(session: AnyRecord): AnyRecord {
   const changes = writeWebinarSettings({}, { require_registration: false }, session, { blocks: 'stale' })
-  return { ...session, ...settleBody(changes, session) }
+  return { ...session, ...mergeSpellings(changes, session) }
 }
 
 /** A session for those who manage it, with its links and the numbers of its registrations. */

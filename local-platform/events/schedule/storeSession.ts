@@ -7,7 +7,7 @@ import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
 import { forbidden, tooManyTries } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
-import { settleBody } from '../../ground/storage/spellings'
+import { mergeSpellings } from '../../ground/storage/spellings'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { type Colleague, isKeptFromVisits, mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
@@ -82,7 +82,10 @@ function addOwnRoom(
   if (member && !member.allRooms)
     records.of(TEAM_MEMBERS).update(member.id, { roomIds: [...member.roomIds, id] })
   const blocks = typeOf(session) === 'webinar' ? 'all' : 'stale'
-  return settleBody(writeWebinarSettings({ ownRoomId: id }, { room_id: id }, session, { blocks }), session)
+  return mergeSpellings(
+    writeWebinarSettings({ ownRoomId: id }, { room_id: id }, session, { blocks }),
+    session,
+  )
 }
 
 function followSession(platform: Platform, session: EventRecord): EventRecord {
@@ -196,7 +199,7 @@ export function storeSession(
 ) {
   needSlowPace(platform, planner.ownerId)
   const status = fields.status === 'draft' ? 'draft' : 'scheduled'
-  const content = { ...readSessionChanges(settleBody(fields)), ...statusFields(status) }
+  const content = { ...readSessionChanges(mergeSpellings(fields)), ...statusFields(status) }
   const lacksRoom = !firstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')
   return platform.records.transaction(() => {
     const room = lacksRoom ? addOwnRoom(platform, planner, content, { hasPage }) : {}
@@ -239,7 +242,7 @@ export function changeSession(
   more: AnyRecord = {},
 ) {
   const roomId = firstText(fields, 'room_id', 'associatedRoomId') || firstText(session, 'room_id')
-  const sent = settleBody(fields, session)
+  const sent = mergeSpellings(fields, session)
   const changes = {
     ...readSessionChanges({ ...sent, roomId, associatedRoomId: roomId }, session),
     ...noteEarlierRoom(platform, session, roomId),

@@ -1,7 +1,7 @@
 import { isRecord, textOf, type AnyRecord } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
 import { badRequest } from '../refusal'
-import { settleBody } from '../storage/spellings'
+import { mergeSpellings } from '../storage/spellings'
 
 /** The fields of a request, under their camelCase names, read with the type that a route needs. */
 export class Fields {
@@ -17,10 +17,10 @@ export class Fields {
   }
 
   get all(): AnyRecord {
-    return (this.#all ??= settleBody(this.sent))
+    return (this.#all ??= mergeSpellings(this.sent))
   }
 
-  /** A text as sent; anything else reads as empty. */
+  /** A text as it was sent, or the empty text. */
   text(name: string): string {
     return textOf(this.all[name])
   }
@@ -35,7 +35,7 @@ export class Fields {
     return this.all[name] === true || this.all[name] === 'true'
   }
 
-  /** A number, also one sent as text; null when there is none. */
+  /** A number, also one that was sent as text, or null. */
   number(name: string): number | null {
     const value = this.all[name]
     const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value
@@ -46,5 +46,5 @@ export class Fields {
 export const bodyOf = (request: FastifyRequest) => new Fields(request.body)
 export const queryOf = (request: FastifyRequest) => new Fields(request.query)
 
-/** E-mail addresses are told apart without letter case. */
+/** Email addresses are compared without letter case. */
 export const normalizeEmail = (value: string) => value.trim().toLowerCase()

@@ -25,7 +25,10 @@ export class Condition {
   }
 }
 
-/** What records must have: every named field equals its value or meets its condition, and one of `anyOf` holds. */
+/**
+ * A search for records: every named field equals its value or meets its condition, and one of
+ * `anyOf` matches.
+ */
 export type Match<T> = { [Field in keyof T]?: T[Field] | null | Condition } & { anyOf?: readonly Match<T>[] }
 
 /** The field equals one of the values. */
@@ -48,13 +51,13 @@ export const within = ({ from, before }: { from?: string | number; before?: stri
     true,
   )
 
-/** The field is this text, whatever the case of its letters A to Z. */
+/** The field is this text, ignoring the case of A to Z. */
 export const sameText = (text: string) =>
   new Condition((field) => ({ text: `${field} COLLATE NOCASE = ?`, values: [text] }), true)
 
 const LONGEST_SEARCH = 200
 
-/** The field's text holds these letters, in any case: for search boxes. */
+/** The field's text contains these letters, in any case. For search boxes. */
 export function containing(text: string): Condition {
   const letters = Array.from(text.slice(0, LONGEST_SEARCH), (letter) => {
     const cases = [...new Set([letter, letter.toLowerCase(), letter.toUpperCase()])]
@@ -131,7 +134,7 @@ function isAmong(field: string, wanted: readonly Plain[]): Sql {
   return wanted.includes(null) ? anyOf([found, equals(field, null)]) : found
 }
 
-/** Whether `fieldSql` answered a column of the table and not a look into the record's JSON. */
+/** Whether `fieldSql` returned a column of the table, not a query of the record's JSON. */
 export const isColumn = (field: string) => !field.includes('(')
 
 function storedValue(value: unknown): string | number {

@@ -31,7 +31,7 @@ export interface Listing<T> {
 /** All records of one kind. Fields are kept under their camelCase names; matching, order and limit run in SQL. */
 export interface RecordsOf<T> {
   get: (id: string) => Stored<T> | null
-  /** Those that are there, in the order of their ids in this list. */
+  /** The records that exist, in the order of these ids. */
   getAll: (ids: readonly string[]) => Stored<T>[]
   /** The record. If it is missing, throws a refusal that may also be shown to strangers. */
   need: (id: string) => Stored<T>
@@ -39,7 +39,7 @@ export interface RecordsOf<T> {
   find: (match: Match<Stored<T>>, listing?: Listing<T>) => Stored<T> | null
   /** Oldest first and complete, unless the listing says otherwise. */
   list: (match?: Match<Stored<T>>, listing?: Listing<T>) => Stored<T>[]
-  /** The ids of the same list, as many together as are read in a moment. */
+  /** The ids of the same list, in pieces that can each be read quickly. */
   listPieces: (match?: Match<Stored<T>>, listing?: Listing<T>) => string[][]
   count: (match?: Match<Stored<T>>) => number
   /**
@@ -266,7 +266,7 @@ export class Records extends Transactions {
     declaredKinds.filter(isUsed).forEach((kind) => this.#makeIndexes(kind))
   }
 
-  /** A remembered fact about this installation. */
+  /** A stored fact about this installation. */
   fact(name: string): string | null {
     return (
       this.#sql.rows<{ value: string }>('SELECT value FROM facts WHERE name = ?', [name])[0]?.value ?? null

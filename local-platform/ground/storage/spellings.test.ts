@@ -1,6 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { describe, expect, it } from 'vitest'
-import { settleBody } from './spellings'
+import { mergeSpellings } from './spellings'
 
 /** Both spellings of each key, as pages send them. */
 interface Case {
@@ -97,8 +97,8 @@ const CASES: Case[] = [
   },
 ]
 
-describe('settling a request body', () => {
+describe('merging the spellings of a request body', () => {
   it.each(CASES)('$what', ({ body, stored, expected }) => {
-    expect(settleBody(body, stored)).toEqual(expected)
+    expect(mergeSpellings(body, stored)).toEqual(expected)
   })
 })

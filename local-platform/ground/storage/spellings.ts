@@ -17,7 +17,7 @@ const COUNTERPARTS = new Map(
 
 /** A page may send two spellings of a field, and two of its other name. */
 const MAX_SPELLINGS = 4
-const LARGEST_SETTLED = 8_000_000
+const LARGEST_MERGED = 8_000_000
 const NOTHING: AnyRecord = Object.freeze({})
 
 /** The other name of a field that has two, in snake_case. */
@@ -31,17 +31,17 @@ export const readField = (record: AnyRecord, name: string): unknown => new Spell
  * Pages send every key in two spellings. An editor changes one of them and sends the other one
  * unchanged. So the value that differs from the stored one counts.
  */
-export function settleBody(body: AnyRecord, stored: AnyRecord = NOTHING): AnyRecord {
+export function mergeSpellings(body: AnyRecord, stored: AnyRecord = NOTHING): AnyRecord {
   const spellings = new Spellings()
-  const settled = spellings.settle(body, stored, (keys) => {
+  const merged = spellings.merge(body, stored, (keys) => {
     const [first = ''] = keys
     return [
       spellings.keyOf(stored, first) ?? keys.find((key) => key !== toSnakeCase(key)) ?? toCamelCase(first),
     ]
   })
   // Blocks keep both spellings, so a small body can double at each level.
-  if (findExcess(settled, LARGEST_SETTLED, Infinity)) throw tooLarge()
-  return settled
+  if (findExcess(merged, LARGEST_MERGED, Infinity)) throw tooLarge()
+  return merged
 }
 
 /**
@@ -49,7 +49,7 @@ export function settleBody(body: AnyRecord, stored: AnyRecord = NOTHING): AnyRec
  * than the records.
  */
 class Spellings {
-  readonly #keysBySnakeCase = once(
+  readonly #keysBySnakeCase = memoize(
     (record: AnyRecord) =>
       new Map(
         Object.keys(record)
@@ -57,8 +57,10 @@ class Spellings {
           .map((key) => [toSnakeCase(key), key]),
       ),
   )
-  readonly #filledKeys = once((record: AnyRecord) => Object.keys(record).filter((key) => record[key] != null))
-  readonly #itemsById = once(
+  readonly #filledKeys = memoize((record: AnyRecord) =>
+    Object.keys(record).filter((key) => record[key] != null),
+  )
+  readonly #itemsById = memoize(
     (list: unknown[]) =>
       new Map(
         list
@@ -82,26 +84,26 @@ class Spellings {
     return usual ?? this.#keysBySnakeCase(record).get(snake)
   }
 
-  /** Gives each field its one value, and stores it under the names that are chosen for its keys. */
-  settle(record: AnyRecord, stored: AnyRecord, namesFor: (keys: string[]) => string[]): AnyRecord {
-    const settled: AnyRecord = {}
+  /** Gives each field one value, under the names that `namesFor` chooses for its keys. */
+  merge(record: AnyRecord, stored: AnyRecord, namesFor: (keys: string[]) => string[]): AnyRecord {
+    const merged: AnyRecord = {}
     for (const [meaning, keys] of this.#groupKeys(record, stored)) {
       const before = this.read(stored, meaning)
       const [first = meaning] = keys
       const sent = record[keys.find((key) => !this.#isSame(record[key], before)) ?? first]
-      const value = isDataMapKey(meaning) ? sent : this.#settleInside(sent, before)
+      const value = isDataMapKey(meaning) ? sent : this.#mergeInside(sent, before)
       const ownKeys = keys.filter((key) => toSnakeCase(key) === meaning)
-      for (const name of namesFor(ownKeys.length > 0 ? ownKeys : [meaning])) settled[name] = value
+      for (const name of namesFor(ownKeys.length > 0 ? ownKeys : [meaning])) merged[name] = value
     }
-    return settled
+    return merged
   }
 
-  /** Inside a record's own blocks all spellings stay, for some readers get them as they are stored. */
-  #settleInside(value: unknown, stored: unknown): unknown {
+  /** Inside a record's nested blocks all spellings stay, because some readers get them as they are stored. */
+  #mergeInside(value: unknown, stored: unknown): unknown {
     if (Array.isArray(value)) {
-      return value.map((item, index) => this.#settleInside(item, this.#findItem(item, index, stored)))
+      return value.map((item, index) => this.#mergeInside(item, this.#findItem(item, index, stored)))
     }
-    return isRecord(value) ? this.settle(value, isRecord(stored) ? stored : NOTHING, (keys) => keys) : value
+    return isRecord(value) ? this.merge(value, isRecord(stored) ? stored : NOTHING, (keys) => keys) : value
   }
 
   /** The keys that spell one field, under its name in snake_case; those in camelCase come first. */
@@ -129,7 +131,7 @@ class Spellings {
     return isOneField && SAME_MEANING.some(([main]) => main === counterpart) ? counterpart : name
   }
 
-  /** Items of a list are known by their id; those without one by their place. */
+  /** Finds an item of a list by its id, or without one by its index. */
   #findItem(item: unknown, index: number, stored: unknown): unknown {
     if (!Array.isArray(stored)) return undefined
     const id = isRecord(item) ? item.id : undefined
@@ -151,8 +153,8 @@ class Spellings {
   }
 }
 
-/** Works out the answer for each source once. */
-function once<Source extends object, Answer>(make: (source: Source) => Answer) {
+/** Computes the answer for each source only once. */
+function memoize<Source extends object, Answer>(make: (source: Source) => Answer) {
   const answers = new Map<Source, Answer>()
   return (source: Source): Answer => {
     const answer = answers.get(source) ?? make(source)

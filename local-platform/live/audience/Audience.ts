@@ -111,8 +111,8 @@ export class Audience {
     return seat.participant.standing !== null || !(this.#isOffAir() || this.#isApart(id))
   }
 
-  listen(seat: ViewerSeat, socket: Socket) {
-    if (seat.participant.socket !== socket) this.deafen(seat)
+  subscribe(seat: ViewerSeat, socket: Socket) {
+    if (seat.participant.socket !== socket) this.unsubscribe(seat)
     seat.participant.socket = socket
     seat.expectedUntil = null
     void socket.join(this.#group)
@@ -121,7 +121,7 @@ export class Audience {
     if (this.#push || this.seats.size === 1) this.#pushed.clear()
   }
 
-  deafen({ participant }: ViewerSeat) {
+  unsubscribe({ participant }: ViewerSeat) {
     void participant.socket?.leave(this.#group)
     participant.socket = null
   }
@@ -132,7 +132,7 @@ export class Audience {
   }
 
   /** Follows what the room tells its people. */
-  hear(name: RoomNoticeName, notice: unknown, except?: Participant) {
+  passOn(name: RoomNoticeName, notice: unknown, except?: Participant) {
     if (this.seats.size === 0 || recordOf(notice)._stageScope) return
     if (isOnContract(recordOf(notice))) return
     if (!PASSED_ON.has(name)) {
@@ -146,7 +146,7 @@ export class Audience {
   clear() {
     for (const seat of this.seats.values()) {
       seat.participant.cancelDeparture?.()
-      this.deafen(seat)
+      this.unsubscribe(seat)
     }
     this.seats.clear()
     this.queue.clear()

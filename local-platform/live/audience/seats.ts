@@ -130,7 +130,7 @@ export function seatAttendee(
  * nothing.
  */
 export function goAway(room: LiveRoom, seat: ViewerSeat) {
-  room.audience.deafen(seat)
+  room.audience.unsubscribe(seat)
   seat.isAway = true
   room.changed()
 }
@@ -145,7 +145,7 @@ export function comeBack(room: LiveRoom, seat: ViewerSeat) {
 export function releaseSeat(live: LivePlatform, room: LiveRoom, seat: ViewerSeat, reason: string) {
   if (room.audience.seats.get(seat.id) !== seat) return
   seat.participant.cancelDeparture?.()
-  room.audience.deafen(seat)
+  room.audience.unsubscribe(seat)
   room.audience.seats.delete(seat.id)
   if (room.state)
     noteAbsence(room.state, seat.doorId, seat.participant, live.platform.clock.now() - SEAT_LIFETIME_MS)

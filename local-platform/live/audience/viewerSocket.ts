@@ -145,7 +145,7 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
     seat.participant.socket?.emit('viewer:seat-revoked', { reason: 'opened-elsewhere' })
   seat.participant.standing = standing
   comeBack(room, seat)
-  room.audience.listen(seat, socket)
+  room.audience.subscribe(seat, socket)
   watchers.set(socket, { room, seat })
   answer(describeRoom(joining, seat))
   const messages = readableMessages(room, seat.id)
@@ -170,7 +170,7 @@ function stopWatching(socket: Socket) {
   const watching = watchers.get(socket)
   watchers.delete(socket)
   if (watching?.seat.participant.socket !== socket) return null
-  watching.room.audience.deafen(watching.seat)
+  watching.room.audience.unsubscribe(watching.seat)
   return watching
 }
 

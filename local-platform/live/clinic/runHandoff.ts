@@ -94,7 +94,7 @@ function promote(room: LiveRoom, participantId = '') {
   if (!state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   if (!room.participantOf(state.hostId)) changeHost(room, participant)
   applyRole(state, participant)
-  room.listen(participant)
+  room.subscribe(participant)
   for (const everybody of room.participants.values()) room.sendRoster(everybody)
   room.changed()
 }

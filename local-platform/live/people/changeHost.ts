@@ -17,7 +17,7 @@ export function changeHost(room: LiveRoom, next: Participant | null) {
   }
   for (const participant of room.participants.values()) {
     applyRole(state, participant)
-    room.listen(participant)
+    room.subscribe(participant)
   }
   room.tell('meeting-state:host-changed', {
     newHostParticipantId: state.hostId,

@@ -114,7 +114,7 @@ export function joinRoom(
     Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
     tellSession(room, state)
   }
-  room.listen(participant)
+  room.subscribe(participant)
   // Somebody else may have become the host, because the one before has had to make room for this guest.
   const wasMovedHere = state.hostId === participantId && hostBefore !== participantId
   if (isHostNow(room, state, participant) || wasMovedHere) changeHost(room, participant)
@@ -178,6 +178,6 @@ function isHostNow(room: LiveRoom, state: RoomState, participant: Participant): 
 /** Ends the former connection of the same page. On a move, the page still uses it for a while. */
 function retire(room: LiveRoom, socket: Socket, isMove: boolean) {
   if (isMove) return
-  room.deafenConnection(socket)
+  room.unsubscribeSocket(socket)
   socket.disconnect()
 }

@@ -82,7 +82,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   participant.cancelDeparture?.()
   participant.cancelDeparture = null
   room.participants.delete(agoraUid)
-  room.deafen(participant)
+  room.unsubscribe(participant)
   room.tell('meeting-state:participant-left', { agoraUid, participantId, reason })
   if (reason === 'account_uid_rekey') return
 

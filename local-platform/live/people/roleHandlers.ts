@@ -38,7 +38,7 @@ export function applyNewRole({ room, state }: Pick<RoomCaller, 'room' | 'state'>
   const couldPresent = canPresentRole(target.person.role)
   applyRole(state, target)
   if (couldPresent) muteAmongAttendees(room, state, target)
-  room.listen(target)
+  room.subscribe(target)
   // Everybody sees the name of a person on stage, even if the people list is hidden.
   const { agoraUid, name, nameUpdatedAt = 0 } = personForOthers(state, target.person)
   if (name && state.hostControls.peopleListHidden)

@@ -50,7 +50,7 @@ export class LiveRoom {
    * room.
    */
   formerRemovals: Pick<RoomState, 'eventId' | 'removals' | 'bannedParticipants'> | null = null
-  /** When a session ended in which a host had switched the waiting room on; else 0. */
+  /** When a session ended in which a host had switched the waiting room on, otherwise 0. */
   wasShutAt = 0
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
@@ -64,9 +64,9 @@ export class LiveRoom {
   /** Counts, by person, all that guests do and others are told of. */
   readonly changeLimit: RateLimit
   readonly guestTraffic: GuestTraffic
-  /** How much has gone to more than one person, each notice counted once. */
+  /** The bytes of all notices to more than one person, each notice counted once. */
   toldBytes = 0
-  /** When messages were accepted, by sender and message: one that arrives again is not said again. */
+  /** When messages were accepted, by sender and message. One that arrives again is not sent again. */
   readonly acceptedMessages = new Receipts<number>(KEPT_RECEIPTS)
   /** By media uid. */
   readonly participants = new Map<string, Participant>()
@@ -121,12 +121,15 @@ export class LiveRoom {
     return this.state?.sittingId ?? this.nextSittingId
   }
 
-  /** Call with each change that must outlive a restart: it is then stored before any page hears of it. */
+  /** Call it with each change that must survive a restart. It is then stored before any page is told. */
   changed() {
     this.#keep()
   }
 
-  /** Whether somebody joins, or reads a stage, more often than any page does. Each is answered with all that is there. */
+  /**
+   * Whether somebody joins, or reads a stage, more often than any page does. Each answer contains
+   * everything that is there.
+   */
   joinsTooOften(personKey: string): boolean {
     return !this.#joinLimit.allow(personKey)
   }
@@ -135,11 +138,11 @@ export class LiveRoom {
   forget() {
     for (const participant of this.participants.values()) {
       participant.cancelDeparture?.()
-      // Otherwise their connections would also hear what is meant for somebody who comes to the
-      // next session under the same id.
-      this.deafen(participant)
+      // Otherwise their connections would also get the notices for somebody who comes to the next
+      // session under the same id.
+      this.unsubscribe(participant)
     }
-    this.#deafen(this.#group('all'))
+    this.#unsubscribe(this.#group('all'))
     this.participants.clear()
     this.audience.clear()
     for (const receipts of this.receipts.values()) receipts.clear()
@@ -164,12 +167,12 @@ export class LiveRoom {
     return this.audience.seats.get(participantId)?.participant ?? this.participantOf(participantId)
   }
 
-  /** By participant id, else by media uid: events name people either way. */
+  /** Finds somebody by participant id, or else by media uid, because events name people either way. */
   find({ participantId, agoraUid }: { participantId?: unknown; agoraUid?: unknown }): Participant | null {
     return this.participantOf(idText(participantId)) ?? this.participants.get(idText(agoraUid)) ?? null
   }
 
-  /** Tells everybody whom it concerns: what happens on a stage is for those who may be there. */
+  /** Sends a notice to everybody whom it concerns. What happens on a stage is for people who may be there. */
   tell<Name extends RoomNoticeName>(
     name: Name,
     notice: RoomNotices[Name],
@@ -185,10 +188,10 @@ export class LiveRoom {
     if (except?.socket) target = target.except(except.socket.id)
     target.emit(name as string, notice)
     this.countTold(notice)
-    if (to !== 'managers') this.audience.hear(name, notice, except)
+    if (to !== 'managers') this.audience.passOn(name, notice, except)
   }
 
-  /** Also call it for what goes to many one by one, because each reads it otherwise. */
+  /** Counts a notice as sent. Call it also for a notice of which each person gets their own version. */
   countTold(notice: unknown) {
     this.toldBytes += Buffer.byteLength(JSON.stringify(notice) ?? '-')
   }
@@ -217,12 +220,12 @@ export class LiveRoom {
     participant.socket?.emit(name as string, notice)
   }
 
-  /** Lets a person hear the room; again after each change of their role. */
-  listen(participant: Participant) {
+  /** Sends a person the room's notices from now on. Call it again after each change of their role. */
+  subscribe(participant: Participant) {
     if (!participant.socket || !this.state) return
     const person = this.#personGroup(participant)
     void participant.socket.join([person, this.#group('all')])
-    // While a page moves it has two connections, and both hear.
+    // While a page moves, it has two connections, and both get the notices.
     const connections = this.#sockets.in(person)
     const groups = { managers: runsRoom, 'managers by account': seesAddresses }
     for (const [name, isIn] of Object.entries(groups))
@@ -230,29 +233,29 @@ export class LiveRoom {
       else connections.socketsLeave(this.#group(name))
   }
 
-  /** Lets a connection without a place hear what everybody hears, until the session ends. */
-  letOverhear(socket: Socket) {
+  /** Sends a connection without a place the notices for everybody, until the session ends. */
+  subscribeSocket(socket: Socket) {
     void socket.join(this.#group('all'))
   }
 
-  isHeardBy = (socket: Socket): boolean => socket.rooms.has(this.#group('all'))
+  isSubscribed = (socket: Socket): boolean => socket.rooms.has(this.#group('all'))
 
   /** Whether a connection belongs to this place, and not to an earlier one of the same id. */
   isConnected = (participant: Participant, socket: Socket): boolean =>
     participant.socket === socket || socket.rooms.has(this.#personGroup(participant))
 
-  /** A person hears the room no more, on none of their connections. */
-  deafen(participant: Participant) {
+  /** Stops all notices to a person, on all of their connections. */
+  unsubscribe(participant: Participant) {
     const person = this.#personGroup(participant)
-    this.#deafen(person)
+    this.#unsubscribe(person)
     this.#sockets.in(person).socketsLeave(person)
   }
 
-  deafenConnection(socket: Socket) {
-    this.#deafen(socket.id)
+  unsubscribeSocket(socket: Socket) {
+    this.#unsubscribe(socket.id)
   }
 
-  /** Who is there, for those who run the room or as one of the others sees it. */
+  /** The people in the room: as those who run it see them, or as `reader` may see them. */
   roster(reader?: { participantId: string | null; runsRoom: boolean }): Roster {
     const { state } = this
     const host = this.participantOf(state?.hostId)
@@ -270,7 +273,7 @@ export class LiveRoom {
     }
   }
 
-  /** Each page's roster names its own latest join, by which the page knows that it is in. */
+  /** Sends a page the people in the room, with its own latest join, by which the page knows that it is in. */
   sendRoster(participant: Participant, more: Partial<Roster> = {}) {
     const { joinAttemptId, person } = participant
     const reader = {
@@ -294,10 +297,11 @@ export class LiveRoom {
   }
 
   /**
-   * Takes all connections of a group out of the groups that hear the room. A socket's id is a group
-   * of one.
+   * Takes all connections of a group out of the groups that get the room's notices. A socket's id
+   * is a group of one.
+   * /
    */
-  #deafen(group: string) {
+  #unsubscribe(group: string) {
     this.#sockets.in(group).socketsLeave(['all', 'managers', 'managers by account'].map(this.#group))
   }
 
@@ -309,7 +313,7 @@ export class LiveRoom {
     return [...this.participants.values()].filter(isThere).map(this.#personGroup)
   }
 
-  /** Those who sit in breakout rooms, and have nothing to do with what is on the main stage. */
+  /** The groups of people in breakout rooms, who get nothing of the main stage. */
   #groupsApart(): string[] {
     const { state } = this
     if (state?.breakouts?.status !== 'active') return []

@@ -8,7 +8,7 @@ import { isPaused } from '../session/kinds'
 
 type GuestControl = Extract<keyof HostControls, `allowGuest${string}`>
 
-/** Those on stage always may; everybody else by the host's control. */
+/** People on stage always may. For others, the host's control decides. */
 export const mayAsGuest = (state: RoomState, participantId: string, control: GuestControl) =>
   canPresentRole(roleOf(state, participantId)) || state.hostControls[control]
 
@@ -17,14 +17,17 @@ export const mayUseWhiteboard = (state: RoomState, participantId: string, stageS
   mayAsGuest(state, participantId, 'allowGuestWhiteboard') ||
   state.stages[stageScope]?.whiteboardSession.interactive === true
 
-/** Whether the person's camera and microphone belong into the room: an audience only watches. */
+/** Whether a person may send camera and microphone. An audience only watches. */
 export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'
 
 /** Whether newcomers have to be let in, or stay outside. */
 export const isDoorShut = ({ hostControls }: RoomState): boolean =>
   hostControls.meetingLocked || hostControls.waitingRoomEnabled
 
-/** Whether somebody watches a planned live stream from within the room while it is off air: its hosts are among themselves. */
+/**
+ * Whether somebody waits in the room for a planned live stream that is off air. Its hosts are then
+ * among themselves.
+ */
 export const waitsForStream = (state: RoomState, { standing, person }: Participant): boolean =>
   isPaused(state) && standing === null && !maySend(state, person.participantId)
 

@@ -2,7 +2,7 @@ import { isManagerRole, normalizePermissionRole, type PermissionRole } from '@pr
 import type { Participant } from './participant'
 import type { RoomState } from './roomState'
 
-/** What somebody is in the running session, by participant id. */
+/** The role of a participant in the running session. */
 export function roleOf(state: RoomState, participantId: string): PermissionRole {
   if (participantId === state.hostId) return 'owner'
   if (state.cohostIds.includes(participantId)) return 'admin'
@@ -13,8 +13,9 @@ export const runsRoom = (state: RoomState, { person }: Participant) =>
   isManagerRole(roleOf(state, person.participantId))
 
 /**
- * Whether somebody reads the addresses of others: who runs the room by their account. A guest whom the host has made
- * co-host there runs it as well, and reads none.
+ * Whether somebody sees the email addresses of others. People who run the room by their account do.
+ * A guest whom the host has made co-host does not.
+ * /
  */
 export const seesAddresses = (state: RoomState, participant: Participant) =>
   participant.standing !== null && runsRoom(state, participant)
@@ -25,7 +26,7 @@ export function applyRole(state: RoomState, { person }: Participant) {
   person.isHost = person.participantId === state.hostId
 }
 
-/** Takes somebody's role. They are then what everybody is who enters. */
+/** Takes somebody's role away. They then have the role of a newcomer. */
 export function dropRole(state: RoomState, participantId: string) {
   state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
   delete state.roleAssignments[participantId]

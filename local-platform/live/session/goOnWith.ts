@@ -73,7 +73,7 @@ export function goOnWith(
     participant.cameAt = next.meetingStartedAt
     noteArrival(live, room, next, { participant, before: null })
     applyRole(next, participant)
-    room.listen(participant)
+    room.subscribe(participant)
     announceArrival(live, room, participant)
     const viewer = { participantId: participant.person.participantId, ...rightsOf(next, participant) }
     room.tellOne(participant, 'meeting-state:session-reset', snapshotFor(room, next, viewer))

@@ -105,7 +105,7 @@ export function endSession(
   const isForAll = endedBy !== null
   platform.events.announce('room.ending', room.ownerId, { roomId: room.id, lastSeenAt, isForAll })
   for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, endedBy, lastSeenAt)
-  for (const participant of staying) room.deafen(participant)
+  for (const participant of staying) room.unsubscribe(participant)
   room.tell('meeting-state:ended', undefined)
   const people = [...room.participants.values()].map(({ person }) => person)
   const { eventId, removals, bannedParticipants } = state

@@ -59,7 +59,7 @@ export function answerConnection(live: LivePlatform, socket: Socket) {
   socket.on('fleet:finish-move', (...values: unknown[]) => {
     const caller = callerOf(live, socket)
     if (caller && caller.participant.socket !== socket) {
-      caller.room.deafenConnection(socket)
+      caller.room.unsubscribeSocket(socket)
       releaseSocket(socket)
     }
     const answer = values.at(-1)

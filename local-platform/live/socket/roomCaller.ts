@@ -13,11 +13,11 @@ export interface RoomCaller {
   room: LiveRoom
   state: RoomState
   participant: Participant
-  /** The participant id: what the room knows this person by. */
+  /** The participant id, by which the room identifies this person. */
   id: string
 }
 
-/** What a room does when a page asks for it. Whoever may not gets `Denied`. */
+/** What a room does for each request of a page. A handler throws `Denied` if the person may not do that. */
 export type Handlers = {
   [Name in RoomRequestName]?: (
     payload: RoomPayload<Name>,
@@ -33,11 +33,11 @@ export function needHost({ state, id }: RoomCaller) {
   if (roleOf(state, id) !== 'owner') throw notAllowed()
 }
 
-/** A text or number of a payload as text, cut to what belongs into such a field. Unlike `textOf` it has a length. */
+/** A text or number of a payload as text, cut to the length that such a field may have. */
 export const shortText = (value: unknown, longest = 500): string =>
   cutText(typeof value === 'number' ? String(value) : textOf(value), longest)
 
-/** Limits the size of what pages make for each other. The room keeps it as it is. */
+/** Limits the size of data that pages make for each other, and that the room stores as it is. */
 export function needSize<Value>(value: Value, largest: number): Value {
   if (value !== undefined && JSON.stringify(value).length > largest) throw new Denied('too_large')
   return value

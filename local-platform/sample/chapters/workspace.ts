@@ -3,7 +3,7 @@ import { createDefaultSpinWheel, withWheelUseCase } from '@/elements/records/whe
 import { sendInvitation } from '../../accounts/invites/invitations'
 import { seedPerson } from '../../accounts/users/seedPerson'
 import { type TeamMember, TEAM_MEMBERS, USERS } from '../../accounts/users/users'
-import { settleBody } from '../../ground/storage/spellings'
+import { mergeSpellings } from '../../ground/storage/spellings'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ASSETS } from '../../workspace/elements/assetRoutes'
 import { designed } from '../../workspace/elements/designed'
@@ -61,7 +61,7 @@ async function addBrand(story: Story) {
   const { ownerId, platform } = story
   const logo = await story.picture('thistlemoor-mark', markPicture(COLORS.paper, COLORS.clay))
   const kits = platform.records.of(entityKind('brand-kit'))
-  const add = (kit: object) => kits.create({ ...settleBody({ ...kit }), ownerId, createdBy: ownerId }).id
+  const add = (kit: object) => kits.create({ ...mergeSpellings({ ...kit }), ownerId, createdBy: ownerId }).id
   const logos = { main_logo_url: logo, light_bg_logo_url: logo, square_logo_url: logo, watermark_url: logo }
   const id = add({
     name: 'Thistlemoor Clay',

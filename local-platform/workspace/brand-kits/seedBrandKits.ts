@@ -1,4 +1,4 @@
-import { settleBody } from '../../ground/storage/spellings'
+import { mergeSpellings } from '../../ground/storage/spellings'
 import type { Platform, Seed } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 
@@ -30,5 +30,5 @@ const KITS = [
 /** Kits for checks by hand: a complete one, two of one name, and one with a name alone. */
 export function seedBrandKits({ records }: Platform, { hostId, isForChecks }: Seed): void {
   for (const kit of isForChecks ? KITS : [])
-    records.of(entityKind('brand-kit')).create({ ...settleBody(kit), ownerId: hostId, createdBy: hostId })
+    records.of(entityKind('brand-kit')).create({ ...mergeSpellings(kit), ownerId: hostId, createdBy: hostId })
 }

@@ -7,7 +7,7 @@ import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import type { Stored } from '../../ground/storage/records'
-import { settleBody } from '../../ground/storage/spellings'
+import { mergeSpellings } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
 import { withoutDrawings } from '../elements/libraryRecords'
 import { prepareElement } from '../elements/reviseElement'
@@ -127,4 +127,4 @@ export function needEntity(platform: Platform, request: EntityRequest, action: E
 
 /** The fields of a request, without who owns the record and when it was made. */
 export const contentOf = (request: FastifyRequest, stored?: AnyRecord): AnyRecord =>
-  withoutOwnership(settleBody(bodyOf(request).sent, stored))
+  withoutOwnership(mergeSpellings(bodyOf(request).sent, stored))

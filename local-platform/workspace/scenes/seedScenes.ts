@@ -1,6 +1,6 @@
 import { sceneCanvasTemplate } from '@/stage/rules/scenes/canvasTemplates'
 import { buildSceneRecord } from '@/stage/rules/scenes/scene'
-import { settleBody } from '../../ground/storage/spellings'
+import { mergeSpellings } from '../../ground/storage/spellings'
 import type { Platform, Seed } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 
@@ -17,7 +17,7 @@ export function seedScenes({ records }: Platform, { hostId, isForChecks }: Seed)
   if (!isForChecks) return
   for (const [order, { name, canvas, layout, isDraft, isOfPlatform }] of SCENES.entries()) {
     const templateData = { layout_preset: layout, scene_canvas: sceneCanvasTemplate(canvas) }
-    const scene = settleBody({ ...buildSceneRecord({ name, isDraft, templateData, order }) })
+    const scene = mergeSpellings({ ...buildSceneRecord({ name, isDraft, templateData, order }) })
     const ownerId = isOfPlatform ? null : hostId
     records.of(entityKind('scene-template')).create({ ...scene, ownerId, createdBy: ownerId })
   }
