@@ -1,7 +1,8 @@
-import { onlineManager, QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { onlineManager } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
 import { noteServerTime } from '@/lib/time/serverNow'
 import AccountView from './account-view/AccountView'
@@ -35,7 +36,7 @@ function open(
     Object.fromEntries(all.map(([key, route]) => [key.replace(' ', ' /admin/platform'), route])),
   )
   render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+    <WithQueries>
       <MemoryRouter initialEntries={[address]}>
         <Routes>
           <Route path="/" element={<PlatformAdminConsole />} />
@@ -43,7 +44,7 @@ function open(
           <Route path="/Dashboard" element={<Address />} />
         </Routes>
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   return sent
 }

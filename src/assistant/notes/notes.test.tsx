@@ -1,9 +1,9 @@
 import type { OxaCommand, OxaRecapDigest } from '@protocol/oxa/records'
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { timestampPlaybackUrl } from './detail/playbackLinks'
@@ -101,9 +101,9 @@ test.each([
 ])('without a recap a visit that is %j says why', async (session, why) => {
   fakeApi({ '*': () => ({ data: { id: 'v', roomName: 'Review', ...session } }) })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <OxaRecapView oxaSessionId="v" onBack={() => {}} />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   expect(await screen.findByText(why)).toBeTruthy()
 })

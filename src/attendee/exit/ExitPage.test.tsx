@@ -1,9 +1,9 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { appParams } from '@/lib/settings/appParams'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { rememberAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { rememberRemovalHold } from '@/realtime/room/credentials/removalHold'
@@ -28,11 +28,11 @@ const room = (more = {}) => ({ meeting: { _id: ID, roomId: 'demo', source: 'room
 function open(query: Record<string, string>, routes: Parameters<typeof fakeApi>[0] = {}) {
   const sent = fakeApi({ 'GET /element/meeting-by-name': () => room(), ...routes })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter initialEntries={[`/ExitPage?${new URLSearchParams(query)}`]}>
         <ExitPage />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   return sent
 }

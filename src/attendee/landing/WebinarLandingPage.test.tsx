@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import WebinarLandingPage from './WebinarLandingPage'
 
@@ -12,11 +12,11 @@ it.each([
   fakeApi({ '*': () => refusal(status) })
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter initialEntries={['/WebinarLanding?webinar_id=w1']}>
         <WebinarLandingPage />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   expect(await screen.findByRole('heading', { name: title })).toBeTruthy()
   vi.useRealTimers()

@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import SharedClipPage from './SharedClipPage'
 
@@ -18,11 +18,11 @@ it.each([
 ])('tells of %s, and asks once', async (_, link, access, heading, requests) => {
   const sent = fakeApi({ 'GET /shared-clips/abc': () => link, 'POST /shared-clips/abc/access': () => access })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter initialEntries={['/shared/clip/abc']}>
         <SharedClipPage />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await screen.findByRole('heading', { name: heading })
   expect(sent).toHaveLength(requests)

@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { BrowserRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import WaitingRoomPage from './WaitingRoomPage'
 import {
@@ -28,14 +28,14 @@ it.each([
   fakeApi({ '*': () => refusal(404) })
   window.history.replaceState(null, '', `/WaitingRoom?${query}`)
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <BrowserRouter>
         <Routes>
           <Route path="/WaitingRoom" element={<WaitingRoomPage />} />
           <Route path="/Viewer" element={<Viewer />} />
         </Routes>
       </BrowserRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   expect(await screen.findByText(words)).toBeTruthy()
 })

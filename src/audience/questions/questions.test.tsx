@@ -2,6 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createLive } from '@/lib/live/Live'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
@@ -28,9 +29,9 @@ function showPanel(upvoted_by: string[]) {
     '*': () => refusal(400),
   })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <AudienceQaPanel folderId="demo" userEmail="test@example.com" />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 }
 
@@ -55,9 +56,9 @@ it('keeps a question that was only sent to the host from the next person at that
   })
   const sitDown = (userName: string) =>
     render(
-      <QueryClientProvider client={new QueryClient()}>
+      <WithQueries>
         <AudienceQaPanel folderId="demo" userName={userName} />
-      </QueryClientProvider>,
+      </WithQueries>,
     )
   const asked = 'What will my divorce cost?'
   sitDown('Ann')

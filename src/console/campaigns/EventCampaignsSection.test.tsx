@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import EventCampaignsSection from './EventCampaignsSection'
 import { type Campaign, campaignToFormState } from './record/campaign'
@@ -17,11 +17,11 @@ it.each(['me', 'a colleague'])(
     const campaigns = ['Launch week', 'Autumn tour'].map((title, id) => ({ id: `${id}`, title, userId }))
     fakeApi({ 'GET /entities/event': () => campaigns, '*': () => [] })
     render(
-      <QueryClientProvider client={new QueryClient()}>
+      <WithQueries>
         <MemoryRouter initialEntries={['/Dashboard?tab=event-landing&edit=1']}>
           <EventCampaignsSection />
         </MemoryRouter>
-      </QueryClientProvider>,
+      </WithQueries>,
     )
     const editor = await screen.findByRole('dialog', { name: 'Edit Event Campaign' })
     expect(await screen.findByDisplayValue('Autumn tour')).not.toBeNull()
@@ -39,11 +39,11 @@ it('keeps what a colleague has changed in a campaign while its editor was open',
     '*': () => [],
   })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter initialEntries={[`/Dashboard?tab=event-landing&edit=${id}`]}>
         <EventCampaignsSection />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   const [name] = await screen.findAllByDisplayValue('Launch week')
   stored.form_title = 'Save your seat'
@@ -59,11 +59,11 @@ it('words a state that the editor does not offer, so that it can be translated',
     '*': () => [],
   })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter>
         <EventCampaignsSection />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   expect(await screen.findByText('Published')).not.toBeNull()
 })

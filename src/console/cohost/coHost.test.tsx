@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { judgeBadges } from './CoHostAchievements'
 import CoHostDashboard from './CoHostDashboard'
@@ -52,11 +52,11 @@ it.each([
     'GET /rooms/cohost-attribution/r1': attribution,
   })
   render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+    <WithQueries>
       <MemoryRouter>
         <CoHostDashboard />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await (isGreeted ? screen.findByText('Open day') : screen.findByRole('alert'))
   expect(screen.queryByRole('complementary') !== null).toBe(isGreeted)

@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { describeAccess } from '../access/consoleAccess'
@@ -152,11 +152,11 @@ it('shows that it asks Stripe again', async () => {
   let asked = 0
   fakeApi({ 'GET /integrations/stripe/status': () => (asked++ ? new Promise<object>(() => {}) : {}) })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter initialEntries={['/?action=stripe_connect']}>
         {INTEGRATION_CATEGORIES.find(({ name }) => name === 'Payments')?.cards}
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await screen.findByText('Stripe is not connected yet.')
   fireEvent.click(screen.getByRole('button', { name: 'Refresh' }))
@@ -174,11 +174,11 @@ it.each([
   const access = describeAccess({ user: { id: 'u' }, account: { id: 'a' }, membership })
   vi.mocked(useConsoleAccess).mockReturnValue(access)
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter>
         <IntegrationsSection />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   const names = screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)
   expect(names).toEqual(expect.arrayContaining(offered))

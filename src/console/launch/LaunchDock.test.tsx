@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { describeAccess } from '../access/consoleAccess'
 import { useWorkspace } from '../access/WorkspaceProvider'
@@ -38,11 +38,11 @@ test('a host who goes live beside a planned stream sees the one whose guests wai
   vi.mocked(useWorkspace).mockReturnValue({ user, account, access } as ReturnType<typeof useWorkspace>)
   openOverlay('launch')
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter>
         <LaunchDock />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   const soon = await screen.findByRole('link', { name: /Soon.*starts in/ })
   expect(soon.getAttribute('href')).toContain('roomId=r')

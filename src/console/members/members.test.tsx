@@ -1,9 +1,9 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { setAuthToken } from '@/lib/session/tokenStore'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'
 import { importMembers } from './importMembers'
 import { membersCsv } from './memberList'
@@ -49,11 +49,11 @@ it('lists somebody whom a request has added that got no answer', async () => {
     },
   })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter>
         <MembersPage />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await screen.findByText('No members yet')
   await userEvent.click(screen.getByRole('button', { name: 'Add Member' }))

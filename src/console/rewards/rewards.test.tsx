@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, it } from 'vitest'
 import { translate } from '@/lib/language/translate'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { RewardsSettingsTab } from './admin/RewardsSettingsTab'
 import { RewardsUserManagementTab } from './admin/RewardsUserManagementTab'
@@ -18,8 +18,7 @@ import { normalizeRewardsBalance, readTransaction } from './rewardsRecords'
 const FUNDS = { available: 250, terms: { price: 0.4, minimum: 100 } }
 
 function show(part: ReactNode) {
-  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
-  render(<QueryClientProvider client={cache}>{part}</QueryClientProvider>)
+  render(<WithQueries>{part}</WithQueries>)
 }
 
 it.each([

@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { MemoryRouter } from 'react-router'
 import { setAuthToken } from '@/lib/session/tokenStore'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'
 import HandoffLogsSection from './HandoffLogsSection'
 
@@ -23,9 +23,9 @@ it.each([
   account = stored
   const sent = fakeApi({ '*': () => ({ requests: [] }) })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <HandoffLogsSection />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await vi.waitFor(() => expect(sent).toHaveLength(1))
   expect(new URLSearchParams(sent[0]?.path.split('?')[1]).get('timezone')).toBe(zone)
@@ -46,11 +46,11 @@ it.each([true, false])(
     }
     fakeApi({ '*': () => ({ requests: [request] }) })
     render(
-      <QueryClientProvider client={new QueryClient()}>
+      <WithQueries>
         <MemoryRouter>
           <HandoffLogsSection />
         </MemoryRouter>
-      </QueryClientProvider>,
+      </WithQueries>,
     )
     fireEvent.click(await screen.findByRole('button', { name: 'View full history' }))
     await screen.findByRole('dialog')

@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import type { TeamAccess } from '@/lib/session/teamMembership'
 import { describeAccess } from '../access/consoleAccess'
@@ -28,11 +28,11 @@ test.each<[string, TeamAccess | undefined, boolean]>([
   const access = describeAccess({ user, account, membership })
   vi.mocked(useWorkspace).mockReturnValue({ user, account, access } as ReturnType<typeof useWorkspace>)
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter>
         <HomeSection />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   expect(screen.queryByText('Your personal meeting room') !== null).toBe(isOffered)
   // Co-hosts may open no recordings, so they are shown no count of them.

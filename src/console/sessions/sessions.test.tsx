@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import MeetingDetail from './detail/MeetingDetail'
@@ -26,9 +26,9 @@ const WORDS = { segments: [{ startMs: 0, text: 'Hello' }] }
 
 const show = (shown: ReactNode, address = '/') =>
   render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+    <WithQueries>
       <MemoryRouter initialEntries={[address]}>{shown}</MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
 

@@ -1,9 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
-import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { authApi } from '@/lib/api/authApi'
 import { getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { isValidPhone } from './account/accountForm'
 import { AccountSettingsSection } from './account/AccountSettingsSection'
@@ -152,11 +151,7 @@ it('stays in the stage after an unusable answer, sends a code once, and closes a
     'POST /auth/mfa/settings/start': () => ({ success: true, challenge: 'c', stage: 'verify' }),
     'POST /auth/mfa/settings/verify': () => answers.shift() ?? null,
   })
-  const cache = new QueryClient()
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <QueryClientProvider client={cache}>{children}</QueryClientProvider>
-  )
-  const { result } = renderHook(() => useMfaChange('1'), { wrapper })
+  const { result } = renderHook(() => useMfaChange('1'), { wrapper: WithQueries })
   await waitFor(() => expect(result.current.query.data).toBeTruthy())
   const submit = async () => result.current.flow?.submitCode('123456')
   await act(() => result.current.start('set_totp'))
@@ -182,9 +177,9 @@ it('adds the first second factor with the password', async () => {
     'POST /auth/mfa/settings/verify': () => ({ success: true, stage: 'setup_sms' }),
   })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <TwoFactorSettingsCard user={{ id: '1' }} />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   fireEvent.click(await screen.findByRole('button', { name: 'Add phone' }))
   const password = await screen.findByLabelText('Your password')

@@ -1,18 +1,12 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react'
-import type { ReactNode } from 'react'
 import { expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { contractsError } from '../core/client/errors'
 import { usePagedRead } from './usePagedRead'
 
-const cache = new QueryClient()
-const wrapper = ({ children }: { children: ReactNode }) => (
-  <QueryClientProvider client={cache}>{children}</QueryClientProvider>
-)
-
 it('keeps its pages when the connection fails, and begins anew after a refusal', async () => {
   const readPage = vi.fn(async (cursor = 1) => ({ nextCursor: cursor < 3 ? cursor + 1 : null }))
-  const { result } = renderHook(() => usePagedRead(['pages'], readPage), { wrapper })
+  const { result } = renderHook(() => usePagedRead(['pages'], readPage), { wrapper: WithQueries })
   const showsPages = async (count: number, errorCode: string | null) => {
     await waitFor(() => expect(result.current.isLoading).toBe(false))
     expect([result.current.pages.length, result.current.errorCode]).toEqual([count, errorCode])

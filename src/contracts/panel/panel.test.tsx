@@ -1,9 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react'
-import type { ReactNode } from 'react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { EmailSigningView } from './EmailSigningView'
 import { ManagerPanel } from './ManagerPanel'
@@ -11,11 +10,6 @@ import { useIsTeamSigner } from './TeamSigningView'
 
 vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn(async () => false) }))
 afterEach(() => void vi.useRealTimers())
-
-const cache = new QueryClient()
-const wrapper = ({ children }: { children: ReactNode }) => (
-  <QueryClientProvider client={cache}>{children}</QueryClientProvider>
-)
 
 const [ONE, OTHER] = ['a'.repeat(24), 'b'.repeat(24)]
 const newPanel = () =>
@@ -81,7 +75,7 @@ it('asks again whether somebody is a team signer, after 1.5 s and then twice as 
   listTeamCopies.mockResolvedValue({ items: [{ groupId: 'live:1' }] })
   const api = { listTeamCopies }
   const { result } = renderHook(() => useIsTeamSigner(api, { roomId: 'r', sessionId: 's' }, 'live:1'), {
-    wrapper,
+    wrapper: WithQueries,
   })
   await act(() => vi.advanceTimersByTimeAsync(4499))
   expect(result.current).toBe(false)
@@ -98,7 +92,7 @@ it('tells whoever opens their invitation without a connection nothing about the 
         api={{ getHostSignEligibility } as Partial<ContractManagerApi> as ContractManagerApi}
       />
     </MemoryRouter>,
-    { wrapper },
+    { wrapper: WithQueries },
   )
   await screen.findByText('This contract could not be opened for signing. Try again.')
   fireEvent.click(screen.getByText('Try again'))

@@ -1,9 +1,9 @@
 import type { AnyRecord } from '@protocol/fields'
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { ReadOnlyScope } from '@/components/read-only/ReadOnlyScope'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { RoomsPage } from './RoomsPage'
 import { canEditSharedRoom, canToggleRoom, getRoomAccessLabel } from './shared-rooms/roomSharing'
@@ -62,9 +62,8 @@ test('a room’s brand kit is marked with its primary color', () => {
 test('what a colleague changes while the editor is open stays, unless the same field was edited', async () => {
   fakeApi({ '*': () => refusal(404) })
   const [reload, save] = [vi.fn<() => void>(), vi.fn<(id: string, changes: AnyRecord) => Promise<void>>()]
-  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
   const page = (room: AnyRecord) => (
-    <QueryClientProvider client={cache}>
+    <WithQueries>
       <MemoryRouter>
         <RoomsPage
           view="my-rooms"
@@ -74,7 +73,7 @@ test('what a colleague changes while the editor is open stays, unless the same f
           operations={{ onUpdateRoom: save }}
         />
       </MemoryRouter>
-    </QueryClientProvider>
+    </WithQueries>
   )
   const { rerender } = render(page({ description: 'Old' }))
   fireEvent.click(screen.getByRole('button', { name: 'Edit Lab' }))
@@ -93,9 +92,8 @@ test('what a colleague changes while the editor is open stays, unless the same f
 
 test('a shared room that may no longer be changed is not reported as saved', async () => {
   fakeApi({ '*': () => refusal(404) })
-  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
   const page = (rights: object) => (
-    <QueryClientProvider client={cache}>
+    <WithQueries>
       <MemoryRouter>
         <RoomsPage
           view="other-rooms"
@@ -104,7 +102,7 @@ test('a shared room that may no longer be changed is not reported as saved', asy
           operations={{ onGetRoomEditPlan: async () => ({}), ...rights }}
         />
       </MemoryRouter>
-    </QueryClientProvider>
+    </WithQueries>
   )
   const { rerender } = render(page({ onUpdateRoom: async () => {} }))
   fireEvent.click(screen.getByRole('button', { name: 'Edit Room' }))
@@ -119,7 +117,7 @@ const press = (name: string) => fireEvent.click(screen.getByRole('button', { nam
 function openEditorOf(settings: AnyRecord) {
   const save = vi.fn<(id: string, changes: AnyRecord) => Promise<void>>(async () => {})
   render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+    <WithQueries>
       <MemoryRouter>
         <RoomsPage
           view="my-rooms"
@@ -128,7 +126,7 @@ function openEditorOf(settings: AnyRecord) {
           operations={{ onUpdateRoom: save }}
         />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   press('Edit Lab')
   return save

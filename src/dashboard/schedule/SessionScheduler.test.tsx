@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { SessionScheduler } from './SessionScheduler'
 
@@ -30,11 +30,11 @@ function show(sessions: object[], address = '/') {
 function showScheduler(address: string) {
   const rooms = [{ id: 'lab', currentStatus: 'live', runStarts: [minutesAhead(-2)] }]
   render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+    <WithQueries>
       <MemoryRouter initialEntries={[address]}>
         <SessionScheduler rooms={rooms} />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 }
 

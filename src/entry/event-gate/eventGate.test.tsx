@@ -1,8 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
-import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation, useNavigate, type NavigateFunction } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { useEndedWebinarId } from './endedWebinar'
 import './EventCheck'
@@ -16,10 +15,6 @@ afterEach(() => {
 })
 
 const wait = (ms = 10) => act(() => vi.advanceTimersByTimeAsync(ms))
-
-const inCache = ({ children }: { children: ReactNode }) => (
-  <QueryClientProvider client={new QueryClient()}>{children}</QueryClientProvider>
-)
 
 describe('the gate of a live page', () => {
   const PATH = 'GET /auth/webinar/w1/public'
@@ -42,7 +37,7 @@ describe('the gate of a live page', () => {
           <LivePage />
         </EventJoinLifecycleGate>
       </MemoryRouter>,
-      { wrapper: inCache },
+      { wrapper: WithQueries },
     )
     await act(() => vi.dynamicImportSettled())
     await wait()
@@ -108,8 +103,9 @@ describe('the gate of a live page', () => {
 describe('the status of a webinar for those outside', () => {
   const PATH = 'GET /webinar-viewer/r1/status'
   const show = (more: object = {}) =>
-    renderHook(() => useWebinarViewerStatus({ apiBase: '/api', roomId: 'r1', ...more }), { wrapper: inCache })
-      .result
+    renderHook(() => useWebinarViewerStatus({ apiBase: '/api', roomId: 'r1', ...more }), {
+      wrapper: WithQueries,
+    }).result
 
   it('is asked for again only while the webinar is live', async () => {
     const answers = ['live', 'live', 'ended']

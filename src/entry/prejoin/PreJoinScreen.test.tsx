@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import { AuthProvider } from '@/lib/session/AuthProvider'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import './dial-in/PhoneDialInPanel'
 import { initialMicOnForEntry } from './entryRules'
@@ -15,11 +15,11 @@ afterEach(cleanup)
 function show(props: Partial<PreJoinScreenProps>) {
   const onJoin = vi.fn()
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <AuthProvider>
         <PreJoinScreen sessionType="viewer" isViewerOnly onJoin={onJoin} {...props} />
       </AuthProvider>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   return onJoin
 }

@@ -1,9 +1,9 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
 import { Toaster } from '@/components/toasts/Toaster'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { SystemAlertsPanel } from './alerts/SystemAlertsPanel'
 import { AffiliateDetail } from './detail/AffiliateDetail'
@@ -24,8 +24,7 @@ function open(panel: ReactNode, routes: Parameters<typeof fakeApi>[0]) {
       Object.entries(routes).map(([key, route]) => [key.replace(' ', ' /admin/affiliates'), route]),
     ),
   )
-  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
-  render(<QueryClientProvider client={cache}>{panel}</QueryClientProvider>)
+  render(<WithQueries>{panel}</WithQueries>)
   return () => sent.filter(({ method }) => method !== 'GET').map(({ body }) => body)
 }
 

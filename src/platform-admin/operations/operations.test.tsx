@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { ChecklistRichText } from './checklist/ChecklistRichText'
 import { estimateCosts } from './costFigures'
@@ -19,12 +19,12 @@ it('steps back from past the last page of partners, and searches once the typing
     'GET /admin/platform/partners': () => ({ data: { partners: [], total: 120, limit: 50 } }),
   })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter initialEntries={['/?platformPartnerOffset=500']}>
         <PartnersPanel onSelectUser={() => {}} />
         <Address />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await screen.findByText('Page 3 of 3')
   for (const value of ['n', 'no', 'nor'])

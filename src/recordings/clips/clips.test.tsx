@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
 import { wait } from '@/lib/async/wait'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { figuresByClip, readAnalyticsRow } from './analytics/clipAnalytics'
@@ -33,8 +34,7 @@ const clip = readClip({
 })
 
 const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
-const show = (dialog: ReactNode) =>
-  render(<QueryClientProvider client={new QueryClient()}>{dialog}</QueryClientProvider>)
+const show = (dialog: ReactNode) => render(<WithQueries>{dialog}</WithQueries>)
 
 test.each([
   ['1:15:00', 4500],

@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import AdminRecording from './AdminRecording'
@@ -17,13 +17,13 @@ afterEach(() => {
 
 const open = () =>
   render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+    <WithQueries>
       <MemoryRouter initialEntries={['/r1']}>
         <Routes>
           <Route path="/:recordingId" element={<AdminRecording />} />
         </Routes>
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 
 const choose = (tab: string) =>

@@ -1,9 +1,9 @@
 import type { AnyRecord } from '@protocol/fields'
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { copyShareLink } from '../detail/partSharing'
 import { RecordingFolderDialog } from '../folders/RecordingFolderDialog'
@@ -195,9 +195,9 @@ test.each([
   session.user = user
   fakeApi({ '*': () => ({}) })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <RecordingsLibrary />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await screen.findByText('No recordings yet')
   expect(screen.queryByText('New Folder') !== null).toBe(canMake)
@@ -212,11 +212,11 @@ test('staff can change nothing in a library, and hand out view-only links until 
     .mockRejectedValue(Object.assign(new Error('Not for this account.'), { code: 'VIEW_AS_SHARE_BLOCKED' }))
   render(
     <MemoryRouter>
-      <QueryClientProvider client={new QueryClient()}>
+      <WithQueries>
         <RecordingsLibrary
           accountView={{ id: 'visit', read: async () => ({ screen: { recordings } }), copyViewOnlyLink }}
         />
-      </QueryClientProvider>
+      </WithQueries>
     </MemoryRouter>,
   )
   await screen.findByText('Review')

@@ -1,8 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react'
-import type { ReactNode } from 'react'
 import { beforeEach, expect, it } from 'vitest'
 import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
 import { createTestStudio } from '../testing/createTestStudio'
@@ -30,11 +29,8 @@ it('gives each identity its own lasting id, and adopts one of the older form', (
 
 it('takes a guest for somebody else who joins under another name than the one before them in this tab', async () => {
   fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <QueryClientProvider client={new QueryClient()}>{children}</QueryClientProvider>
-  )
   const enter = async (names: string[], address: StudioAddress) => {
-    const { result: way, unmount } = renderHook(() => useEntryWay(address, null), { wrapper })
+    const { result: way, unmount } = renderHook(() => useEntryWay(address, null), { wrapper: WithQueries })
     await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
     const ids = names.map((name) => {
       act(() => way.current.steps.join({ name, isCameraOn: true, isMicOn: true } as PrejoinChoice))
@@ -58,12 +54,9 @@ it.each([
   'offers whoever entered as %s, and has shortened the name of their account since, "%s"',
   async (name, offered) => {
     fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
-    const wrapper = ({ children }: { children: ReactNode }) => (
-      <QueryClientProvider client={new QueryClient()}>{children}</QueryClientProvider>
-    )
     const address = readStudioAddress('', 'demo')
     const user = { id: 'u1', name: 'Imogen Farrell' }
-    const { result: way } = renderHook(() => useEntryWay(address, user), { wrapper })
+    const { result: way } = renderHook(() => useEntryWay(address, user), { wrapper: WithQueries })
     await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
     act(() => way.current.steps.join({ name, isCameraOn: true, isMicOn: true } as PrejoinChoice))
     const { room } = createTestStudio().studio.entry.get()
@@ -109,12 +102,8 @@ it('asks somebody who had entered with their account to sign in again, unless th
     rememberPrejoin(choices, { ...scope, isGuest, waitingForSession: false })
   }
   const comeBackSignedOut = async () => {
-    const client = new QueryClient()
-    const wrapper = ({ children }: { children: ReactNode }) => (
-      <QueryClientProvider client={client}>{children}</QueryClientProvider>
-    )
     const address = readStudioAddress(window.location.search, 'demo')
-    const way = renderHook(() => useEntryWay(address, null), { wrapper }).result
+    const way = renderHook(() => useEntryWay(address, null), { wrapper: WithQueries }).result
     await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
     return way
   }

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AuthProvider } from '@/lib/session/AuthProvider'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import type { StudioEntry } from '../state/StudioEntry'
 import StudioWaitingRoom from './screens/StudioWaitingRoom'
@@ -34,7 +35,7 @@ function openLink({ isStillIn = false, meetingEnded = true }) {
 
 function openStudio(search: string) {
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <AuthProvider>
         <MemoryRouter initialEntries={[`/Studio?${search}`]}>
           <Routes>
@@ -43,7 +44,7 @@ function openStudio(search: string) {
           </Routes>
         </MemoryRouter>
       </AuthProvider>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 }
 

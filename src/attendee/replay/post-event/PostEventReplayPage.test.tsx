@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readReplayAccessEmail, storeReplayAccessEmail } from '@/public/model/replay/replayAccess'
 import PostEventReplayPage from './PostEventReplayPage'
@@ -23,7 +23,7 @@ function open(webinar: object | null, { query = '', access = (): object => ({}) 
     '*': access,
   })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter initialEntries={[`/?webinar_id=w1${query}`]}>
         <Routes>
           <Route path="/" element={<PostEventReplayPage />} />
@@ -31,7 +31,7 @@ function open(webinar: object | null, { query = '', access = (): object => ({}) 
           <Route path="/Register" element="The next date" />
         </Routes>
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   return () => sent.filter(({ method }) => method === 'POST').map(({ body }) => body)
 }

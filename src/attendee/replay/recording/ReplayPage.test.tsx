@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import * as tokenStore from '@/lib/session/tokenStore'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import ReplayPage from './ReplayPage'
 import { transcriptRefreshMs } from '@/recordings/transcript/transcriptLines'
@@ -19,13 +19,13 @@ const PART = { source: { by: 'link', token: 't' }, partId: 'v1' } as const
 
 const open = (address: string) =>
   render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+    <WithQueries>
       <MemoryRouter initialEntries={[address]}>
         <Routes>
           <Route path="/:page/:shareToken?" element={<ReplayPage />} />
         </Routes>
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 
 test('a refused session is dropped, and a renewed one is tried once', async () => {

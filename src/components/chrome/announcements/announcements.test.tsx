@@ -1,6 +1,6 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { PlatformAnnouncementsBar } from '../PlatformAnnouncementsBar'
 import type { PlatformAnnouncement } from './announcements'
 
@@ -21,9 +21,9 @@ async function openPage(announcements: Partial<PlatformAnnouncement>[], { hidden
     announcements.map((announcement, index) => ({ id: `a${index}`, ...announcement })),
   )
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <PlatformAnnouncementsBar hidden={hidden} />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await pass(10)
 }

@@ -1,9 +1,9 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactElement } from 'react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { ConfirmDialogHost } from '../ConfirmDialogHost'
 import { TextQuestionHost } from '../TextQuestionHost'
@@ -55,13 +55,13 @@ async function answerWith(answer: string, { shows, steps = ['Ask'], api }: Quest
   const noted: string[] = []
   const requests = fakeApi({ '*': () => ({}), ...api })
   render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+    <WithQueries>
       <MemoryRouter>
         <ConfirmDialogHost />
         <TextQuestionHost />
         {shows((line) => noted.push(line))}
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   const sent = () => [
     ...noted,

@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { TeamAccess } from '@/lib/session/teamMembership'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { describeAccess } from '../../access/consoleAccess'
 import { useWorkspace } from '../../access/WorkspaceProvider'
@@ -43,12 +43,12 @@ function openPalette(membership: TeamAccess) {
   vi.mocked(useWorkspace).mockReturnValue({ user, account, access } as ReturnType<typeof useWorkspace>)
   openOverlay('palette')
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter>
         <ConsoleCommandPalette />
         <Address />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 }
 const type = (value: string) => fireEvent.change(screen.getByRole('combobox'), { target: { value } })

@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
 import * as tokens from '@/lib/session/tokenStore'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { checkRtmpForm, newRtmpDraft } from './rtmpForm'
 import { StreamDestinationCards } from './StreamDestinationCards'
@@ -23,9 +23,9 @@ function showCards() {
   vi.spyOn(tokens, 'getAuthToken').mockReturnValue('token')
   const sent = fakeApi({ 'GET /streaming/destinations': () => ({ destinations: [MAIN] }), '*': () => ({}) })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <StreamDestinationCards />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   return () => sent.filter(({ method }) => method !== 'GET').map(({ body }) => body)
 }

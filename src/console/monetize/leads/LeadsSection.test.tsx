@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import LeadsSection from './LeadsSection'
 
@@ -13,11 +13,11 @@ afterEach(() => {
 
 const show = () =>
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <MemoryRouter>
         <LeadsSection />
       </MemoryRouter>
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 
 it.each([

@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import ProductsSection from './ProductsSection'
 
@@ -28,9 +28,9 @@ function show() {
   })
   render(
     <MemoryRouter>
-      <QueryClientProvider client={new QueryClient()}>
+      <WithQueries>
         <ProductsSection />
-      </QueryClientProvider>
+      </WithQueries>
     </MemoryRouter>,
   )
   return sent

@@ -1,7 +1,7 @@
 import type { ContractTeamCopy } from '@protocol/contracts/records'
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { ChangeRequests } from './ChangeRequests'
 
@@ -13,9 +13,9 @@ it('shows the host who asks for a change while the contract is on stage, and wha
   const getHostProposals = vi.fn().mockResolvedValue({ proposals, amendments: '', nextCursor: null })
   const api = { getHostProposals } as unknown as ContractManagerApi
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <ChangeRequests api={api} copies={[copyOf('Gus', 'sent'), copyOf('Lea', 'changes_requested')]} />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   expect(screen.queryByText(/Gus/)).toBeNull()
   fireEvent.click(screen.getByText("Read Lea's proposal"))

@@ -1,6 +1,6 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { LiveContractLaunch } from './LiveContractLaunch'
 
@@ -20,7 +20,7 @@ afterEach(cleanup)
 async function openForm(launch = vi.fn<LiveContractsClient['launch']>(), onChanged = vi.fn()) {
   const adapters = { getTemplate: async () => TEMPLATE as never }
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <LiveContractLaunch
         templateId="t"
         {...{ adapters, liveApi: { launch } }}
@@ -29,7 +29,7 @@ async function openForm(launch = vi.fn<LiveContractsClient['launch']>(), onChang
         onBusy={vi.fn()}
         onChanged={onChanged}
       />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   return screen.findByLabelText('Participant role')
 }

@@ -1,9 +1,9 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { readContract } from '@/elements/records/contract'
 import { apiClient } from '@/lib/api/apiClient'
 import type { PdfCanvasViewerProps } from '@/components/pdf/PdfCanvasViewer'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { ContractStageRenderer } from '../card/ContractStageRenderer'
 import { SignatureSlots } from './SignatureSlots'
 
@@ -106,9 +106,9 @@ it('reads a drawing that the list of a library has left out, or says that it cou
   const read = vi.spyOn(apiClient.entities.Element, 'get').mockResolvedValue({ data: data(drawing) })
   const open = () =>
     render(
-      <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+      <WithQueries>
         <ContractStageRenderer contract={{ ...data(''), id: 'nda', name: 'Deal' }} isPreview />
-      </QueryClientProvider>,
+      </WithQueries>,
     )
   const { unmount } = open()
   expect((await screen.findByRole('img', { name: 'Host signature' })).getAttribute('src')).toBe(drawing)

@@ -1,8 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { enterLocaleScope } from '@/lib/language/activeLocale'
 import { loadCatalog } from '@/lib/language/catalogs'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { ScheduledEventCard } from './ScheduledEventCard'
 
 afterEach(() => {
@@ -12,9 +12,9 @@ afterEach(() => {
 
 const show = (fields: object) =>
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <ScheduledEventCard session={{ id: 's', title: 'Drop', status: 'scheduled', ...fields }} rooms={[]} />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
 
 it.each([

@@ -1,6 +1,6 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApiAnswer } from '@/lib/testing/fakeApi'
 import { averageOrderText, revenueText } from './figures'
 import { WebinarAnalyticsPanel } from './WebinarAnalyticsPanel'
@@ -17,14 +17,14 @@ it.each([
 ])('draws a retention curve only of what was measured: %j', async (values, isDrawn) => {
   fakeApiAnswer({})
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <WebinarAnalyticsPanel
         webinarId="w"
         stats={{ retentionCurve: { values } }}
         isLoading={false}
         error={null}
       />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   await screen.findByText('Registrations by Source')
   expect(screen.queryByText('Audience Retention Curve') !== null).toBe(isDrawn)

@@ -1,6 +1,6 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { SessionEditForm } from './SessionEditForm'
 
@@ -16,16 +16,15 @@ const session = {
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 
 it('keeps edits through a refresh and a failed save, and lets nobody leave before they are saved', async () => {
-  const cache = new QueryClient()
   const onSave = vi
     .fn<() => Promise<void>>()
     .mockRejectedValueOnce(new Error('The room is gone.'))
     .mockResolvedValue()
   const onEditAdvanced = vi.fn<() => void>()
   const formOf = (shown: typeof session) => (
-    <QueryClientProvider client={cache}>
+    <WithQueries>
       <SessionEditForm session={shown} onSave={onSave} onEditAdvanced={onEditAdvanced} />
-    </QueryClientProvider>
+    </WithQueries>
   )
   const { rerender } = render(formOf(session))
   fireEvent.change(screen.getByLabelText('Title'), { target: { value: 'Grand tour' } })
@@ -54,9 +53,9 @@ it('saves only what was edited, so that a colleague’s changes stay', async () 
   })
   const onSave = vi.fn<() => Promise<void>>().mockResolvedValue()
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <SessionEditForm session={{ ...session, id }} onSave={onSave} />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   fireEvent.change(screen.getByLabelText('Description'), { target: { value: 'Mine' } })
   press('Save Changes')
@@ -71,9 +70,9 @@ it.each([
 ])('offers to cancel one date of a series that is %s: %s', (status, isOffered) => {
   const series = { recurringEvent: true, frequency: 'weekly', endDate: '2037-06-01', status }
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <SessionEditForm session={{ ...session, ...series, session_type: 'meeting' }} onSave={vi.fn()} />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   expect(screen.queryByText('Cancel one occurrence') !== null).toBe(isOffered)
 })
@@ -83,12 +82,12 @@ it.each([
   [false, 'Goes out once you give the recording a public link, up to a week after the event.'],
 ])('says when the replay email goes out where only registrants may watch: %s', (isForRegistrants, words) => {
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <SessionEditForm
         session={{ ...session, require_registration_for_replay: isForRegistrants }}
         onSave={vi.fn()}
       />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   press('Emails')
   screen.getByText(words)

@@ -1,6 +1,6 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import AudioElementModal from './AudioElementModal'
 
@@ -13,7 +13,7 @@ it.each([
   const onSave = vi.fn<(payload: object) => Promise<void>>(async () => {})
   fakeApi({ '*': () => [] })
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <WithQueries>
       <AudioElementModal
         kind="sound_effect"
         value={null}
@@ -25,7 +25,7 @@ it.each([
         onSave={onSave}
         onClose={() => {}}
       />
-    </QueryClientProvider>,
+    </WithQueries>,
   )
   const press = (button: RegExp) => act(async () => screen.getByRole('button', { name: button }).click())
   if (typed) fireEvent.change(screen.getByLabelText(/^Sound Effect Name/), { target: { value: typed } })

@@ -1,6 +1,6 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { renderHook } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { defaultBrandKit, useBrandKits } from './useBrandKits'
 
@@ -14,9 +14,7 @@ it("starts new elements in the workspace's default kit, not in its oldest", asyn
     ],
   })
   const { result } = renderHook(() => useBrandKits(), {
-    wrapper: ({ children }) => (
-      <QueryClientProvider client={new QueryClient()}>{children}</QueryClientProvider>
-    ),
+    wrapper: ({ children }) => <WithQueries>{children}</WithQueries>,
   })
   await vi.waitFor(() => expect(defaultBrandKit(result.current.data)?.name).toBe('This year'))
 })

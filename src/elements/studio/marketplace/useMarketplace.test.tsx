@@ -1,7 +1,7 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { LibraryStore, type LibrarySource } from '../../library/LibraryStore'
@@ -26,9 +26,8 @@ it('installs once for two presses; a failure half way is told, shown in the room
   })
   const load = vi.fn<LibrarySource['load']>().mockResolvedValue({ folders: [], elements: [] })
   const store = new LibraryStore({ load, access: 'editor' })
-  const cache = new QueryClient()
   const { result } = renderHook(() => useMarketplace(store), {
-    wrapper: ({ children }) => <QueryClientProvider client={cache}>{children}</QueryClientProvider>,
+    wrapper: WithQueries,
   })
   const install = () => result.current.install.run({ id: 'pack', name: 'Pack' })
   await act(() => Promise.all([install(), install()]))

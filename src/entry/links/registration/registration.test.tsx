@@ -1,7 +1,6 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook } from '@testing-library/react'
-import type { ReactNode } from 'react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { openPage } from '@/lib/testing/openPage'
 import { restoreExitRegistrationToken } from './exitRegistrationToken'
@@ -81,11 +80,7 @@ describe('the look-up of a personal link', () => {
   const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 
   function show(params = link) {
-    const client = new QueryClient()
-    const wrapper = ({ children }: { children: ReactNode }) => (
-      <QueryClientProvider client={client}>{children}</QueryClientProvider>
-    )
-    const { result } = renderHook(() => useRegistrationLinkRefusal(params), { wrapper })
+    const { result } = renderHook(() => useRegistrationLinkRefusal(params), { wrapper: WithQueries })
     return {
       get refusal() {
         return result.current.refusal
