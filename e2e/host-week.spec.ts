@@ -22,7 +22,7 @@ async function makesBrandKit(hana: Person) {
   await expect(hana.page.getByRole('article', { name: 'Lumen' })).toBeVisible()
 }
 
-/** Answers the address of the public page. */
+/** Returns the address of the public page. */
 async function schedulesWebinar(hana: Person): Promise<string> {
   await hana.opens('/Dashboard?tab=new-session')
   await hana.presses('Set up a webinar')

@@ -1,7 +1,7 @@
 import type { Platform } from './support/platform'
 import { expect, test } from './support/test'
 
-/** Makes another room of the demo host, and answers its name in addresses. */
+/** Makes another room of the demo host, and returns its name in addresses. */
 async function makeRoom(platform: Platform, token: string, settings: object): Promise<string> {
   const { data } = await platform.call<{ data: { roomId: string } }>(
     'POST',

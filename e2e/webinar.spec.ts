@@ -11,7 +11,7 @@ test.setTimeout(240_000)
 const OUTAGE_SECONDS = 20
 const AFTER_AN_OUTAGE_MS = 45_000
 
-/** Registers for the webinar, and answers the personal link from the mail. */
+/** Registers for the webinar, and returns the personal link from the mail. */
 async function register(platform: Platform, webinarId: string, name: string): Promise<string> {
   const email = `${name.toLowerCase()}@example.com`
   await platform.call('POST', '/api/auth/pre-register', {

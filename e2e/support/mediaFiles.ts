@@ -94,7 +94,7 @@ export async function makeVideo(page: Page, name: string, seconds: number): Prom
   return { name, mimeType: 'video/webm', buffer: Buffer.from(target.buffer!) }
 }
 
-/** Stores a file as the token's owner and answers its address. */
+/** Stores a file as the token's owner and returns its address. */
 export async function storeFile(
   origin: string,
   token: string,

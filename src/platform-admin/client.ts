@@ -13,7 +13,7 @@ const OF_ACCOUNT_VIEW = { credentials: 'omit', cache: 'no-store' } as const
 
 export type Params = Readonly<Record<string, string | number | null | undefined>>
 
-/** One request to the staff API; answers what stands under `data`, else the whole answer. */
+/** One request to the staff API; returns what stands under `data`, else the whole answer. */
 async function platformAdminRequest<Payload = unknown>(path: string, options: JsonRequest = {}) {
   const answer = await requestJson(ROOT + path, { fallbackText, ...options })
   return (answer.data ?? answer) as Payload

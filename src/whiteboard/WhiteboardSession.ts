@@ -36,7 +36,10 @@ export class WhiteboardSession {
     return this.#room?.phase === 'connected' ? this.#room : null
   }
 
-  /** Leaves the present board and joins another. Answers it, or null when it failed or was overtaken. */
+  /**
+   * Leaves the present board and joins another. Returns it, or null when it failed or was
+   * overtaken.
+   */
   async startWhiteboard(options: JoinOptions, attempt = 0): Promise<JoinedBoard | null> {
     const signal = this.#visits.begin()
     this.#state.set({ at: 'opening' })

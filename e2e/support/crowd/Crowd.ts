@@ -106,7 +106,7 @@ export class Crowd {
     await this.#page.evaluate(([who, how]) => window.crowdMedia.speak(who, how), [uid, loudness] as const)
   }
 
-  /** Shares a slide; answers the function that ends the share. */
+  /** Shares a slide; returns the function that ends the share. */
   async share(index: number): Promise<() => Promise<void>> {
     const guest = this.guest(index)
     const uid = screenShareUidFor(guest.uid)

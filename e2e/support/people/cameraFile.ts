@@ -10,7 +10,10 @@ type Colour = readonly [y: number, u: number, v: number]
 const FACE: Colour = [178, 110, 150]
 const SHIRT: Colour = [84, 168, 140]
 
-/** Writes a short film of somebody who sways before a wall, which Chromium plays as its camera; answers its path. */
+/**
+ * Writes a short film of somebody who sways before a wall, which Chromium plays as its camera;
+ * returns its path.
+ */
 export function writeCameraFile(width: number, height: number): string {
   const header = `YUV4MPEG2 W${width} H${height} F${PICTURES_PER_SECOND}:1 Ip A1:1 C420jpeg\n`
   const pictures = Array.from({ length: PICTURES }, (_, index) => {

@@ -22,7 +22,7 @@ export const sellingVerbs = (visitor: Visitor) => ({
     await visitor.reads('Product created')
   },
 
-  /** Presses a button that opens a payment page, and answers that page. */
+  /** Presses a button that opens a payment page, and returns that page. */
   async opensPaymentPage(press: () => Promise<void>): Promise<Page> {
     const [tab] = await Promise.all([visitor.context.waitForEvent('page'), press()])
     await expect(tab.getByText('stand-in on this machine')).toBeVisible()

@@ -97,7 +97,7 @@ async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Ar
   return body
 }
 
-/** One turn of a conversation: reports each step as it arrives, and answers the "done" event. */
+/** One turn of a conversation: reports each step as it arrives, and returns the "done" event. */
 export async function streamOxaChat(turn: OxaChatTurn): Promise<OxaDoneEvent> {
   const body = await openChatStream(turn)
   if (!body) throw chatFailure(WENT_WRONG, 'failed')

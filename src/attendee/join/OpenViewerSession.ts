@@ -156,7 +156,7 @@ export class OpenViewerSession implements ViewerSession {
     else void this.leave('opened-elsewhere', end)
   }
 
-  /** Remembers what the exit page needs to offer the way back, and answers its address. */
+  /** Remembers what the exit page needs to offer the way back, and returns its address. */
   #prepareExit(reason: string, run: Pick<ViewerEnd, 'sessionId' | 'runStartMs'>): string {
     const { roomId, webinarId, isWebinar, meetingId, name, registrationToken } = this.attendee
     const isLiveStream = this.attendee.isLiveStream || this.room.isLiveStream()

@@ -49,7 +49,10 @@ function obstacleOf(verdict: Verdict, answer: AnyRecord): Obstacle {
   return { is: 'refused', screen: 'not-let-in', message }
 }
 
-/** Asks for a webinar's seat, and goes on asking as its heartbeat. Gives back the function that asks at once. */
+/**
+ * Asks for a webinar's seat, and goes on asking as its heartbeat. Returns the function that asks at
+ * once.
+ */
 export function followAdmission(session: ViewerSession): () => void {
   const { attendee, state, signal } = session
   let waitingPass = ''

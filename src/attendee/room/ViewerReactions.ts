@@ -17,7 +17,7 @@ export interface ReactionBurst {
 
 export type ReactionOutcome = { ok: true } | { ok: false; reason: string }
 
-/** Sends one reaction, and answers what the room said; null when it said nothing in time. */
+/** Sends one reaction, and returns what the room said; null when it said nothing in time. */
 type SendReaction = (emoji: string) => Promise<{ ok?: boolean; reason?: string; code?: string } | null>
 
 interface Waiting {

@@ -4,7 +4,7 @@ import { followIntro } from './followIntro'
 vi.mock('@/lib/motion/reducedMotion', () => ({ prefersReducedMotion: () => false }))
 afterEach(() => void vi.useRealTimers())
 
-/** Plays a clip to its end. Answers why and when it ended, and what was shown until then. */
+/** Plays a clip to its end. Returns why and when it ended, and what was shown until then. */
 async function play({ readyAtMs = Infinity, plays = true, moves = true, holdForMusic = false }) {
   vi.useFakeTimers({ now: 0 })
   const video = Object.defineProperties(new EventTarget(), {

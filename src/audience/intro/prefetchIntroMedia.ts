@@ -22,7 +22,7 @@ async function download(src: string): Promise<Blob> {
   return clip
 }
 
-/** Downloads a clip ahead of its showing, once. Answers what is known of it so far. */
+/** Downloads a clip ahead of its showing, once. Returns what is known of it so far. */
 export function prefetchIntroMedia(src = INTRO_CLIP_URL): IntroPrefetchEntry {
   const entry = entries.get(src) ?? { url: null, ms: null }
   if (!src || entries.has(src)) return entry

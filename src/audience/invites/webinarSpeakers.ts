@@ -43,7 +43,7 @@ export async function addSpeaker(webinarId: string, body: Pick<WebinarSpeaker, '
   return { speaker: readSpeaker(answer.speaker), existed: answer.existed === true }
 }
 
-/** Answers whether the speaker's link is dead now. */
+/** Returns whether the speaker's link is dead now. */
 export const removeSpeaker = (webinarId: string, { id }: WebinarSpeaker): Promise<boolean> =>
   webinarSpeakersRequest([webinarId, id], { method: 'DELETE' }).then(
     () => true,

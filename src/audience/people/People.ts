@@ -48,7 +48,10 @@ export class People {
     await this.run(row, PARTICIPANT_ACTIONS[action](row))
   }
 
-  /** Carries an action out, one at a time for each person, and words its failure. Answers whether it worked. */
+  /**
+   * Carries an action out, one at a time for each person, and words its failure. Returns whether it
+   * worked.
+   */
   async run({ id, name }: PeopleListRow, action: ParticipantAction): Promise<boolean> {
     if (this.running.get()[id]) return false
     const before = this.rows.roomRowOf(id)

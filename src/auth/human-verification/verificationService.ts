@@ -61,7 +61,7 @@ function addScript(address: string): Promise<VerificationService> {
   })
 }
 
-/** Loads the outside service's script, and answers the object that it puts on the page. */
+/** Loads the outside service's script, and returns the object that it puts on the page. */
 async function loadTurnstileScript(): Promise<VerificationService> {
   if (typeof window === 'undefined') throw new Error('no window')
   loading ??= Promise.resolve(getService() ?? addScript(BUILD_ENV.VERIFICATION_SCRIPT_URL ?? ''))

@@ -96,7 +96,7 @@ export class PatientPicker {
     this.state.set(RESTING)
   }
 
-  /** Answers the request once the server has it; null when it has not, and the notice says why. */
+  /** Returns the request once the server has it; null when it has not, and the notice says why. */
   async sendSpecialistRequest(): Promise<WarmHandoff | null> {
     const { selection, sessionId, patients, isBusy } = this.state.get()
     if (!selection || !sessionId || isBusy) return null

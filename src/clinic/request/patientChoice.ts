@@ -43,7 +43,7 @@ export function checkPatientEligibility(
 }
 
 /**
- * Sends the patient's choice, each time with the same id, until the room answers. Answers why it
+ * Sends the patient's choice, each time with the same id, until the room answers. Returns why it
  * failed, as an English sentence; empty when it is done.
  */
 export async function sendPatientChoice(

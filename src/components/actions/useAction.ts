@@ -16,7 +16,7 @@ export interface ActionOptions<Result> {
 }
 
 export interface Action<Args extends unknown[]> {
-  /** Answers whether it succeeded; never rejects. A press while it runs is ignored. */
+  /** Returns whether it succeeded; never rejects. A press while it runs is ignored. */
   run: (...args: Args) => Promise<boolean>
   isBusy: boolean
   /** The arguments of the run under way: which row is busy. */

@@ -69,7 +69,7 @@ export class SteppedVideo {
     this.#video = video
   }
 
-  /** Brings the picture to a time. Answers whether the video moves there. */
+  /** Brings the picture to a time. Returns whether the video moves there. */
   async align(entry: TimelineVideoEntry, t: number): Promise<boolean> {
     if (entry.at !== this.#commandAt && this.#state === 'frozen') this.#thaw()
     this.#commandAt = entry.at

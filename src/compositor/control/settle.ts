@@ -22,7 +22,7 @@ const loadOf = (element: Element) =>
     for (const name of ['load', 'error']) element.addEventListener(name, resolve, { once: true })
   })
 
-/** Answers whether there was anything to wait for, like the two functions below. */
+/** Returns whether there was anything to wait for, like the two functions below. */
 async function awaitPictures(): Promise<boolean> {
   const images = [...document.querySelectorAll('img')].filter(({ complete }) => !complete)
   const frames = [...document.querySelectorAll('iframe')].filter((frame) => !settledFrames.has(frame))

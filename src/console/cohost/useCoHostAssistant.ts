@@ -135,7 +135,7 @@ export function useCoHostAssistant(figures: CoHostFigures, room?: CoHostRoom) {
     return () => clearTimeout(timer)
   }, [needsHelp, hasLinks, totalClicks, totalConversions, messages.length, isNarrow])
 
-  /** Answers whether the question was taken. */
+  /** Returns whether the question was taken. */
   function ask(question: string): boolean {
     if (!question.trim() || isAsking.current) return false
     isAsking.current = true

@@ -7,7 +7,7 @@ import { calendarApi, goHighLevelApi, quentaApi, zapierApi } from './connectionA
 
 interface Disconnection {
   question: ConfirmDialogConfig
-  /** Answers what to tell the person. */
+  /** Returns what to tell the person. */
   run: () => Promise<string>
   failed: string
 }

@@ -49,7 +49,7 @@ function requireClientId(): string {
   return encodeURIComponent(id)
 }
 
-/** Answers the `data` of the answer. */
+/** Returns the `data` of the answer. */
 async function request(method: 'GET' | 'POST', path: string, body?: object): Promise<unknown> {
   const token = getAuthToken()
   const headers = { Accept: 'application/json', ...(token && { 'halvo-token': token }) }

@@ -77,7 +77,10 @@ interface UploadOptions {
   onProgress: (progress: number) => void
 }
 
-/** Answers the addresses of the stored files. Not `fetch`: only this kind of request tells of its progress. */
+/**
+ * Returns the addresses of the stored files. Not `fetch`: only this kind of request tells of its
+ * progress.
+ */
 export function uploadSupportAttachments(
   files: readonly File[],
   { signal, onProgress }: UploadOptions,

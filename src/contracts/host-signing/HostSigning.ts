@@ -86,7 +86,7 @@ export class HostSigning {
   readonly change = (members: Partial<HostSignForm>): void =>
     this.state.patch({ form: { ...this.state.get().form, ...members } })
 
-  /** Answers whether every copy is signed now. */
+  /** Returns whether every copy is signed now. */
   async sign(): Promise<boolean> {
     const { loaded, others, form } = this.state.get()
     if (!loaded || !this.canSign) return false

@@ -40,8 +40,8 @@ interface Reading extends News {
 }
 
 /**
- * Reads now, after the room's news, and by a timer. News during a read causes another one, and a hidden page catches
- * up when it is looked at. Answers a function that reads at once.
+ * Reads now, after the room's news, and by a timer. News during a read causes another one, and a
+ * hidden page catches up when it is looked at. Returns a function that reads at once.
  */
 export function keepCurrent({ read, pauseMs, ...news }: Reading): () => void {
   const { signal } = news

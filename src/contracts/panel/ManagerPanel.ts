@@ -102,7 +102,7 @@ export class ManagerPanel {
     if (!this.state.get().isSending) this.state.patch({ work: LIBRARY, isDirty: false })
   }
 
-  /** Takes the receipt of a send or launch, unless its form is gone. Answers whether it did. */
+  /** Takes the receipt of a send or launch, unless its form is gone. Returns whether it did. */
   finish(work: Work, receipt: SendReceipt): boolean {
     if (work !== this.state.get().work) return false
     this.state.patch({ work: LIBRARY, receipt, isSending: false, isDirty: false })

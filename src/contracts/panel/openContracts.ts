@@ -1,7 +1,7 @@
 /** The window event that asks for the contracts dialog. A panel takes it by cancelling it. */
 export const OPEN_CONTRACTS = 'halvo:open-contracts'
 
-/** Makes a folder in the element library, and answers its record. */
+/** Makes a folder in the element library, and returns its record. */
 export type CreateAssetFolder = (folder: { name: string }) => Promise<unknown>
 
 export interface OpenContractsWish {
@@ -13,6 +13,6 @@ export interface OpenContractsWish {
   editTemplateId?: string
 }
 
-/** Asks for the contracts dialog, and answers whether a panel took the request. */
+/** Asks for the contracts dialog, and returns whether a panel took the request. */
 export const openContracts = (detail: OpenContractsWish = {}): boolean =>
   !window.dispatchEvent(new CustomEvent(OPEN_CONTRACTS, { cancelable: true, detail }))

@@ -58,7 +58,7 @@ export class SavedSignatures {
     this.#client = client
   }
 
-  /** Reads the profile. Answers the function that drops whatever still runs. */
+  /** Reads the profile. Returns the function that drops whatever still runs. */
   open(): () => void {
     void this.#read(text('We could not load your saved signatures. Try refreshing.'))
     return () => {
@@ -67,7 +67,7 @@ export class SavedSignatures {
     }
   }
 
-  /** Answers whether the change is stored. */
+  /** Returns whether the change is stored. */
   async change(
     action: SignatureProfileAction,
     entryId: string | null,

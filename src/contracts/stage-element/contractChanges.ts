@@ -31,7 +31,7 @@ export interface SignatureMark {
 
 export const nowAsText = (): string => new Date(getServerNow()).toISOString()
 
-/** Answers whether the record was stored; never rejects. */
+/** Returns whether the record was stored; never rejects. */
 export const storeContract = async (
   onUpdate: UpdateContract | undefined,
   record: ContractElement,

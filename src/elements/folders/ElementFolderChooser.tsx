@@ -80,7 +80,7 @@ interface ElementFolderChooserProps {
   description?: string
   confirmLabel?: string
   busyLabel?: string
-  /** Answers false to keep the dialog open. */
+  /** Returns false to keep the dialog open. */
   onSelect: (folder: ElementFolder) => Promise<unknown>
   /** The new folder must be in `folders` once this resolves. */
   onCreateFolder: CreateFolder

@@ -78,7 +78,7 @@ export class LibraryStore implements Live<LibraryState> {
     }
   }
 
-  /** Like `write`, but answers null after a failure, for callers that have nothing to add. */
+  /** Like `write`, but returns null after a failure, for callers that have nothing to add. */
   attempt<Result>(action: LibraryAction, work: () => Promise<Result>): Promise<Result | null> {
     return this.write(action, work).catch(() => null)
   }
@@ -89,7 +89,10 @@ export class LibraryStore implements Live<LibraryState> {
     return { folder_id: folderId, order: Math.max(-1, ...inside.map(elementOrderOf)) + 1 }
   }
 
-  /** Shows the fields on these records at once, and stores them for all together. Answers whether all were stored. */
+  /**
+   * Shows the fields on these records at once, and stores them for all together. Returns whether
+   * all were stored.
+   */
   async changeAtOnce(
     action: LibraryAction,
     ids: readonly string[],

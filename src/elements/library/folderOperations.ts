@@ -20,7 +20,7 @@ const client = () => apiClient.entities.ElementFolder
 export function createFolderOperations(store: LibraryStore) {
   const isEditable = (folder: ElementFolder) => store.mayChange() && isWritableLibraryItem(folder)
 
-  /** Adds a folder after the person's others. Answers null after a failure, which is shown. */
+  /** Adds a folder after the person's others. Returns null after a failure, which is shown. */
   function create({ name = DEFAULT_ELEMENT_FOLDER_NAME, color }: Pick<ElementFolder, 'name' | 'color'> = {}) {
     const order = Math.max(-1, ...store.get().folders.filter(isWritableLibraryItem).map(elementOrderOf)) + 1
     const fields = { name, color, order, room_id: store.source.roomId }

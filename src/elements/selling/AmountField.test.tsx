@@ -11,7 +11,7 @@ import { AmountField, UNREADABLE_AMOUNT } from './AmountField'
 
 afterEach(cleanup)
 
-/** Types into a price of 9, and answers what the form holds then. */
+/** Types into a price of 9, and returns what the form holds then. */
 async function typeInto(field: 'price' | 'tax', typed: string): Promise<number | null> {
   let held: number | null = null
   function Form() {

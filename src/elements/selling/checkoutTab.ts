@@ -32,7 +32,10 @@ export function openCheckoutPlaceholderTab(): Window | null {
   }
 }
 
-/** Sends the placeholder to the payment page, or opens one without it; answers whether the page opened. */
+/**
+ * Sends the placeholder to the payment page, or opens one without it; returns whether the page
+ * opened.
+ */
 export function navigateCheckoutTab(placeholder: Window | null, address: string): boolean {
   if (!placeholder) return openLinkInNewWindow(address)
   if (placeholder.closed) return false

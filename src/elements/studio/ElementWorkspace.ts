@@ -31,7 +31,7 @@ export interface ElementWorkspace {
   library: ElementLibrary
   stage: Live<readonly ShownElement[]> & {
     activateElement: (element: LibraryElement, options?: { broadcast?: boolean }) => void
-    /** Like `activateElement`, but answers whether the element is then shown as asked. */
+    /** Like `activateElement`, but returns whether the element is then shown as asked. */
     activateAndConfirm: (element: LibraryElement, options?: { broadcast?: boolean }) => Promise<boolean>
     deactivateElement: (element: LibraryElement) => Promise<unknown>
   }
@@ -44,7 +44,7 @@ export interface ElementWorkspace {
   creationChoices: LiveRecord<CreationChoices>
   /** What the session is about, for Wendro. */
   streamTopic: string
-  /** Opens the contract library, where there is one, and answers whether it did. */
+  /** Opens the contract library, where there is one, and returns whether it did. */
   openContracts?: () => boolean
   signIn: () => void
 }

@@ -23,7 +23,7 @@ export const authApi = {
     return readProfile(await apiRequest('GET', '/auth/profile', null, options))
   },
 
-  /** Changes the named fields of the profile and answers the whole of it. */
+  /** Changes the named fields of the profile and returns the whole of it. */
   updateMe: async (changes: object): Promise<User> =>
     readProfile(await apiRequest('PATCH', '/auth/profile', changes)),
 

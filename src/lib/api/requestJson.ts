@@ -34,9 +34,9 @@ function hasFailed(response: Response, answer: unknown, failsOn: FailsOn): boole
 const readText = (response: Response) => response.text()
 
 /**
- * One request to the API for clients with rules of their own. Answers the parsed JSON as the server wrote it (an
- * empty record when there is none), or throws an `ApiError`. The abort of the caller's signal passes unchanged.
- * Entities, webhooks and API keys go through `apiRequest` instead.
+ * One request to the API for clients with rules of their own. Returns the parsed JSON as the server
+ * wrote it (an empty record when there is none), or throws an `ApiError`. The abort of the caller's
+ * signal passes unchanged. Entities, webhooks and API keys go through `apiRequest` instead.
  */
 export async function requestJson<Answer = AnyRecord>(
   path: string,

@@ -9,8 +9,8 @@ export interface Question<Answer> {
 }
 
 /**
- * Asks the same question again and again, never twice at once. Gives back a function that asks now instead of
- * waiting for the next turn, as when the page is looked at again.
+ * Asks the same question again and again, never twice at once. Returns a function that asks now
+ * instead of waiting for the next turn, as when the page is looked at again.
  */
 export function askAgain<Answer>({ signal, ask, onAnswer, onFailure }: Question<Answer>): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -1,4 +1,4 @@
-/** Waits; an abort ends the wait at once. Answers whether the whole time has passed. */
+/** Waits; an abort ends the wait at once. Returns whether the whole time has passed. */
 export function wait(ms: number, signal?: AbortSignal): Promise<boolean> {
   return new Promise((resolve) => {
     if (signal?.aborted) {

@@ -13,7 +13,7 @@ export interface TextQuestionConfig {
   maxLength?: number
   /** Whether the answer may be empty (default: no). */
   allowEmpty?: boolean
-  /** Answers what is wrong with the text, as an English sentence, or nothing. */
+  /** Returns what is wrong with the text, as an English sentence, or nothing. */
   check?: (value: string) => string | undefined
 }
 

@@ -42,7 +42,7 @@ function settleFinally(this: Promise<unknown>, onSettled: unknown): Promise<unkn
   )
 }
 
-/** Gives promises their `finally` where it is missing; answers whether it was. */
+/** Gives promises their `finally` where it is missing; returns whether it was. */
 export function addPromiseFinally(): boolean {
   if (typeof Promise !== 'function' || isCallable(Reflect.get(Promise.prototype, 'finally'))) return false
   nameMethod(settleFinally, 'finally')
@@ -55,7 +55,7 @@ export function addPromiseFinally(): boolean {
   return true
 }
 
-/** Gives the promise type its `withResolvers` where it is missing; answers whether it was. */
+/** Gives the promise type its `withResolvers` where it is missing; returns whether it was. */
 export function addPromiseWithResolvers(): boolean {
   if (typeof Promise !== 'function' || isCallable(Reflect.get(Promise, 'withResolvers'))) return false
   const makeWithResolvers = () => {

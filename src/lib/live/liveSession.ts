@@ -4,7 +4,7 @@ import { isRecorderMode } from './recorderMode'
 const markers = new Set<symbol>()
 const changed = createSignal()
 
-/** Says that a live session runs on this page, until the function it gives back is called. */
+/** Says that a live session runs on this page, until the function that it returns is called. */
 export function markLiveSession(): () => void {
   const marker = Symbol('live session')
   markers.add(marker)
@@ -17,5 +17,5 @@ export function markLiveSession(): () => void {
 /** Whether somebody is live on this page: then nothing may reload it, leave it or end its session. */
 export const isLiveSessionPage = (): boolean => markers.size > 0 || isRecorderMode()
 
-/** Tells of every change of `isLiveSessionPage`; gives back the function that ends it. */
+/** Tells of every change of `isLiveSessionPage`; returns the function that ends it. */
 export const subscribeLiveSession = changed.subscribe

@@ -43,8 +43,8 @@ export async function copyToClipboard(value: Copyable): Promise<true> {
 }
 
 /**
- * Copies a text and answers whether it worked. It tries the hidden field first, which needs no permission and works
- * inside dialogs.
+ * Copies a text and returns whether it worked. It tries the hidden field first, which needs no
+ * permission and works inside dialogs.
  */
 export async function copyTextWithFallback(text: string): Promise<boolean> {
   if (!text) return false

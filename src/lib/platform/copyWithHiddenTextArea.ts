@@ -5,7 +5,7 @@ type TextControl = HTMLInputElement | HTMLTextAreaElement
 const isTextControl = (element: Element | null): element is TextControl =>
   element instanceof HTMLTextAreaElement || element instanceof HTMLInputElement
 
-/** Notes focus and selection, and gives back the function that restores them. */
+/** Notes focus and selection, and returns the function that restores them. */
 function rememberSelection(page: Document): () => void {
   const focused = page.activeElement
   const control = isTextControl(focused) ? focused : null
@@ -41,7 +41,10 @@ const ignoreFailure = (step: () => void): void => {
   }
 }
 
-/** Copies by selecting a hidden field: the way that works without clipboard rights. Answers whether it copied. */
+/**
+ * Copies by selecting a hidden field: the way that works without clipboard rights. Returns whether
+ * it copied.
+ */
 export function copyWithHiddenTextArea(
   text: string,
   page: Document | undefined = typeof document === 'undefined' ? undefined : document,

@@ -32,7 +32,7 @@ declare global {
   }
 }
 
-/** Methods and events of one plugin: what a method takes and answers, what an event carries. */
+/** Methods and events of one plugin: what a method takes and returns, what an event carries. */
 export interface NativePluginShape {
   methods: Record<string, (args: never) => unknown>
   events?: Record<string, unknown>

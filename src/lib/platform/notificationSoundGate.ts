@@ -17,7 +17,7 @@ export function setNotificationSoundGate(value: unknown): void {
   }
 }
 
-/** Tells of every change; gives back the function that ends it. */
+/** Tells of every change; returns the function that ends it. */
 export function subscribeNotificationSoundGate(listener: (isOn: boolean) => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)

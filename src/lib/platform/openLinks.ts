@@ -43,8 +43,8 @@ async function reportFailedOpening(url: string, error: unknown): Promise<void> {
 }
 
 /**
- * Opens another site beside the page: in the phone app in the system's own browser, for the app's web view must never
- * leave the app. Answers whether it opened.
+ * Opens another site beside the page: in the phone app in the system's own browser, for the app's
+ * web view must never leave the app. Returns whether it opened.
  */
 export async function openExternalLink(address: string): Promise<boolean> {
   const url = toOutsideWebUrl(address)

@@ -93,7 +93,7 @@ export class AuthSession {
 
   readonly subscribe = this.#changed.subscribe
 
-  /** Begins to watch over the session; gives back the function that ends it. */
+  /** Begins to watch over the session; returns the function that ends it. */
   readonly start = (): (() => void) => {
     const life = new AbortController()
     const { signal } = life

@@ -19,8 +19,9 @@ export function refusal(status: number, body: object = {}, headers: Record<strin
 }
 
 /**
- * For tests: answers the page's requests from a table of "METHOD /path" without "/api" and without the query; "*" takes the rest. A request
- * that the table lacks fails as it would without a network. Gives back the list of requests, which grows as they come.
+ * For tests: answers the page's requests from a table of "METHOD /path" without "/api" and without
+ * the query; "*" takes the rest. A request that the table lacks fails as it would without a
+ * network. Returns the list of requests, which grows as they come.
  */
 export function fakeApi(routes: Routes): SentRequest[] {
   const sent: SentRequest[] = []

@@ -43,7 +43,10 @@ export async function withRealDeadline<Result>(
   }
 }
 
-/** Waits a time that really passes; an abort ends the wait at once. Answers whether the whole time has passed. */
+/**
+ * Waits a time that really passes; an abort ends the wait at once. Returns whether the whole time
+ * has passed.
+ */
 export function realWait(ms: number, signal: AbortSignal): Promise<boolean> {
   if (signal.aborted) return Promise.resolve(false)
   return new Promise((resolve) => {

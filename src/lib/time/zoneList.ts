@@ -59,7 +59,10 @@ export function listTimeZones(date = new Date()): readonly TimeZoneEntry[] {
   return latest.list
 }
 
-/** Describes the zones while the page has nothing else to do, so that their list opens at once. Answers how to stop. */
+/**
+ * Describes the zones while the page has nothing else to do, so that their list opens at once.
+ * Returns the function that stops this.
+ */
 export function prepareTimeZones(date: Date): () => void {
   if (typeof requestIdleCallback !== 'function') return () => {}
   const names = getZoneNames().values()

@@ -25,7 +25,7 @@ export interface ToastRecord extends ToastOptions {
 
 export type ToastMessage = ReactNode | ToastRecord
 
-/** Shows a notice; answers its id, or nothing when the same notice has just been shown. */
+/** Shows a notice; returns its id, or nothing when the same notice has just been shown. */
 export type ShowNotice = (message: ToastMessage, options?: ToastOptions) => ToastId | undefined
 
 export interface Toast extends ShowNotice {

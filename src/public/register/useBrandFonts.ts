@@ -2,7 +2,7 @@ import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import type { CSSProperties } from 'react'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 
-/** Loads the faces of a brand kit, and answers the style that puts them to use. */
+/** Loads the faces of a brand kit, and returns the style that puts them to use. */
 export function useBrandFonts(kit: AnyRecord): CSSProperties {
   const [heading, body] = ['heading', 'body'].map((use) => firstText(recordOf(kit.fonts), use) || 'Inter')
   useGoogleFonts([heading, body])

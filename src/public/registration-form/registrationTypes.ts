@@ -26,7 +26,7 @@ export interface RegistrationFormValues extends TypedValues {
 export interface LandingProps {
   event: LandingEvent
   eventState: LandingState
-  /** Answers the server's outcome; rejects with its `message` and `code`. */
+  /** Returns the server's outcome; rejects with its `message` and `code`. */
   onRegister: (values: RegistrationFormValues) => Promise<unknown>
   isSubmitting?: boolean
   submitError?: Error | null

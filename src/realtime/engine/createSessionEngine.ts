@@ -25,7 +25,10 @@ import { followTranscript } from './transcript/followTranscript'
 export interface SessionEngine {
   readonly session: Live<RealtimeSession>
   readonly setOptions: (options: RealtimeSessionOptions) => void
-  /** From now on the engine is in the channel that its options name. Answers the function that stops it. */
+  /**
+   * From now on the engine is in the channel that its options name. Returns the function that stops
+   * it.
+   */
   readonly start: () => () => void
 }
 

@@ -68,7 +68,7 @@ export function resetStageAudio() {
   isInterruptionCarried = false
 }
 
-/** Says from now on whether the page owns the sound; answers the function that takes this back. */
+/** Says from now on whether the page owns the sound; returns the function that takes this back. */
 export function registerStageAudioGate(predicate: () => boolean): () => void {
   ownsAudio = predicate
   if (!predicate()) resetStageAudio()
@@ -189,7 +189,10 @@ export function bindMediaSdkAudio(next: MediaSdkAudio | null | undefined) {
   }
 }
 
-/** Brings the sound back whenever the person returns to the page; answers the function that ends this. */
+/**
+ * Brings the sound back whenever the person returns to the page; returns the function that ends
+ * this.
+ */
 export function installAudioResumeOnFocus(): () => void {
   const listening = new AbortController()
   const resume = () => {
@@ -214,7 +217,10 @@ function tryToEndInterruption() {
   else watch?.reportAudioSourceState('unlock', unlockContext.state)
 }
 
-/** Tells when a call or an alarm takes the sound and when it is over; answers the function that ends the watch. */
+/**
+ * Tells when a call or an alarm takes the sound and when it is over; returns the function that ends
+ * the watch.
+ */
 export function watchAudioSessionInterruptions(
   options: InterruptionCallbacks & { audioSession?: BrowserAudioSession | null },
 ): () => void {

@@ -28,7 +28,7 @@ const REVERTED: Record<string, string> = {
   [NOT_COPIED]: text('Failed to copy share link. The recording was reverted to private.'),
 }
 
-/** Answers why the link was not copied; null when it was. */
+/** Returns why the link was not copied; null when it was. */
 async function copyLinkOf(token: string | null, partId: string | null): Promise<string | null> {
   const address = recordingShareUrl({ token, partId })
   if (!address) return NO_SHARE_LINK

@@ -39,7 +39,7 @@ function showRecordingCleanupNotice(t: Translate, result?: AnyRecord | null): vo
   })
 }
 
-/** Asks, deletes and says how it went. Answers whether the recording is gone. */
+/** Asks, deletes and says how it went. Returns whether the recording is gone. */
 export async function deleteRecording(t: Translate, recording: Recording): Promise<boolean> {
   if (!(await confirmDeleteRecording(t, recording))) return false
   try {

@@ -59,7 +59,7 @@ export const useRecordingFolders = ({ enabled = true } = {}) =>
 export const saveRecordingFolder = (body: FolderFields, id?: string) =>
   recordingDetailRequest(folderPath(id), { method: id ? 'PUT' : 'POST', body })
 
-/** Asks, and deletes a folder. Answers whether it is gone. */
+/** Asks, and deletes a folder. Returns whether it is gone. */
 export async function deleteRecordingFolder({ id, name }: RecordingFolder): Promise<boolean> {
   const isSure = await confirmDialog({
     title: translate('Delete folder "{name}"?', { name }),
@@ -82,7 +82,10 @@ export async function deleteRecordingFolder({ id, name }: RecordingFolder): Prom
   }
 }
 
-/** Moves a recording into a folder, or with null out of all, and says how it went. Answers whether it moved. */
+/**
+ * Moves a recording into a folder, or with null out of all, and says how it went. Returns whether
+ * it moved.
+ */
 export async function moveRecordingToFolder(
   recording: Recording,
   folder: RecordingFolder | null,

@@ -8,7 +8,10 @@ import { updateRecordingShare } from '../record/recordingRequests'
 import { shareUpdateOf } from '../sharing/settings/saveSharing'
 import { NO_SHARE_LINK, recordingShareUrl, shareTokenFromResponse } from '../sharing/shareLinks'
 
-/** Copies the link of a shared recording, and answers whether it did. Where none can be copied, its settings open. */
+/**
+ * Copies the link of a shared recording, and returns whether it did. Where none can be copied, its
+ * settings open.
+ */
 export async function copyCardLink(
   recording: Recording,
   openSharing: (recording: Recording) => void,

@@ -43,7 +43,7 @@ export function useSignedSource(
     return resume.current.position
   }
 
-  /** Answers whether a fresh address is being loaded. */
+  /** Returns whether a fresh address is being loaded. */
   async function refresh(): Promise<boolean> {
     refreshedAt.current = keepPlace()
     const fresh = await onSourceExpired?.().catch(() => '')

@@ -40,7 +40,7 @@ interface Healer {
   onHealed: () => void
 }
 
-/** Works the queue off, and answers how many lengths were written. */
+/** Works the queue off, and returns how many lengths were written. */
 async function healQueue(
   queue: Recording[],
   apiRequest: Healer['apiRequest'],

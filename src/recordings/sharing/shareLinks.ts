@@ -35,7 +35,7 @@ export const shareTokenFromResponse = (
 export const shareSettingsFromResponse = (answer: AnyRecord): AnyRecord =>
   recordOf(recordOf(answer.recording).shareSettings)
 
-/** Opens a recording to everybody, also one that was for signed-in viewers, and answers its token. */
+/** Opens a recording to everybody, also one that was for signed-in viewers, and returns its token. */
 export async function publishRecordingShare({
   recordingId,
   existingToken = null,
@@ -81,8 +81,8 @@ interface CopyRequest extends LinkRequest {
 }
 
 /**
- * Copies a recording's link and answers it; null when it is no longer wanted. When only the copy fails, the error
- * carries `published`, `shareUrl` and `shareToken`.
+ * Copies a recording's link and returns it; null when it is no longer wanted. When only the copy
+ * fails, the error carries `published`, `shareUrl` and `shareToken`.
  */
 export async function copyRecordingShareLink({
   ensureToken,

@@ -22,7 +22,7 @@ function snapAspect(ratio: number): number | null {
   return TILE_ASPECTS.reduce((best, shape) => (distance(shape, ratio) < distance(best, ratio) ? shape : best))
 }
 
-/** Takes one measurement of a tile's picture; answers the same state when nothing changes. */
+/** Takes one measurement of a tile's picture; returns the same state when nothing changes. */
 export function updateAspectDwell(
   state: AspectDwellState = settledAt(null),
   measuredRatio: number,

@@ -8,7 +8,10 @@ const ENTRANCES: Partial<Record<SceneTransitionStyle, Keyframe[]>> = {
 }
 const ENTRANCE_MS = 600
 
-/** Fades or slides in what is on a stage when another scene comes on. Answers the ref for the stage's clipping box. */
+/**
+ * Fades or slides in what is on a stage when another scene comes on. Returns the ref for the
+ * stage's clipping box.
+ */
 export function useSceneEntrance(sceneId: string | null = null, style: SceneTransitionStyle = 'cut') {
   const stageRef = useRef<HTMLDivElement>(null)
   const shownId = useRef(sceneId)

@@ -1,7 +1,10 @@
 /** The waits between attempts, which come 0.5, 1, 2, 3.5, 5.5 and 8 seconds after the failure. */
 const RETRY_WAITS_MS = [500, 500, 1000, 1500, 2000, 2500]
 
-/** Tries now, and again with growing waits until `attempt` succeeds; answers the function that stops trying. */
+/**
+ * Tries now, and again with growing waits until `attempt` succeeds; returns the function that stops
+ * trying.
+ */
 export function playWithRetries(attempt: (retries: number) => boolean): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const run = (retries: number) => {
@@ -14,7 +17,7 @@ export function playWithRetries(attempt: (retries: number) => boolean): () => vo
 
 const HAVE_FUTURE_DATA = 3
 
-/** Plays at once, and once more when the element can play; answers the function that cancels. */
+/** Plays at once, and once more when the element can play; returns the function that cancels. */
 export function playWhenReady(
   media: HTMLMediaElement,
   { onFailure }: { onFailure?: (error: unknown, isRetry: boolean) => void } = {},

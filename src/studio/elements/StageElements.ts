@@ -83,7 +83,7 @@ class StageElements implements Live<readonly ShownElement[]> {
   readonly activateElement = (record: LibraryElement, options?: { broadcast?: boolean }): void =>
     void this.activateAndConfirm(record, options)
 
-  /** Like `activateElement`. Answers whether the element is now shown as asked. */
+  /** Like `activateElement`. Returns whether the element is now shown as asked. */
   async activateAndConfirm(record: LibraryElement, { broadcast = true } = {}): Promise<boolean> {
     if (record.type === 'contract') this.#contractLaunches.end()
     if (!isSharedContract(record)) return this.#activate(record, broadcast)

@@ -19,7 +19,10 @@ export const RALLY_OVERLAY_KINDS: readonly string[] = [
 
 const PLACEMENT = { position: { x: 20, y: 20, width: 300, height: 200 }, styling: {}, z_index: 1000 }
 
-/** Hides the room's overlay of this kind, or shows one when none is visible. Answers whether that was stored. */
+/**
+ * Hides the room's overlay of this kind, or shows one when none is visible. Returns whether that
+ * was stored.
+ */
 export async function toggleRallyOverlay(roomId: string, { type, data }: StageElement): Promise<boolean> {
   const overlays = apiClient.entities.UserOverlay
   const visible = { room_id: roomId, template_id: type, is_visible: true }

@@ -34,7 +34,7 @@ const reportOnPhone = (error: unknown) =>
     .then(({ reportPhoneCameraIssue }) => reportPhoneCameraIssue('Phone camera could not start', error))
     .catch(() => {})
 
-/** The camera button. Answers false when the change failed. */
+/** The camera button. Returns false when the change failed. */
 export async function toggleStudioCamera(studio: Studio): Promise<boolean> {
   const changes = changesOf(studio)
   const change = { on: !isCameraOn(studio) }

@@ -22,7 +22,7 @@ const TITLES = {
   camera: { unavailable: text('Your camera is not available'), other: text('Another camera is in use') },
 }
 
-/** Tries a device again; answers what to say when it did not come back. */
+/** Tries a device again; returns what to say when it did not come back. */
 async function retry(
   { retryCaptureDevice }: RealtimeSession,
   kind: CaptureDeviceIssue['kind'],

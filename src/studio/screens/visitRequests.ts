@@ -37,7 +37,9 @@ export async function startNewVisit(
     : text('Choose an available clinic and try again.')
 }
 
-/** Ends a visit whose connection cannot be recovered. Answers why that failed; null when it is over. */
+/**
+ * Ends a visit whose connection cannot be recovered. Returns why that failed; null when it is over.
+ */
 export async function endRecoveringVisit(room: string): Promise<string | null> {
   const failure = await post(room, 'end-recovery')
   if (!failure) return null

@@ -21,7 +21,7 @@ export interface LeaveStep {
 /** What features want done when the page leaves its room. */
 export const leaveStepsOf = studioPart(() => new Set<LeaveStep>())
 
-/** Adds a step to the leave; gives back the function that takes it out. */
+/** Adds a step to the leave; returns the function that takes it out. */
 export function onLeave(studio: Studio, step: LeaveStep): () => void {
   const steps = leaveStepsOf(studio)
   steps.add(step)

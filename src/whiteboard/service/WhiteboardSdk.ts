@@ -14,7 +14,7 @@ export type ToolSettings =
 export interface BoardRoom {
   readonly phase: BoardPhase
   readonly tool: ToolSettings
-  /** Answers the way to unsubscribe. */
+  /** Returns the way to unsubscribe. */
   onPhaseChanged: (listener: (phase: BoardPhase) => void) => () => void
   /** Another tool commits an open text box. */
   setTool: (settings: ToolSettings) => void

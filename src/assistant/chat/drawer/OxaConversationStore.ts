@@ -112,7 +112,7 @@ export class OxaConversationStore implements Live<OxaConversationState> {
     this.#onActed = onActed
   }
 
-  /** Answers whether the question was sent: none is while an answer runs or a conversation loads. */
+  /** Returns whether the question was sent: none is while an answer runs or a conversation loads. */
   readonly ask = (typed: string, base = this.get().thread, questionId = newQuestionId()): boolean => {
     const question = typed.trim()
     const { live, loading } = this.get()

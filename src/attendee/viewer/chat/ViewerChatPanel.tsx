@@ -30,7 +30,7 @@ const NEAR_END_PX = 120
 export interface ViewerChatPanelProps {
   /** Oldest first. */
   messages: readonly ChatMessage[]
-  /** Answers whether the message was taken. */
+  /** Returns whether the message was taken. */
   onSend: (text: string) => boolean
   onRetry: (messageId: string) => void
   onDelete: (messageId: string) => Promise<{ ok?: boolean; reason?: string }>

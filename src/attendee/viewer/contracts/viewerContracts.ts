@@ -55,7 +55,7 @@ export async function fetchViewerContract(
   }
 }
 
-/** Answers the contract's data with the signature in it. */
+/** Returns the contract's data with the signature in it. */
 export async function submitViewerContractSignature(
   viewer: ViewerIdentity,
   { id: contractId, data: { contractRunId } }: ViewerContract,

@@ -24,7 +24,7 @@ export function watchStreamErrors(now = Date.now) {
       goneCount = 0
       since = null
     },
-    /** Answers the stream's end when this error means that. */
+    /** Returns the stream's end when this error means that. */
     failed(error: StreamError): StreamEnd | null {
       if (error.details === 'manifestIncompatibleCodecsError') return 'unsupported'
       since ??= now()

@@ -122,7 +122,10 @@ export class BreakoutDraft {
     toast.info(translate('All assignments cleared'))
   }
 
-  /** Tidies the names and answers what to open; null, after telling the host, when two rooms share a name. */
+  /**
+   * Tidies the names and returns what to open; null, after telling the host, when two rooms share a
+   * name.
+   */
   toPlan(): BreakoutPlan | null {
     const rooms = this.#seating
       .get()

@@ -63,7 +63,10 @@ function post(file: File, sender: Sender): Promise<AnyRecord> {
   })
 }
 
-/** Stores a file for the room, and answers it as the fields of a message. Rejects with a sentence for the person. */
+/**
+ * Stores a file for the room, and returns it as the fields of a message. Rejects with a sentence
+ * for the person.
+ */
 export async function uploadChatAttachment(
   file: File,
   sender: Sender,

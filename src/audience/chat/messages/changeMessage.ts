@@ -6,7 +6,7 @@ import { findMentions, type Mentioned } from '../mentions/mentions'
 import type { Chat } from '../store/Chat'
 import type { ChatMessage } from './chatMessage'
 
-/** Answers whether the room did it, and says why when it did not. */
+/** Returns whether the room did it, and says why when it did not. */
 async function confirmed(
   request: Promise<{ ok?: boolean; reason?: string }>,
   unconfirmed: string,

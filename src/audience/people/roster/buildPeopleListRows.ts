@@ -45,7 +45,7 @@ function networkQualityWord(quality: NetworkQuality | undefined): NetworkQuality
 const idsOf = (entries: readonly Record<string, unknown>[]) =>
   entries.flatMap(({ participantId, agoraUid }) => [idText(participantId), idText(agoraUid)])
 
-/** Answers whether a list holds a person under either of their ids. */
+/** Returns whether a list holds a person under either of their ids. */
 function membership(ids: readonly string[]) {
   const members = new Set(ids.map(idText))
   return ({ id, meetingParticipantId }: PeopleRosterEntry) =>

@@ -21,7 +21,7 @@ function sayNotAnonymous(): void {
   })
 }
 
-/** Asks a question and says how that went. Answers whether the server has it. */
+/** Asks a question and says how that went. Returns whether the server has it. */
 export async function submitAudienceQuestion(
   folderId: string,
   draft: QuestionDraft,

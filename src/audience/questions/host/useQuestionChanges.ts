@@ -8,7 +8,7 @@ import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { hostQuestionsClient, questionsKeyOf } from '../questionsClient'
 import { OPEN_POLL_MODAL_EVENT } from './pollCreator'
 
-/** What a host does to a question. Each says how it went, and answers whether it did. */
+/** What a host does to a question. Each says how it went, and returns whether it did. */
 export function useQuestionChanges(folderId: string, publication: PublicationWindow) {
   const t = useTranslation()
   const isWebinar = useMeetingState(({ sessionType }) => isWebinarLikeSessionType(sessionType))

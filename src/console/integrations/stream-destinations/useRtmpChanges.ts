@@ -11,7 +11,7 @@ interface RtmpChangesOptions {
   provider: RtmpPlatform
   /** Those of this platform. */
   destinations: readonly RtmpDestination[]
-  /** Answers false, or fails, when the list could not be read again. */
+  /** Returns false, or fails, when the list could not be read again. */
   onRefresh: () => Promise<boolean>
   onDraftChange: (draft: RtmpDestinationForm | null) => void
   onClose: () => void

@@ -47,7 +47,10 @@ async function askProvider(list: OrderList, order: CommerceOrder, isRetry: boole
   }
 }
 
-/** A PayPal order may have been refunded there meanwhile. Answers it when it can still be refunded here. */
+/**
+ * A PayPal order may have been refunded there meanwhile. Returns it when it can still be refunded
+ * here.
+ */
 async function checkBeforeRefund(list: OrderList, order: CommerceOrder): Promise<CommerceOrder | null> {
   try {
     const { data } = await commerceApi.checkRefund(order._id)

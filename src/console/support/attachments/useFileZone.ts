@@ -9,8 +9,8 @@ interface FileZone {
 }
 
 /**
- * Takes files that are dropped, and images that are pasted, anywhere in the form around an element. Answers whether
- * files are being dragged over it; the form is outlined meanwhile.
+ * Takes files that are dropped, and images that are pasted, anywhere in the form around an element.
+ * Returns whether files are being dragged over it; the form is outlined meanwhile.
  */
 export function useFileZone(
   inner: RefObject<HTMLElement | null>,

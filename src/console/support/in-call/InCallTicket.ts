@@ -67,7 +67,7 @@ export class InCallTicket {
     this.#edited()
   }
 
-  /** Answers the ticket once the server has confirmed it, and null in every other case. */
+  /** Returns the ticket once the server has confirmed it, and null in every other case. */
   async submit(roomSlug: string): Promise<Partial<CreatedTicket> | null> {
     const authToken = getAuthToken()
     if (this.#request || !this.#mayBeSent(authToken)) return null

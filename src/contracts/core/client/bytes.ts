@@ -91,7 +91,7 @@ export async function sha256Hex(bytes: BufferSource, signal?: AbortSignal): Prom
   return digest
 }
 
-/** Answers the file when it has this digest, else "checksum_mismatch". */
+/** Returns the file when it has this digest, else "checksum_mismatch". */
 export async function verifyDigest<File extends Blob>(file: File, sha256: unknown, signal?: AbortSignal) {
   refuseUnless((await sha256Hex(await file.arrayBuffer(), signal)) === sha256, 'checksum_mismatch')
   return file

@@ -57,7 +57,7 @@ function requireSignerToken(token: unknown): string {
   return token
 }
 
-/** Checks the credentials, and answers the requests that they allow on one copy. */
+/** Checks the credentials, and returns the requests that they allow on one copy. */
 function openLink(request: ContractRequest, copyId: string, { token, session, signal }: SignerOptions) {
   request.ensureReady({ signal })
   refuseUnless(isContractId(copyId), 'invalid_identifier')

@@ -38,7 +38,7 @@ export class SignaturePad {
     if (this.#pen) Object.assign(this.#pen, ink, { lineCap: 'round', lineJoin: 'round' })
   }
 
-  /** Answers whether a stroke began: a second finger begins none. */
+  /** Returns whether a stroke began: a second finger begins none. */
   press(pointerId: number, at: Point): boolean {
     if (this.#stroke?.by === 'pointer') return false
     this.#begin({ by: 'pointer', pointerId, last: at }, at)

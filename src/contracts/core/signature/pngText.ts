@@ -10,7 +10,10 @@ export async function pngToBase64(png: Blob): Promise<string> {
 export const pngFromBase64 = (image: string): Blob =>
   new Blob([Uint8Array.from(atob(image), (character) => character.charCodeAt(0))], { type: 'image/png' })
 
-/** Draws a picture into a box on a clear canvas, and answers the canvas as a PNG; null where the browser hides it. */
+/**
+ * Draws a picture into a box on a clear canvas, and returns the canvas as a PNG; null where the
+ * browser hides it.
+ */
 export async function drawAsPng(
   picture: ImageBitmap,
   size: { width: number; height: number },

@@ -29,7 +29,7 @@ export class ReadingPosition {
     this.#top = area.scrollTop
   }
 
-  /** Answers the place where the reader has scrolled; nothing when the area was scrolled for them. */
+  /** Returns the place where the reader has scrolled; nothing when the area was scrolled for them. */
   noteScroll(area: Element): ViewPosition | undefined {
     if (this.noteLayout(area)) return undefined
     if (this.#top !== undefined && Math.abs(area.scrollTop - this.#top) < 1) return undefined
@@ -38,7 +38,10 @@ export class ReadingPosition {
     return this.#place
   }
 
-  /** Stays at the place when the pages or the window have changed their size, and answers whether they have. */
+  /**
+   * Stays at the place when the pages or the window have changed their size, and returns whether
+   * they have.
+   */
   noteLayout(area: Element): boolean {
     const layout = layoutOf(area)
     if (layout === this.#layout) return false

@@ -68,7 +68,7 @@ interface PagePicture {
   onFailure?: () => void
 }
 
-/** Keeps one page of a PDF drawn on a canvas, and answers whether it is. */
+/** Keeps one page of a PDF drawn on a canvas, and returns whether it is. */
 export function usePagePicture({ canvas, pdf, index, scale, onPainted, onFailure }: PagePicture): boolean {
   const [isPainted, setIsPainted] = useState(false)
   const finish = useEffectEvent((didPaint: boolean) => {

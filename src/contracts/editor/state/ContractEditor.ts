@@ -141,7 +141,7 @@ export class ContractEditor {
     this.#inputs = inputs
   }
 
-  /** Reads what the editor starts from. Answers the function that ends all its work. */
+  /** Reads what the editor starts from. Returns the function that ends all its work. */
   open(): () => void {
     const life = new AbortController()
     const { initialPdf, initialFile, adapters } = this.#inputs
@@ -238,7 +238,7 @@ export class ContractEditor {
     return this.#run(UPLOADING, work, (failure) => ({ error: describeUploadFailure(failure) }))
   }
 
-  /** Makes a folder and chooses it. Answers whether that worked. */
+  /** Makes a folder and chooses it. Returns whether that worked. */
   async createFolder(typedName: string): Promise<boolean> {
     const name = typedName.trim()
     const { adapters: { createFolder } = {}, createAssetFolder } = this.#inputs

@@ -23,7 +23,7 @@ export class SaveRequests {
     return this.#lost !== null
   }
 
-  /** Answers what was saved, or null when the answer does not confirm it. */
+  /** Returns what was saved, or null when the answer does not confirm it. */
   async deliver(template: ContractTemplate, send: Send, signal: AbortSignal): Promise<SavedContract | null> {
     this.#lost = template
     const options = { signal, idempotencyKey: this.#keys.keyFor(template) }

@@ -39,7 +39,7 @@ export class Workspace {
     this.downloads = createDownloads(this.library)
   }
 
-  /** Reads the library and keeps it current; gives back what ends that. */
+  /** Reads the library and keeps it current; returns what ends that. */
   start(): () => void {
     const life = new AbortController()
     const { signal } = life

@@ -53,7 +53,7 @@ export class LibraryStore implements Live<LibraryState> {
     this.#folderId = folderId
   }
 
-  /** Reads the library, and gives back what ends all of its requests. */
+  /** Reads the library, and returns what ends all of its requests. */
   start(): () => void {
     this.#reading = 'idle'
     void this.refresh()

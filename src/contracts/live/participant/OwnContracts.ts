@@ -104,7 +104,7 @@ export class OwnContracts {
     } while (await wait(joinPauseMs(failures), signal))
   }
 
-  /** Waits for a visible page without a running load. Answers false when the signal has ended. */
+  /** Waits for a visible page without a running load. Returns false when the signal has ended. */
   async #untilIdle(signal: AbortSignal): Promise<boolean> {
     while (!signal.aborted && (document.hidden || this.state.get().isLoading))
       await wait(document.hidden ? STEP_MS : 200, signal)

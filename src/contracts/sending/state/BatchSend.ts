@@ -91,7 +91,7 @@ export class BatchSend {
     if (this.facts) this.change({ people: rules.withPeople(this.facts, candidates) })
   }
 
-  /** Adds the signer of the input row. Answers whether that worked. */
+  /** Adds the signer of the input row. Returns whether that worked. */
   addTypedSigner(): boolean {
     const { people, newPerson } = this.state.get().setup
     this.addPeople([newPerson])
@@ -116,7 +116,7 @@ export class BatchSend {
     return this.state.patch({ editing: null })
   }
 
-  /** Adds the further recipient of the input row. Answers whether that worked. */
+  /** Adds the further recipient of the input row. Returns whether that worked. */
   addObserver(): boolean {
     const { observers, observerDraft: typed } = this.state.get().setup
     const isFull = observers.length >= CONTRACT_MAX_OBSERVERS || rules.isAmong(observers, typed)
@@ -147,7 +147,7 @@ export class BatchSend {
     })
   }
 
-  /** Answers whether the present setup is saved. */
+  /** Returns whether the present setup is saved. */
   async saveBatchDraft(): Promise<boolean> {
     const { editing, template } = this.state.get()
     if (editing || !template) return false

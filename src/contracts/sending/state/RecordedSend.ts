@@ -32,7 +32,10 @@ export class RecordedSend {
     this.#adopt(draft, signal)
   }
 
-  /** Answers the draft that holds the present setup; null when there is none, and the error line says why. */
+  /**
+   * Returns the draft that holds the present setup; null when there is none, and the error line
+   * says why.
+   */
   async save(signal: AbortSignal): Promise<EmailDraft | null> {
     const state = this.#state.get()
     const obstacle = templateBlockText(state)
@@ -97,7 +100,7 @@ export class RecordedSend {
     return draft
   }
 
-  /** Makes the form what the server has. Answers whether everybody has their copy. */
+  /** Makes the form what the server has. Returns whether everybody has their copy. */
   #adopt(draft: EmailDraft, signal: AbortSignal): boolean {
     if (signal.aborted) return false
     const { setup, template, result } = draft

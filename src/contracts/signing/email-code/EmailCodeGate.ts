@@ -63,7 +63,7 @@ export class EmailCodeGate {
     this.#page = page
   }
 
-  /** Goes on where this link was left in this tab, and answers what to say about that. */
+  /** Goes on where this link was left in this tab, and returns what to say about that. */
   enter(): Notice | null {
     const stored = codeStateStore.get(this.#key) ?? NO_CODE
     this.#store(hasExpired(stored) ? { ...NO_CODE, resendAt: stored.resendAt } : stored)

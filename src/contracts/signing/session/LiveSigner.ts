@@ -28,7 +28,7 @@ export class LiveSigner {
     return Boolean(this.#api.saveRecipientEmail) && !ownRecipientOf(view)?.email
   }
 
-  /** Answers the view with the address that the server holds now. */
+  /** Returns the view with the address that the server holds now. */
   async saveEmail(
     view: ContractRecipientView,
     address: string,

@@ -101,7 +101,7 @@ export class SigningSession {
     this.end()
   }
 
-  /** Reads and verifies the copy anew. Answers whether it shows now. */
+  /** Reads and verifies the copy anew. Returns whether it shows now. */
   async load(): Promise<boolean> {
     if (!this.#session) return false
     // A sent proposal changes and reloads the copy. The notice that it was sent has to stay.

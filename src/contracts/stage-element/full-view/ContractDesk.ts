@@ -81,7 +81,7 @@ export class ContractDesk {
     this.#pause = setTimeout(() => void this.saveText(), TYPING_PAUSE_MS)
   }
 
-  /** Stores what was typed. Answers the inputs with that text, or null when it could not be stored. */
+  /** Stores what was typed. Returns the inputs with that text, or null when it could not be stored. */
   readonly saveText = async (): Promise<ContractViewProps | null> => {
     clearTimeout(this.#pause)
     const { typed } = this.state.get()

@@ -16,7 +16,7 @@ import { useSignaturePad } from './useSignaturePad'
 
 interface SigningFormProps {
   methods: readonly [SignatureMethod, ...SignatureMethod[]]
-  /** Answers whether the signature was stored; if not, what was drawn stays. */
+  /** Returns whether the signature was stored; if not, what was drawn stays. */
   onSign: (mark: SignatureMark) => Promise<boolean>
   onDone: () => void
 }

@@ -80,8 +80,9 @@ async function mailAndMark(campaign: FollowUpCampaign, recipient: Attendee) {
 }
 
 /**
- * Mails a campaign to its segment, one person after the other, and answers how many it has reached. Campaign and
- * registrations are read afresh, so a send that stopped half way goes on with those who are left.
+ * Mails a campaign to its segment, one person after the other, and returns how many it has reached.
+ * Campaign and registrations are read afresh, so a send that stopped half way goes on with those
+ * who are left.
  */
 export async function sendFollowUpCampaign(
   { id }: Pick<FollowUpCampaign, 'id'>,

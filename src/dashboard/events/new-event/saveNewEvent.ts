@@ -140,7 +140,7 @@ async function changeEvent(form: NewEventFormState, opened: AnyRecord, options: 
   return Event.update<AnyRecord>(idText(opened.id), record)
 }
 
-/** Stores the destinations, the event and, for a new one, its rule; answers the event. */
+/** Stores the destinations, the event and, for a new one, its rule; returns the event. */
 export async function saveNewEvent(form: NewEventFormState, options: SaveOptions): Promise<AnyRecord> {
   if (options.event) return changeEvent(form, options.event, options)
 

@@ -78,7 +78,7 @@ export function createRegistrantRunner(client: QueryClient, webinarId: string) {
     change.release()
   }
 
-  /** Answers what the server said; null after a failure, which `report` then tells. */
+  /** Returns what the server said; null after a failure, which `report` then tells. */
   async function runRegistrantAction<Answer extends RegistrantActionResult>(
     request: () => Promise<Answer>,
     { defaultText, focus, changes, deferRefetch }: RunOptions,

@@ -39,7 +39,7 @@ export async function reloadSession(session: SessionRecord): Promise<SessionReco
   return answer && { ...session, ...recordIn(answer) }
 }
 
-/** Stores a new session, says how it went, and answers its id. */
+/** Stores a new session, says how it went, and returns its id. */
 export async function createSession(cache: QueryClient, payload: AnyRecord): Promise<string> {
   const answer = await sessions().create(payload)
   const id = getScheduledSessionId(recordIn(answer))

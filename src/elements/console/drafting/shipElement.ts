@@ -51,7 +51,10 @@ async function draftAndStore(
   return true
 }
 
-/** Has Wendro draft an element and stores it, one at a time. Answers whether one was stored; failures are told. */
+/**
+ * Has Wendro draft an element and stores it, one at a time. Returns whether one was stored;
+ * failures are told.
+ */
 export async function shipElement(tab: LibraryTab, request: ShipRequest): Promise<boolean> {
   if (tab.generating.get()) return false
   const folderId = pickShipFolderId(tab.library.store.get().folders, tab.view.get().targetFolderId)

@@ -57,7 +57,7 @@ const WITHOUT_ID = {
   favoriteFolder: text('Unable to favorite this folder because its ID is missing.'),
 }
 
-/** Answers whether the records can be changed on the server, and tells the person when not. */
+/** Returns whether the records can be changed on the server, and tells the person when not. */
 function haveIds(records: readonly object[], action: keyof typeof WITHOUT_ID): boolean {
   const areKnown = records.every((record) => elementKey(record) !== '')
   if (!areKnown) toast.error(translate(WITHOUT_ID[action]))

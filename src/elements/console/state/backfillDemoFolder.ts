@@ -8,7 +8,7 @@ import { folderOfElement, isDemoFolder } from './viewItems'
 const DEMO_FOLDER = { name: 'Demo', order: -1000 }
 
 /**
- * Makes a function that moves elements without a folder into one named "Demo", and answers whether
+ * Makes a function that moves elements without a folder into one named "Demo", and returns whether
  * it moved any. It tries each set of elements once, one run at a time, and never again after a
  * failure.
  */

@@ -63,7 +63,7 @@ export function useClipSource<Draft extends ClipDraft>(
       setDraft((held) => (held.file_url === url ? withDuration(held, probed.seconds) : held))
   }
 
-  /** Answers what is wrong with the address, or takes it. */
+  /** Returns what is wrong with the address, or takes it. */
   async function takeAddress(address: string, more?: Partial<Draft>): Promise<RawErrorMessage> {
     const probed = await probeMediaDuration(address, kind)
     if ('failure' in probed)

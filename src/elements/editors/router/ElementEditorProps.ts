@@ -2,7 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import type { ElementFolder, LibraryElement } from '../../records/common/elementRecord'
 
-/** Makes a folder. Answers null when that failed and the person has been told. */
+/** Makes a folder. Returns null when that failed and the person has been told. */
 export type CreateFolder = (fields: { name: string }) => Promise<ElementFolder | null | undefined>
 
 /** Stores an editor's flat payload. It rejects when that failed; the person has then been told. */

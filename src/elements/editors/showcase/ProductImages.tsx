@@ -20,7 +20,7 @@ import {
   withPrimary,
 } from './showcaseDraft'
 
-/** Checks and uploads a picture; answers its address, or fails in words for the host. */
+/** Checks and uploads a picture; returns its address, or fails in words for the host. */
 async function uploadShowcaseProductImage(file: File): Promise<string> {
   const fault = checkProductImage(file)
   if (fault) throw new Error(fault)

@@ -42,7 +42,7 @@ export function useVideoSource(editor: ElementDraft<VideoPayload>) {
   const [held, setUnlisted] = useState<Unlisted | null>(null)
   const unlisted = held?.address === draft.file_url ? held : null
 
-  /** Lists an upload in the media library. Answers whether the draft may keep the file. */
+  /** Lists an upload in the media library. Returns whether the draft may keep the file. */
   async function list(address: string, file: File, describe: (reason: string) => string): Promise<boolean> {
     const asset = assetRecordOf(file, address, null)
     try {

@@ -153,7 +153,10 @@ interface EntranceFacts {
   onSettled: () => void
 }
 
-/** Plays the entrance of the card inside a wrap. Answers how to stop it, which leaves the card fully shown. */
+/**
+ * Plays the entrance of the card inside a wrap. Returns the function that stops it, which leaves
+ * the card fully shown.
+ */
 export function playCardEntrance(wrap: HTMLElement, facts: EntranceFacts): () => void {
   const { design, typeKey, narrow, fxRoot, onSettled } = facts
   const card = wrap.querySelector<HTMLElement>('.hve')

@@ -14,7 +14,10 @@ interface ExitFacts {
   onDone: () => void
 }
 
-/** Plays the exit of the card inside a wrap. Answers how to call it off: the card is whole again and nobody is told. */
+/**
+ * Plays the exit of the card inside a wrap. Returns the function that calls it off: the card is
+ * whole again and nobody is told.
+ */
 export function playCardExit(wrap: HTMLElement, { design, narrow, onDone }: ExitFacts): () => void {
   const timeline = createTimeline({ onDone })
   const background = wrap.querySelector('.hve-bg')

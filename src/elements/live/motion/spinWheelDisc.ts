@@ -9,8 +9,8 @@ export const discRotation = (disc: HTMLElement): number =>
   Number.parseFloat(disc.style.transform.slice('rotate('.length)) || 0
 
 /**
- * Turns a disc and reports when it has landed. For people who prefer less motion it jumps, and reports at the same
- * moment as for everybody. Answers how to stop it where it is.
+ * Turns a disc and reports when it has landed. For people who prefer less motion it jumps, and
+ * reports at the same moment as for everybody. Returns the function that stops it where it is.
  */
 export function spinWheelDisc(
   disc: HTMLElement,

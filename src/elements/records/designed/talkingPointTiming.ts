@@ -26,7 +26,10 @@ interface AutoHide<Point extends TimedPoint> extends TimedPoint {
   subscribeClock?: (onChange: () => void) => () => void
 }
 
-/** Has a talking point taken off the stage when its time is up, unless it was replaced. Answers how to cancel. */
+/**
+ * Has a talking point taken off the stage when its time is up, unless it was replaced. Returns the
+ * function that cancels this.
+ */
 export function scheduleTalkingPointAutoHide<Point extends TimedPoint>(plan: AutoHide<Point>): () => void {
   const { id, autoHideMs, startedAt, now, getCurrent, onExpire, subscribeClock } = plan
   const firstWaitMs = talkingPointRemainingMs(autoHideMs, startedAt, now())

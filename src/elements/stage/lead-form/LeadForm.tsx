@@ -55,7 +55,7 @@ export function LeadForm({ form, send, onSent }: LeadFormProps) {
     setErrors((held) => ({ ...held, fields: new Map([...held.fields].filter(([other]) => other !== name)) }))
   }
 
-  /** Answers null when the answers were not stored. */
+  /** Returns null when the answers were not stored. */
   async function submitLeadForm(element: HTMLFormElement): Promise<LeadReward | null> {
     const formData = Object.fromEntries(answers)
     const found = validateLeadForm(form, formData, consentGiven)

@@ -13,7 +13,10 @@ import type { Prompting } from './Prompting'
 /** Limits a frame's step, so that a tab that was hidden goes on where it was. */
 const LONGEST_FRAME_MS = 250
 
-/** Scrolls so that the words pass at the reader's rate, whatever the size of text and window. Answers how to stop. */
+/**
+ * Scrolls so that the words pass at the reader's rate, whatever the size of text and window.
+ * Returns the function that stops this.
+ */
 function scrollScript(box: HTMLElement, words: number, prompting: Prompting): () => void {
   const isAtEnd = (top: number) => top >= box.scrollHeight - box.clientHeight - 1
   if (isAtEnd(box.scrollTop)) box.scrollTop = 0

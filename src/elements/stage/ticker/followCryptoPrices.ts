@@ -80,7 +80,7 @@ export function followCryptoPrices(
     pending = setTimeout(() => void ask(), until - Date.now())
   }
 
-  /** Answers how long to wait. */
+  /** Returns how long to wait. */
   async function refresh(): Promise<number> {
     dueAt = Date.now() + everySeconds * 1000
     try {

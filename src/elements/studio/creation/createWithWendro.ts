@@ -49,7 +49,7 @@ interface WendroOrder extends WendroChoice {
 }
 
 /**
- * Has Wendro make an element, stores it and puts it on stage; answers whether that worked. If the
+ * Has Wendro make an element, stores it and puts it on stage; returns whether that worked. If the
  * dialog closes meanwhile, it goes on and leaves other dialogs alone. If something is missing, such
  * as a price, the element opens in its editor first.
  */

@@ -51,7 +51,7 @@ export const isPackFound = (
   (wanted === 'all' || category === wanted) &&
   [name, description].some((words) => words.toLowerCase().includes(search.trim().toLowerCase()))
 
-/** Puts a pack on the person's list of installed ones, or takes it off; answers the new profile. */
+/** Puts a pack on the person's list of installed ones, or takes it off; returns the new profile. */
 export async function markPackInstalled(packId: string, isInstalled: boolean) {
   const { installed_overlay_packs: before = [] } = await authApi.me()
   const after = isInstalled ? [...new Set([...before, packId])] : before.filter((id) => id !== packId)
@@ -59,7 +59,7 @@ export async function markPackInstalled(packId: string, isInstalled: boolean) {
 }
 
 /**
- * Copies a pack into a new folder of a room and answers the new profile. After a failure the copied
+ * Copies a pack into a new folder of a room and returns the new profile. After a failure the copied
  * part stays.
  */
 export async function installOverlayPack(

@@ -47,7 +47,7 @@ export class DictationController {
   isActive = (): boolean => this.#wish === 'listen'
   isRunning = (): boolean => this.#current?.at === 'running'
 
-  /** Answers whether a recogniser was started or runs. */
+  /** Returns whether a recogniser was started or runs. */
   start(): boolean {
     if (this.#wish === 'finished') return false
     this.#wish = 'listen'

@@ -17,7 +17,7 @@ const pathNamesFor = (name: string): string[] => [
 ]
 
 /**
- * Finds the path of a room by the name that somebody typed, or answers a sentence that says why
+ * Finds the path of a room by the name that somebody typed, or returns a sentence that says why
  * not.
  */
 export async function resolveRoomNameToPath(

@@ -100,7 +100,7 @@ export class PrejoinPreview {
     })
   }
 
-  /** Opens the devices; answers the function that lets go of them. */
+  /** Opens the devices; returns the function that lets go of them. */
   open(user: User | null): () => void {
     const life = new AbortController()
     this.#life = life.signal

@@ -29,7 +29,7 @@ export class WaitingRoomGuest {
     this.#person = person
   }
 
-  /** Takes the place; gives back the function that leaves it. */
+  /** Takes the place; returns the function that leaves it. */
   enter(): () => void {
     this.#begin(null)
     return this.disconnect
@@ -42,7 +42,7 @@ export class WaitingRoomGuest {
     this.store.set({ retryCoolingDown: false })
   }
 
-  /** Answers whether the message reached the host. */
+  /** Returns whether the message reached the host. */
   readonly sendMessage = (message: string): Promise<boolean> =>
     this.#connection ? sendToHost(this.#connection, message) : Promise.resolve(false)
 

@@ -21,7 +21,7 @@ export function followHostChat({ socket, store, target, life }: GuestConnection)
 }
 
 /**
- * Sends the host a message, and answers whether it arrived. The proof is the server's answer or the
+ * Sends the host a message, and returns whether it arrived. The proof is the server's answer or the
  * message itself, which comes back even if the connection broke before the answer.
  */
 export function sendToHost(connection: GuestConnection, said: string): Promise<boolean> {

@@ -11,7 +11,7 @@ export interface WaitingRoomGuestValue extends Omit<GuestState, 'denial'> {
   deniedReason: string | null
   deniedCode: string | null
   canRequestAgain: boolean
-  /** Answers whether the message reached the host. */
+  /** Returns whether the message reached the host. */
   sendMessage: (message: string) => Promise<boolean>
   requestAgain: () => void
   disconnect: () => void

@@ -18,7 +18,7 @@ export class Arrivals {
     return this.#queue
   }
 
-  /** Takes the newest list; answers whether somebody is new on it. */
+  /** Takes the newest list; returns whether somebody is new on it. */
   note(list: readonly WaitingRoomEntry[]): boolean {
     const pending = list.filter(isWaitingGuestPending)
     const newcomers = pending.filter((entry) => !this.#knownIds.has(getWaitingEntryId(entry)))

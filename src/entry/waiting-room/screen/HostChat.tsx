@@ -10,7 +10,7 @@ import { useTranslation } from '@/lib/language/translate'
 
 const LONGEST_MESSAGE = 2_000
 
-/** Answers whether the message arrived. */
+/** Returns whether the message arrived. */
 type Send = (message: string) => Promise<boolean>
 
 function Line({ message: { fromHost, senderName, message } }: { message: WaitingRoomMessage }) {

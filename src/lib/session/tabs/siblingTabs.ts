@@ -29,7 +29,7 @@ function openChannel(): BroadcastChannel | null {
   return typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel(CHANNEL_NAME)
 }
 
-/** Lets new tabs take over the session of this one; gives back the function that ends it. */
+/** Lets new tabs take over the session of this one; returns the function that ends it. */
 export function answerSiblingTabs(): () => void {
   const channel = openChannel()
   channel?.addEventListener('message', ({ data }: MessageEvent<SessionMessage>) => {

@@ -17,7 +17,7 @@ const isTextUpdatesHost = (host: string): boolean =>
 const DESCRIPTION =
   'Get reminder texts from Halvo. Enter your mobile number to opt in. Message frequency varies. Reply STOP to opt out.'
 
-/** Sets the page's description, and answers how to restore what was there. */
+/** Sets the page's description, and returns the function that restores what was there. */
 function describePage(): () => void {
   const before = document.querySelector('meta[name="description"]')
   const own = Object.assign(document.createElement('meta'), { name: 'description', content: DESCRIPTION })

@@ -1,6 +1,9 @@
 /** Lets rejoins and token renewals take turns. */
 export interface RecoveryLock {
-  /** Waits until the lock is free; answers the function that frees it again, which may be called twice. */
+  /**
+   * Waits until the lock is free; returns the function that frees it again, which may be called
+   * twice.
+   */
   acquire(label: string): Promise<() => void>
   /** The label of whoever holds the lock. */
   holder(): string | null

@@ -43,7 +43,7 @@ export class AudioInterruptionGuard {
   onWebkitStart = (): void => this.#start('webkit')
   onWebkitEnd = (): boolean => this.#end('webkit')
 
-  /** Answers whether the caller may act on the event: an accepted end, or a plain change of route. */
+  /** Returns whether the caller may act on the event: an accepted end, or a plain change of route. */
   onNativeRoute = (kind: string): boolean => {
     if (kind === 'interruption-ended') return this.#end('native')
     if (kind !== 'interruption-started') return this.#startedBy.size === 0

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { createAudioInterruptionGuard } from './createAudioInterruptionGuard'
 import { createRemoteMuteTracker } from './createRemoteMuteTracker'
 
-/** Plays reports such as "native+", "webkit-", "3s" and "new-mic"; answers what the guard did. */
+/** Plays reports such as "native+", "webkit-", "3s" and "new-mic"; returns what the guard did. */
 function guardDoes(reports: string): string {
   const done: string[] = []
   let now = 100_000

@@ -57,7 +57,7 @@ export class Joining {
     this.#wasPushedMidJoin = true
   }
 
-  /** One attempt. Answers nothing when it did not run or was overtaken. */
+  /** One attempt. Returns nothing when it did not run or was overtaken. */
   joinChannel = async (): Promise<JoinOutcome | undefined> => {
     const engine = this.#engine
     const { life, client } = engine

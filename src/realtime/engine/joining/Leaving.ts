@@ -104,7 +104,10 @@ export class Leaving {
     this.#mainClient.drop()
   }
 
-  /** Closes the devices and empties the session at once; answers when the modules have finished theirs. */
+  /**
+   * Closes the devices and empties the session at once; returns when the modules have finished
+   * theirs.
+   */
   async #endSession(cause: SessionEndCause): Promise<void> {
     const { life, state, events, microphone, camera } = this.#engine
     this.#joining.stop()

@@ -8,7 +8,7 @@ import type { Engine } from '../core/Engine'
 import { FRESH_TOKEN_TIMEOUT_MS } from '../timings'
 
 /**
- * The network steps that a join and every rejoin share. Answers null when the client is in the
+ * The network steps that a join and every rejoin share. Returns null when the client is in the
  * channel, or the stage at which the work was no longer wanted. Throws when joining failed.
  */
 export async function enterChannel(

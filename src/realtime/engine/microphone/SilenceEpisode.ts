@@ -58,7 +58,7 @@ export class SilenceEpisode {
       this.#state.patch({ micSilenceRecovery: false })
   }
 
-  /** Sound was heard. Answers whether that closed an episode. */
+  /** Sound was heard. Returns whether that closed an episode. */
   confirmSound(): boolean {
     const wasOpen = this.isOpen
     this.#episode = null

@@ -114,7 +114,10 @@ export function isTrackReleasedByClient(client: MaybeClient, track: LocalTrack):
   return !client?.localTracks.includes(track) && !client?.pendingLocalTracks?.includes(track)
 }
 
-/** Removes half-published tracks that nobody uses, since they block a new one of their kind. Answers how many. */
+/**
+ * Removes half-published tracks that nobody uses, since they block a new one of their kind. Returns
+ * how many.
+ */
 export async function flushStalePendingTracks(
   client: MaybeClient,
   mediaType: MediaType,

@@ -83,7 +83,7 @@ export class DirectSubscriptions {
     return true
   }
 
-  /** Answers false when another cycle should look at the remote again. */
+  /** Returns false when another cycle should look at the remote again. */
   async #follow(client: MediaClient, user: RemoteUser): Promise<boolean> {
     const inputs = this.#engine.inputs.get()
     const isHidden = findHiddenUids(inputs).has(toUidKey(user.uid))

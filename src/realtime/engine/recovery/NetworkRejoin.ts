@@ -42,8 +42,9 @@ export class NetworkRejoin {
   }
 
   /**
-   * Leaves and joins with a fresh token; the caller holds the recovery lock. `isNeeded` is asked once the token is
-   * there. A client that is stuck is replaced. Answers whether the engine is back.
+   * Leaves and joins with a fresh token; the caller holds the recovery lock. `isNeeded` is asked
+   * once the token is there. A client that is stuck is replaced. Returns whether the engine is
+   * back.
    */
   async rejoin(label: string, fetchToken: () => Promise<string>, isNeeded: () => boolean): Promise<boolean> {
     const engine = this.#engine

@@ -28,7 +28,7 @@ export function followPageTriggers(
   let backgroundSince: number | null = null
   let handoverTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** Answers whether the client is connected, so that the caller can look at its media. */
+  /** Returns whether the client is connected, so that the caller can look at its media. */
   function checkConnection(reason: string, happening: string): boolean {
     if (life.isLeaving) return false
     if (life.isTerminal) {

@@ -225,7 +225,7 @@ export interface CameraActions {
 }
 
 export interface ScreenShareActions {
-  /** Answers the share's uid once it is published. */
+  /** Returns the share's uid once it is published. */
   startScreenShare: (
     capture?: MediaStream | MediaStreamTrack | null,
     options?: { audioOnly?: boolean; audioQuality?: string },
@@ -241,7 +241,7 @@ export interface TranscriptActions {
 }
 
 export interface NativeVoiceActions {
-  /** Answers whether it took effect. With `allowExternal`, a headset also counts as "earpiece". */
+  /** Returns whether it took effect. With `allowExternal`, a headset also counts as "earpiece". */
   setNativeVoiceRoute: (kind: string, options?: { allowExternal?: boolean }) => Promise<boolean>
   getNativeMicLevel: (() => 'unavailable' | 'muted' | number) | null
 }

@@ -80,7 +80,10 @@ export function listRemoteAuxAudio(facts: TileFacts): RemoteAuxAudio[] {
   })
 }
 
-/** Puts the old records in the place of equal new ones, and answers the old list when nothing has changed. */
+/**
+ * Puts the old records in the place of equal new ones, and returns the old list when nothing has
+ * changed.
+ */
 export function keepUnchanged<Entry extends object>(
   before: readonly Entry[],
   fresh: readonly Entry[],

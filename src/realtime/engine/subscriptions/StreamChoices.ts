@@ -70,7 +70,7 @@ export class StreamChoices {
     this.#askFallback(client, uid, facts)
   }
 
-  /** A small picture arrives sooner. Answers the function that ends this start, for its first frame. */
+  /** A small picture arrives sooner. Returns the function that ends this start, for its first frame. */
   startOnLow(client: MediaClient, uid: MediaUid): (() => void) | null {
     const choice = this.#choiceOf(uid)
     if (isRecorderMode() || choice.lowStreamUnsupported) return null

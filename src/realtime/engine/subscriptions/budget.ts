@@ -47,7 +47,7 @@ const BOOST_HEADROOM = 2
 
 let thermalLevel: keyof typeof PHONE_BUDGETS = 'normal'
 
-/** Stores the phone's thermal level (0 normal, 1 reduced, 2 minimal); answers whether it changed. */
+/** Stores the phone's thermal level (0 normal, 1 reduced, 2 minimal); returns whether it changed. */
 export function setSubscriptionThermalLevel(level = 0): boolean {
   const before = thermalLevel
   thermalLevel = level >= 1 ? 'reduced' : 'normal'

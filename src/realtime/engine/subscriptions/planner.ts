@@ -113,7 +113,7 @@ class Planning {
     }
   }
 
-  /** Answers whether the uid now has video. */
+  /** Returns whether the uid now has video. */
   #add(uid: string, wantsVideo = true): boolean {
     const { published, audioHeld, videoEnabled } = this.#facts
     const sent = published.get(uid)

@@ -26,7 +26,7 @@ export class FlatlineProbe {
     this.#resubscribe = resubscribe
   }
 
-  /** Answers whether the sound of the whole device is flat. */
+  /** Returns whether the sound of the whole device is flat. */
   tick(flows: readonly AudioFlow[]): boolean {
     const [first] = flows
     const isFlatline = flows.length >= 2 && flows.every(({ isFlat }) => isFlat)

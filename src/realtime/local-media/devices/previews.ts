@@ -16,7 +16,7 @@ const takers = { camera: 0, microphone: 0 }
 
 /**
  * Lets a screen open a device for itself, except while the session opens it. `open` closes the
- * device when its signal aborts, and is called again afterwards. Answers the function that ends the
+ * device when its signal aborts, and is called again afterwards. Returns the function that ends the
  * preview.
  */
 export function runPreview(kind: CaptureKind, open: (signal: AbortSignal) => Promise<unknown>): () => void {
@@ -41,8 +41,8 @@ export function runPreview(kind: CaptureKind, open: (signal: AbortSignal) => Pro
 }
 
 /**
- * Frees a device for the session: phones open it only once, and elsewhere a second capture gets the first one's
- * processing. Answers the function that lets previews go on.
+ * Frees a device for the session: phones open it only once, and elsewhere a second capture gets the
+ * first one's processing. Returns the function that lets previews go on.
  */
 export async function releasePreviews(kind: CaptureKind): Promise<() => void> {
   takers[kind] += 1

@@ -160,8 +160,9 @@ function effectsOf(track: LocalVideoTrack): CameraEffects {
 }
 
 /**
- * Puts a background and touch-up on a camera, and answers when their pictures flow. A background that fails leaves the
- * camera dark. Rejects with "Camera closed" when the camera is, or gets, closed.
+ * Puts a background and touch-up on a camera, and returns when their pictures flow. A background
+ * that fails leaves the camera dark. Rejects with "Camera closed" when the camera is, or gets,
+ * closed.
  */
 export async function applyCameraEffects(
   track: LocalVideoTrack | null | undefined,

@@ -11,6 +11,6 @@ export const areNativeCameraLooksEnabled = (): boolean =>
 export const getNativeCameraLooksSupportCached = (): boolean | null =>
   areNativeCameraLooksEnabled() && nativeBackgroundSupport.get()
 
-/** Answers what is known now: the engine tells more only once its camera runs. */
+/** Returns what is known now: the engine tells more only once its camera runs. */
 export const checkNativeCameraLooksSupport = async (): Promise<boolean | null> =>
   getNativeCameraLooksSupportCached()

@@ -6,7 +6,7 @@ export const EFFECT_POLL_INTERVAL_MS = 16
 const PROBE_VIDEO_LINGER_MS = 1000
 const FRAMES_WANTED = 3
 
-/** Answers how many pictures the element has shown so far. */
+/** Returns how many pictures the element has shown so far. */
 function countFrames(video: HTMLVideoElement): () => number {
   if (typeof video.requestVideoFrameCallback !== 'function')
     return () => (video.readyState >= video.HAVE_CURRENT_DATA ? FRAMES_WANTED : 0)

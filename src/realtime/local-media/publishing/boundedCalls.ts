@@ -34,7 +34,7 @@ export async function joinWithTimeout(
   )
 }
 
-/** Answers false only when the time ran out; a failure is logged. */
+/** Returns false only when the time ran out; a failure is logged. */
 async function settlesInTime(label: string, operation: () => unknown, timeoutMs: number): Promise<boolean> {
   const running = Promise.resolve()
     .then(operation)

@@ -21,7 +21,10 @@ export const isCaptureEndedError = (error: unknown): boolean => hasErrorName(err
 export const isCaptureStartTimeout = (error: unknown): boolean =>
   hasErrorName(error, ['CAPTURE_START_TIMEOUT'])
 
-/** Calls back once all kinds are granted; never if the browser hides it. Answers how to cancel. */
+/**
+ * Calls back once all kinds are granted; never if the browser hides it. Returns the function that
+ * cancels this.
+ */
 function waitForMediaPermissionsGranted(kinds: readonly CaptureKind[], onGranted: () => void): () => void {
   const watch = new AbortController()
   const follow = async () => {

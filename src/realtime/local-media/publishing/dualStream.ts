@@ -39,7 +39,10 @@ export async function enforceSingleStreamOnPhone(client: MediaClient): Promise<b
   return true
 }
 
-/** Offers a small picture beside the large one, except on phones. Answers whether a camera may be sent. */
+/**
+ * Offers a small picture beside the large one, except on phones. Returns whether a camera may be
+ * sent.
+ */
 export async function enableDualStreamSafely(
   client: MediaClient,
   { lowStreamKbps = LOW_STREAM_KBPS } = {},

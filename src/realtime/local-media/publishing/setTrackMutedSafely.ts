@@ -69,8 +69,9 @@ async function tryUntilDeadline(
 }
 
 /**
- * Mutes or unmutes, and answers whether that state holds and is still wanted. Never fails and never hangs. A mute is
- * silent from the moment of the call, and only a confirmed unmute switches the capture on.
+ * Mutes or unmutes, and returns whether that state holds and is still wanted. Never fails and never
+ * hangs. A mute is silent from the moment of the call, and only a confirmed unmute switches the
+ * capture on.
  */
 export function setTrackMutedSafely(
   track: LocalTrack,

@@ -4,7 +4,10 @@ const END_GRACE_MS = 250
 
 type Interruption = 'mute' | 'unmute' | 'unmute-after-ended' | 'ended-recovered'
 
-/** Runs the teardown once when a capture has really ended; a short interruption is only reported. Answers the detach. */
+/**
+ * Runs the teardown once when a capture has really ended; a short interruption is only reported.
+ * Returns the function that detaches it.
+ */
 export function watchScreenCaptureLifecycle(
   track: MediaStreamTrack | null | undefined,
   teardown: () => unknown,

@@ -82,7 +82,7 @@ const TROUBLES: Trouble[] = [
   { what: 'has its clock put back', strike: () => room.moveClock(-3_600_000), mostJoins: 1 },
 ]
 
-/** What the three do while the trouble lasts. Gives back their messages. */
+/** What the three do while the trouble lasts. Returns their messages. */
 async function holdMeeting(hana: Person, ben: Person, cleo: Person): Promise<string[]> {
   const said: string[] = []
   const { actions } = hana.client

@@ -19,8 +19,9 @@ export interface ReceivedEvent {
 const keyOf = (event: string, values: readonly unknown[]): string => JSON.stringify([event, values])
 
 /**
- * Joins on the fresh connection while the old one serves. Calls `end` once: with the events that only the fresh
- * connection has received when its join is confirmed, with null when it failed. Gives back the function that aborts it.
+ * Joins on the fresh connection while the old one serves. Calls `end` once: with the events that
+ * only the fresh connection has received when its join is confirmed, with null when it failed.
+ * Returns the function that aborts it.
  */
 export function followHandoff(
   old: Socket,

@@ -53,8 +53,8 @@ function dropCredential(error: ConnectError, authSource: SocketAuthSource): bool
 }
 
 /**
- * Connects again where the socket client gives up: after a refused handshake, and when the server closed the
- * connection. Gives back the function that ends it.
+ * Connects again where the socket client gives up: after a refused handshake, and when the server
+ * closed the connection. Returns the function that ends it.
  */
 export function installHandshakeRetry(
   socket: RetriedSocket,

@@ -26,7 +26,7 @@ export const finishSentence = ({ message, text }: PendingSttSentence): CaptionMe
   isFinal: true,
 })
 
-/** Takes a caption in and answers the sentences that it finishes, each only once in its life. */
+/** Takes a caption in and returns the sentences that it finishes, each only once in its life. */
 export function assembleSttSentences(
   { pending, committed }: SttAssemblyState,
   caption: CaptionMessage | null,

@@ -28,7 +28,7 @@ function isReady({ address }: ClipLink): boolean {
   return address !== ''
 }
 
-/** Copies a link and says how that went. Answers whether it worked. */
+/** Copies a link and says how that went. Returns whether it worked. */
 async function copyLink(link: ClipLink, done: string): Promise<boolean> {
   if (!isReady(link)) return false
   if (await copyTextWithFallback(link.address)) {

@@ -74,7 +74,7 @@ export function useSharingForm(
     } else toast.error(t('Could not copy to clipboard. Select and copy the link above.'))
   }
 
-  /** Answers whether the saved link is on the clipboard, and says why not. */
+  /** Returns whether the saved link is on the clipboard, and says why not. */
   async function copySaved(
     { share_token, expires_at }: SavedLink,
     copiedBefore: string | null,

@@ -103,7 +103,7 @@ class FrameWatch {
 
 const watches = new Set<FrameWatch>()
 
-/** Adds a video of the own camera; answers the function that removes it. */
+/** Adds a video of the own camera; returns the function that removes it. */
 export function registerFrameWatch(video: HTMLVideoElement, track: AnyTrack | null = null): () => void {
   const watch = new FrameWatch(video, track)
   watches.add(watch)
@@ -115,7 +115,10 @@ export function registerFrameWatch(video: HTMLVideoElement, track: AnyTrack | nu
   }
 }
 
-/** Calls back once, when every visible video of the own camera shows real frames; answers the function that cancels. */
+/**
+ * Calls back once, when every visible video of the own camera shows real frames; returns the
+ * function that cancels.
+ */
 export function waitForShownFrames(onReady: () => void, maxWaitMs = 20_000): () => void {
   const finish = () => {
     unsubscribe()

@@ -47,7 +47,7 @@ export function isBlackFrame(video: HTMLVideoElement): boolean {
   return mean < BLACK_BELOW.meanLuma && Math.max(...lumas) < BLACK_BELOW.brightestLuma
 }
 
-/** Copies a frame at the resolution that the canvas is shown in; answers whether it drew. */
+/** Copies a frame at the resolution that the canvas is shown in; returns whether it drew. */
 export function drawFrameToCanvas(
   canvas: HTMLCanvasElement | null,
   source: CanvasImageSource | null,

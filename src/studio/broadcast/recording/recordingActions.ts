@@ -128,7 +128,7 @@ function takeSilence(studio: Studio, error: unknown, hasTimedOut: boolean, asked
   )
 }
 
-/** Starts the cloud recording; answers whether it has started. */
+/** Starts the cloud recording; returns whether it has started. */
 export async function startCloudRecording(studio: Studio): Promise<boolean> {
   const recording = recordingOf(studio)
   if (recording.get().start === 'asking') return false

@@ -20,7 +20,7 @@ const LAYOUT_REFRESH_BASE_DELAY_MS = 500
 const LAYOUT_REFRESH_MAX_RETRIES = 4
 
 /**
- * Answers whether the layout needn't be sent again: the server has taken it, or has a newer one.
+ * Returns whether the layout needn't be sent again: the server has taken it, or has a newer one.
  */
 async function postLayout(studio: Studio, path: string, body: object, signal: AbortSignal): Promise<boolean> {
   try {

@@ -22,7 +22,10 @@ interface AgentRequest {
   roomKey?: string
 }
 
-/** Makes sure that the channel's transcription agent runs. Answers the server's record, or null without a channel. */
+/**
+ * Makes sure that the channel's transcription agent runs. Returns the server's record, or null
+ * without a channel.
+ */
 async function ensureSilentTranscription(
   channel: string,
   { signal, timeoutMs = 15_000, agoraUid, participantId, roomKey }: AgentRequest = {},

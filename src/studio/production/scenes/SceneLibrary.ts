@@ -133,7 +133,7 @@ export class SceneLibrary implements Live<SceneLists> {
     })
   }
 
-  /** Answers whether the changes were stored. */
+  /** Returns whether the changes were stored. */
   update(id: string, changes: Partial<SceneFields>): Promise<boolean> {
     return this.#attempt('update', async () => needSent(await this.#entity.update(id, changes)))
   }

@@ -138,7 +138,7 @@ interface GeneratorProps {
   isOpen: boolean
   /** Without a provider nothing can be generated, and the dialog says so. */
   onGenerateSound?: SoundProvider
-  /** Answers whether the sound was kept. */
+  /** Returns whether the sound was kept. */
   onSoundGenerated: (sound: AnyRecord) => boolean
   onClose: () => void
 }

@@ -39,7 +39,7 @@ async function setSwitch(
 /** Switches the waiting room. When it is not saved, `reason` is "busy", "loading" or "not_saved". */
 export const setWaitingRoom = (studio: Studio, isOn: boolean) => setSwitch(studio, 'waitingRoomEnabled', isOn)
 
-/** Locks the room for newcomers, or opens it; answers as `setWaitingRoom` does. */
+/** Locks the room for newcomers, or opens it; returns as `setWaitingRoom` does. */
 export const setMeetingLocked = (studio: Studio, isLocked: boolean) =>
   setSwitch(studio, 'meetingLocked', isLocked)
 

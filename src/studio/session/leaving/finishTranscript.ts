@@ -6,7 +6,10 @@ import type { Studio } from '../../state/Studio'
 const FLUSH_LIMIT_MS = 10_000
 const FENCE_LIMIT_MS = 5_000
 
-/** Runs a step for at most so long. Its failure or silence is logged, never thrown; answers whether it went well. */
+/**
+ * Runs a step for at most so long. Its failure or silence is logged, never thrown; returns whether
+ * it went well.
+ */
 export async function attempt(failure: string, run: () => unknown, limitMs?: number): Promise<boolean> {
   try {
     const work = Promise.resolve(run())

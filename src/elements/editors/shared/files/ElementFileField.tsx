@@ -21,7 +21,10 @@ interface AddressSource {
   placeholder: string
   help?: string
   initial?: string
-  /** Gets a well-formed web address. Takes it into the draft and answers null, or answers what is wrong. */
+  /**
+   * Gets a well-formed web address. Takes it into the draft and returns null, or returns what is
+   * wrong.
+   */
   check: (address: string) => Promise<RawErrorMessage>
 }
 

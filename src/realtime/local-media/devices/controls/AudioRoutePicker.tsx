@@ -19,7 +19,7 @@ export interface AudioRoutePickerProps {
   onSelect: (deviceId: string) => void
   connectedThisSession?: ReadonlySet<string>
   nativeRoute?: NativeAudioRoute | null | undefined
-  /** Answers true when the route was applied. */
+  /** Returns true when the route was applied. */
   onNativeRouteChange?: ((kind: string) => Promise<boolean>) | undefined
   onRefresh?: () => void
   notice?: string

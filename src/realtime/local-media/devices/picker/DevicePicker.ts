@@ -108,7 +108,7 @@ export class DevicePicker {
     if (mustList) void this.refreshDevices()
   }
 
-  /** Begins to watch the devices; answers the function that ends it. */
+  /** Begins to watch the devices; returns the function that ends it. */
   start(): () => void {
     const life = new AbortController()
     const { signal } = life

@@ -75,7 +75,10 @@ export class DenoiserStage {
     void (async () => this.#processor.destroy())().catch(() => undefined)
   }
 
-  /** Changes run one after the other, each towards the latest level. Answers whether this level holds. */
+  /**
+   * Changes run one after the other, each towards the latest level. Returns whether this level
+   * holds.
+   */
   setStrength(level: string): Promise<boolean> {
     const strength = denoiserStrengthFor(level)
     const before = this.#lastChange

@@ -139,7 +139,7 @@ export const NativeVoiceClient = {
     callNativeVoice<NativeRouteReport | null>('setRoute', { kind, allowExternal }, ROUTE_TIMEOUT_MS),
   getRoute: () => tryNativeVoice<NativeRouteReport>('getRoute'),
   setPlaybackMuted: (muted: boolean) => tryNativeVoice('setPlaybackMuted', { muted }),
-  /** Answers whether the engine took it. */
+  /** Returns whether the engine took it. */
   setNoiseCleanup: async (enabled: boolean): Promise<boolean> => {
     let isTaken = false
     await tryNativeVoice('setNoiseCleanup', { enabled }, NATIVE_CALL_TIMEOUT_MS, () => (isTaken = true))

@@ -117,7 +117,7 @@ interface LookWish {
 
 let latest: { wish: LookWish; done: Promise<string | null> } | null = null
 
-/** Answers the warning, or null when a newer wish has taken over. */
+/** Returns the warning, or null when a newer wish has taken over. */
 async function putOn(wish: LookWish): Promise<string | null> {
   if (latest?.wish !== wish) return null
   const { choice, retry, beauty } = wish

@@ -37,7 +37,7 @@ export class ClientCamera {
     return this.track
   }
 
-  /** Answers whether the camera is wanted afterwards. Throws when it could not be switched off. */
+  /** Returns whether the camera is wanted afterwards. Throws when it could not be switched off. */
   async setNativeCamera(isOn: boolean): Promise<boolean> {
     this.isWanted = isOn
     const request = this.#requests.begin()

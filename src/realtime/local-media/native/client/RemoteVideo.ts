@@ -201,7 +201,7 @@ export class RemoteVideo {
     if (!isCurrent()) this.sync()
   }
 
-  /** Answers whether the refresh goes on. */
+  /** Returns whether the refresh goes on. */
   async #pause(refresh: PictureRefresh, isWanted: boolean): Promise<boolean> {
     if (this.#refresh === refresh && !isWanted) this.#refresh = this.#restartCause = null
     if (this.#refresh !== refresh) return false

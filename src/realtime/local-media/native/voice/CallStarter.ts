@@ -117,7 +117,7 @@ export class CallStarter {
     return null
   }
 
-  /** Answers why the page has to take the sound over; null when it need not. */
+  /** Returns why the page has to take the sound over; null when it need not. */
   async #keepTrying(start: Start): Promise<NativeVoiceFallbackReason | null> {
     const { signal } = start
     let reason: NativeVoiceFallbackReason = 'start-timeout'

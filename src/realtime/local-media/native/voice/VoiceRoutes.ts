@@ -31,7 +31,10 @@ export class VoiceRoutes {
     this.#voice = voice
   }
 
-  /** Answers whether the route took effect. With `allowExternal` a headset counts as "not the loudspeaker". */
+  /**
+   * Returns whether the route took effect. With `allowExternal` a headset counts as "not the
+   * loudspeaker".
+   */
   async setNativeVoiceRoute(kind: string, { allowExternal = false } = {}): Promise<boolean> {
     if (!this.#voice.facts.nativeVoiceMode) return false
     this.#restores.end()

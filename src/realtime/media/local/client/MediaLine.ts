@@ -11,7 +11,7 @@ import { API_BASE_URL } from '@/lib/settings/appParams'
 import { MediaError } from '../../mediaErrors'
 
 interface LineEvents {
-  /** Asked at each connection. Answers the client's whole state, so nothing else is sent again. */
+  /** Asked at each connection. Returns the client's whole state, so nothing else is sent again. */
   describeSelf: () => JoinRequest
   onEntered: (channel: JoinedChannel) => void
   onRefused: (error: MediaError) => void

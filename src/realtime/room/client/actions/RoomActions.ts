@@ -273,7 +273,7 @@ export interface SessionActions {
   emitLivestreamUpdate: (isLiveStreaming: boolean) => void
   /** False when it did not go out. */
   emitBroadcastMessage: (message: string, target?: string, messageId?: string) => boolean | Promise<boolean>
-  /** Answers true once for each time that captions could not start: the notice is due then. */
+  /** Returns true once for each time that captions could not start: the notice is due then. */
   markSttSkippedSeen: (skippedAt: Id) => boolean
   setTelehealthHandoff: (handoff: Fields | null) => void
   clearMeetingGaveWay: () => void

@@ -66,7 +66,7 @@ export class Joining {
     })
   }
 
-  /** A new connection. Answers whether the page had been connected before. */
+  /** A new connection. Returns whether the page had been connected before. */
   begin(): boolean {
     const isReconnect = this.#progress !== 'nowhere'
     if (!isReconnect) this.#progress = 'connected'
@@ -146,7 +146,7 @@ export class Joining {
     this.onJoined(join.at === 'sent' && join.cause === 'move')
   }
 
-  /** Handles a refusal. For an earlier join it changes nothing and answers false. */
+  /** Handles a refusal. For an earlier join it changes nothing and returns false. */
   isRefusalMeant(attempt: number | undefined): boolean {
     if (attempt !== undefined && Number.isInteger(attempt)) {
       this.#answers = 'numbered'

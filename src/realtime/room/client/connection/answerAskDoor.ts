@@ -1,8 +1,9 @@
 import { ASK_DOOR_EVENT } from '../../records/admission'
 
 /**
- * Asks the room's door again whenever the room wants a new grant: quietly, for the person is inside already. The answer
- * keeps the grant, and the room client joins with it. Gives back the function that ends it.
+ * Asks the room's door again whenever the room wants a new grant: quietly, for the person is inside
+ * already. The answer keeps the grant, and the room client joins with it. Returns the function that
+ * ends it.
  */
 export function answerAskDoor(
   meetingId: string,

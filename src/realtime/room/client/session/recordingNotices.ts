@@ -11,7 +11,7 @@ const FAILURE_SHOWN_MS = 60_000
 
 const shownIn = new WeakMap<Room, Set<string>>()
 
-/** Answers true once for each notice of that kind and time. */
+/** Returns true once for each notice of that kind and time. */
 export function isFirstNotice(room: Room, kind: 'failure' | 'skipped-captions', at: unknown): boolean {
   const shown = shownIn.get(room) ?? new Set()
   shownIn.set(room, shown)

@@ -90,7 +90,7 @@ export function createFakeRoom(inputs: Partial<RoomInputs> = {}) {
     grant: 'grant-1' as string | null,
     token: null as string | null,
     readSnapshot: (): Promise<unknown> => Promise.resolve({ exists: false }),
-    /** Answers an event, or says something to it. */
+    /** Returns an event, or says something to it. */
     onEvent: (_event: string, _payload: never): unknown => undefined,
   }
   const connection = new FakeConnection((event, values) => {

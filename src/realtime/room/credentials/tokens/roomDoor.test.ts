@@ -22,7 +22,7 @@ const cutOff =
   }
 const offline: Step = () => Promise.reject(new TypeError('Failed to fetch'))
 
-/** Plays the network, one step for each attempt. Gives back when the attempts were made. */
+/** Plays the network, one step for each attempt. Returns when the attempts were made. */
 function play(...steps: Step[]): number[] {
   const startedAt = Date.now()
   const triedAt: number[] = []

@@ -17,7 +17,7 @@ interface StopFeedbackEntry {
 /** It outlives the Studio page: a host who leaves after an open stop still wants it stopped. */
 const queue: StopFeedbackEntry[] = []
 
-/** Answers whether the server has taken the report, or will never take it. */
+/** Returns whether the server has taken the report, or will never take it. */
 const send = (entry: StopFeedbackEntry): Promise<boolean> =>
   requestJson('/recording/stop-feedback', {
     method: 'POST',

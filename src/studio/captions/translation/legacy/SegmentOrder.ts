@@ -11,7 +11,7 @@ export interface OrderLimits {
   segmentIdleMs: number
 }
 
-/** A piece of a segment. `play` puts it on the timeline, and answers false when that is too full. */
+/** A piece of a segment. `play` puts it on the timeline, and returns false when that is too full. */
 export interface Chunk {
   sequence: number
   pcm: Pcm | undefined
@@ -43,7 +43,7 @@ export class SegmentOrder {
     this.#limits = limits
   }
 
-  /** Answers false for a chunk that is refused or late. */
+  /** Returns false for a chunk that is refused or late. */
   take(chunk: Chunk): boolean {
     const { sequence } = chunk
     if (sequence <= this.#lastPlayed) return false

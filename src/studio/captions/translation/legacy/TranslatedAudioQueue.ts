@@ -34,7 +34,7 @@ export class TranslatedAudioQueue {
     this.unlock()
   }
 
-  /** Plays a chunk in its turn. Answers false when it is refused, late or takes its segment back. */
+  /** Plays a chunk in its turn. Returns false when it is refused, late or takes its segment back. */
   play(pcm: Pcm | undefined, options: PlayOptions = {}): boolean {
     const { speakerId, sequence, chunkIndex, end, aborted } = options
     if (speakerId === undefined || sequence === undefined) return this.playImmediate(pcm, options)

@@ -49,7 +49,10 @@ export class ListeningRestore {
     if (this.#record?.startedAt !== this.#startedAt) this.forget()
   }
 
-  /** Compares the server's answer with the record; answers the choice that is to be sent again, if any. */
+  /**
+   * Compares the server's answer with the record; returns the choice that is to be sent again, if
+   * any.
+   */
   review(link: TranslationLink, reply: TranslationStateReply): TranslationListening | null {
     const { settings, participantId, policy, availability } = reply
     if (!settings || !participantId) return null

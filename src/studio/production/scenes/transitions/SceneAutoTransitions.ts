@@ -29,7 +29,7 @@ function awaitPollEnd(studio: Studio, pollId: string, onEnd: () => void, signal:
 /** Each end moves the show on once. */
 interface Ends {
   /**
-   * Answers whether this element has ended and is still on stage as it was then. Each end counts
+   * Returns whether this element has ended and is still on stage as it was then. Each end counts
    * only once.
    */
   take: (elementId: string) => boolean

@@ -44,7 +44,7 @@ export class RoomEchoReports {
     if (this.#isResting) this.#wake()
   }
 
-  /** Answers whether all translated voices are to pause. */
+  /** Returns whether all translated voices are to pause. */
   async report({ row, isHeld }: RoomEcho): Promise<boolean> {
     const wanted = this.#reports.begin()
     const { participantId, sourceUid, language } = row

@@ -47,7 +47,7 @@ export class SubscribedVoice {
     else readSafely(() => this.track.setVolume(this.#volume))
   }
 
-  /** Starts the playback, also one that seems to run. Answers false when that has failed. */
+  /** Starts the playback, also one that seems to run. Returns false when that has failed. */
   play(): boolean {
     if (isExternalAudioInterrupted()) return true
     this.plays += 1
