@@ -40,7 +40,7 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   const app = fastify({
     bodyLimit: USUAL_BODY_BYTES,
     forceCloseConnections: true,
-    // Registrants are named in paths by their e-mail address: up to 320 characters, three times that when encoded.
+    // Registrants are named in paths by their email address: up to 320 characters, three times that when encoded.
     routerOptions: { maxParamLength: 1_000 },
     rewriteUrl: ({ url = '/' }) => (isReadable(url) || OWN_ADDRESS.test(url) ? url : '/'),
     serverFactory: (answer) => {

@@ -48,7 +48,7 @@ interface SeededHost extends Pick<User, 'email' | 'passwordHash'> {
 const readHost = ({ records }: Platform) => JSON.parse(records.fact(HOST_FACT) ?? 'null') as SeededHost | null
 const keepHost = ({ records }: Platform, host: SeededHost) => records.setFact(HOST_FACT, JSON.stringify(host))
 
-/** Fills a new installation; in an older one it only applies an e-mail address or password that was asked for. */
+/** Fills a new installation; in an older one it only applies an email address or password that was asked for. */
 export async function prepareDemoHost(
   platform: Platform,
   settings: DemoHostSettings,

@@ -13,7 +13,7 @@ export const DESKTOP_CHANNELS = {
 
 /**
  * Between the strip at the top of each window and the main process. App pages also tell it a new
- * colour.
+ * color.
  */
 export const CHROME_ACTION_CHANNEL = 'halvo:window-chrome-action'
 export const CHROME_STATE_CHANNEL = 'halvo:window-chrome-state'

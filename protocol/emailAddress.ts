@@ -5,7 +5,7 @@
 const WORD = String.raw`[^\s@,;<>"\p{Cc}\p{Cf}]+`
 const ADDRESS = new RegExp(String.raw`^${WORD}@${WORD}\.${WORD}$`, 'u')
 
-/** Whether a text has the form of an e-mail address: a name, an "@", and a domain with a dot. */
+/** Whether a text has the form of an email address: a name, an "@", and a domain with a dot. */
 export const isEmailAddress = (text: string): boolean => text.length <= 254 && ADDRESS.test(text)
 
 /** Exactly one address, with nothing in it that a mail header could read as a second one. */

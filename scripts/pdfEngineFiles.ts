@@ -8,7 +8,7 @@ const engineFolder = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/
 const FOLDERS = ['cmaps', 'iccs', 'standard_fonts', 'wasm']
 
 /**
- * Copies the PDF engine's character maps, fonts, colour profiles and picture decoders into the
+ * Copies the PDF engine's character maps, fonts, color profiles and picture decoders into the
  * build. The engine loads them by name, so they can't be bundled.
  */
 export function pdfEngineFiles(): Plugin {

@@ -1,4 +1,4 @@
-/** Answers for the four generators of a meeting note, made of the labelled lines of their prompts. */
+/** Answers for the four generators of a meeting note, made of the labeled lines of their prompts. */
 import type { ModelRule } from '../services/integrations/answerModelRequest'
 import { subjectsOf } from '../workspace/recordings/words/writeNotes'
 
@@ -7,7 +7,7 @@ const MAX_MOMENTS = 3
 const GLAD = /\b(great|good|love|thanks?|agreed?|won|excited|happy|perfect)\b/i
 const TROUBLED = /\b(bad|problem|worried|concern|frustrat\w*|unfortunately|blocked|disagree|failed)\b/i
 
-/** The entries of a labelled line. Entries are sentences, so only a comma after a sentence's end parts them. */
+/** The entries of a labeled line. Entries are sentences, so only a comma after a sentence's end parts them. */
 function entriesOf(prompt: string, label: string, separator = /(?<=[.!?]), /): string[] {
   const line =
     prompt
@@ -97,7 +97,7 @@ function analyzeSentiment(prompt: string) {
   }
 }
 
-/** The summary or the e-mail that a prompt asks for; null for any other prompt. */
+/** The summary or the email that a prompt asks for; null for any other prompt. */
 export function answerAboutMeetingNote(prompt: string): string | null {
   if (prompt.startsWith('Write a concise executive summary of this meeting.')) return writeSummary(prompt)
   return prompt.startsWith('Draft a professional follow-up email for this meeting.')

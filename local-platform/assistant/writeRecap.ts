@@ -20,7 +20,7 @@ export function writeRecap(roomName: string, { notes, todos, board, plan }: OxaW
   const written = (wanted: OxaBlockKind) =>
     notes.blocks.filter(({ kind = 'topic' }) => kind === wanted).map(({ text }) => text)
   const [topics, decisions, openQuestions] = [written('topic'), written('decision'), written('question')]
-  const favourites = board.notes
+  const favorites = board.notes
     .filter((note) => oxaVoteCount(note) > 0)
     .toSorted((one, other) => oxaVoteCount(other) - oxaVoteCount(one))
   const counts = countsOf({
@@ -35,6 +35,6 @@ export function writeRecap(roomName: string, { notes, todos, board, plan }: OxaW
     decisions,
     actionItems: todos.map(({ id, text, owner, due, done }) => ({ id, text, owner, due, done })),
     openQuestions,
-    highlights: [...favourites.map(({ text }) => text), ...topics].slice(0, MAX_HIGHLIGHTS),
+    highlights: [...favorites.map(({ text }) => text), ...topics].slice(0, MAX_HIGHLIGHTS),
   }
 }

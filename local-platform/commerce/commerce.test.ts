@@ -83,7 +83,7 @@ async function mails(): Promise<{ to: string; subject: string; html: string; rep
 const subjects = async () => (await mails()).map(({ subject }) => subject)
 
 describe('buying', () => {
-  it('uses the prices of the catalogue, orders and charges once, and delivers only after the payment', async () => {
+  it('uses the prices of the catalog, orders and charges once, and delivers only after the payment', async () => {
     const automationConfig = {
       actions: [{ type: 'play_video', config: { videoUrl: `${DOWNLOAD}.mp4` } }],
       onboardingMessage: { actionUrl: `${DOWNLOAD}/start` },

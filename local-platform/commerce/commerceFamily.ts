@@ -9,7 +9,7 @@ import { buyerRoutes } from './routes/buyerRoutes'
 import { sellerRoutes } from './routes/sellerRoutes'
 import { seedCommerce } from './seedCommerce'
 
-/** Selling: the payment account, the catalogue, orders with their refunds, and the stand-in payment service. */
+/** Selling: the payment account, the catalog, orders with their refunds, and the stand-in payment service. */
 export const commerceFamily: Family = {
   routes(api, platform) {
     accountRoutes(api, platform)

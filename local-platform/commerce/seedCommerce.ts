@@ -1,7 +1,7 @@
 import {
   type CheckoutPayload,
   createCheckoutProduct,
-  fillFromCatalogue,
+  fillFromCatalog,
   readCheckout,
 } from '@/elements/records/selling/checkout'
 import { productFormOf } from '@/elements/records/selling/commerce'
@@ -18,7 +18,7 @@ import { type Product, PRODUCTS } from './products/products'
 
 const DAY_MS = 86_400_000
 
-const CATALOGUE: readonly Partial<Product>[] = [
+const CATALOG: readonly Partial<Product>[] = [
   { name: 'Studio Lighting Kit', type: 'physical', price: 149, category: 'Gear', isActive: false },
   { name: 'Coaching Call', type: 'service', price: 120, currency: 'EUR', category: 'Coaching' },
   { name: 'Creator Circle', type: 'service', price: 19, isRecurring: true, stripePriceId: 'price_circle' },
@@ -92,7 +92,7 @@ export function playOrder(platform: Platform, elementId: string, itemId: string,
 }
 
 /**
- * For checks by hand: a connected account, a catalogue, a checkout with all payment methods, and
+ * For checks by hand: a connected account, a catalog, a checkout with all payment methods, and
  * orders in every state.
  */
 export async function seedCommerce(platform: Platform, { hostId: ownerId, isForChecks }: Seed) {
@@ -100,12 +100,12 @@ export async function seedCommerce(platform: Platform, { hostId: ownerId, isForC
   const { records, files } = platform
   records.of(PAYMENT_ACCOUNTS).create({ ownerId, status: 'connected', isViaOAuth: false })
   let line = createCheckoutProduct('', 0)
-  for (const product of CATALOGUE) {
+  for (const product of CATALOG) {
     const image = files.urlOf(
       await files.save('product.svg', drawPicture(product.name ?? '', 600, 600), ownerId),
     )
     const stored = records.of(PRODUCTS).create({ ...product, ...productFormOf(product), image, ownerId })
-    line = fillFromCatalogue(line, { ...stored, _id: stored.id })
+    line = fillFromCatalog(line, { ...stored, _id: stored.id })
   }
   const name = 'Playbook offer'
   const data = readCheckout({ ...OFFER, name, products: [line], pricing: { discountCodesEnabled: true } })

@@ -3,11 +3,11 @@ import { recordOf } from '@protocol/fields'
 import { PNG } from 'pngjs'
 
 /** Offsets in the header, with which every PNG begins. */
-const HEADER = { width: 16, height: 20, depth: 24, colours: 25 }
+const HEADER = { width: 16, height: 20, depth: 24, colors: 25 }
 const FIRST_CHUNK = 8
-/** How many numbers make up a dot, by the kind of colours. */
+/** How many numbers make up a dot, by the kind of colors. */
 const PARTS: Record<number, number> = { 0: 1, 2: 3, 3: 1, 4: 2, 6: 4 }
-const FULL_COLOURS = [2, 6]
+const FULL_COLORS = [2, 6]
 
 function chunksOf(bytes: Buffer): { kind: string; data: Buffer }[] {
   const chunks = []
@@ -21,7 +21,7 @@ function chunksOf(bytes: Buffer): { kind: string; data: Buffer }[] {
 }
 
 function hasAllDots(bytes: Buffer): boolean {
-  const parts = PARTS[bytes[HEADER.colours] ?? 0] ?? 0
+  const parts = PARTS[bytes[HEADER.colors] ?? 0] ?? 0
   const rowBits = bytes.readUInt32BE(HEADER.width) * parts * (bytes[HEADER.depth] ?? 0)
   const size = bytes.readUInt32BE(HEADER.height) * (1 + Math.ceil(rowBits / 8))
   const packed = chunksOf(bytes).flatMap(({ kind, data }) => (kind === 'IDAT' ? data : []))
@@ -43,10 +43,10 @@ export function readPng(bytes: Buffer): PNG {
 }
 
 /**
- * Whether the dots hold their colours themselves, as those of every canvas do, and need no palette,
+ * Whether the dots hold their colors themselves, as those of every canvas do, and need no palette,
  * which programs read differently.
  */
 export const hasPlainDots = (bytes: Buffer): boolean =>
-  FULL_COLOURS.includes(bytes[HEADER.colours] ?? 0) &&
+  FULL_COLORS.includes(bytes[HEADER.colors] ?? 0) &&
   bytes[HEADER.depth] === 8 &&
   !chunksOf(bytes).some(({ kind }) => kind === 'PLTE' || kind === 'tRNS')

@@ -15,7 +15,7 @@ const START = 0xffd8
 const PROFILE = 0xffe2
 const PICTURE = 0xffda
 
-/** A JPEG without its colour profile, which some programs heed and others don't. */
+/** A JPEG without its color profile, which some programs heed and others don't. */
 function withoutProfile(upload: Buffer): Buffer {
   const kept = [upload.subarray(0, 2)]
   let at = 2

@@ -130,7 +130,7 @@ it.each([
   })
 })
 
-it('recognises people who come to an open webinar in the browser in which they registered', async () => {
+it('recognizes people who come to an open webinar in the browser in which they registered', async () => {
   const { platform } = live
   const hana = await openPlanned({ session_type: 'webinar', require_registration: false })
   const { room = '', token } = hana.settings

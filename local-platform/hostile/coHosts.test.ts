@@ -10,7 +10,7 @@ import { filledWith, protocolEvents } from './junk'
 
 /**
  * Co-hosts may show and control what the host has prepared, as long as the session lasts.
- * Their events may not change records, show e-mail addresses or give anybody more rights, except
+ * Their events may not change records, show email addresses or give anybody more rights, except
  * for the ones that are named here. New events are tested automatically, and may do none of this
  * until they are added here.
  */

@@ -408,7 +408,7 @@ it('continues after a break, even if somebody who came just before it is back fi
   expect((await hana.snapshot()).body.snapshot.annotation.strokes).toMatchObject([{ id: 'plan' }])
 })
 
-it('recognises somebody who changes between phone and laptop', async () => {
+it('recognizes somebody who changes between phone and laptop', async () => {
   const hana = await test.host().enter()
   const poll = { id: 'poll', type: 'poll', data: { question: 'Where?', options: ['Here', 'There'] } }
   await hana.ask('meeting-state:element-add', { element: poll })

@@ -118,7 +118,7 @@ export interface ContractPage<Item> {
   nextCursor: string | null
 }
 
-/** A template or an unsent e-mail draft as the library lists it. */
+/** A template or an unsent email draft as the library lists it. */
 export interface ContractTemplateRow {
   id: string
   folderId: string
@@ -333,7 +333,7 @@ export interface ContractCommandReceipt {
   at: string
 }
 
-/** What a signing link shows before the e-mail code is entered. */
+/** What a signing link shows before the email code is entered. */
 export interface SignerIntro {
   contractName: string
   senderName: string

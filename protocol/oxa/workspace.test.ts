@@ -75,7 +75,7 @@ test.each<[unknown, unknown, string]>([
   expect(applyWorkspaceEdit(BEFORE, { op, args }, GUS)).toEqual({ ok: false, error })
 })
 
-test('empty sections are no content, a presented diagram may be gone, and the colours repeat', () => {
+test('empty sections are no content, a presented diagram may be gone, and the colors repeat', () => {
   expect(isOxaWorkspaceEmpty(completeOxaWorkspace({ board: { ...BEFORE.board, notes: [] } }))).toBe(true)
   const withoutDiagram: OxaWorkspace = { ...BEFORE, diagrams: [] }
   expect(oxaPresentedPayload(withoutDiagram)).toEqual({

@@ -220,7 +220,7 @@ export function oxaPresentedPayload(workspace: MaybeWorkspace): OxaPresentedPayl
   }
 }
 
-/** The colours of sticky notes, in the order in which recolouring goes through them. */
+/** The colors of sticky notes, in the order in which recoloring goes through them. */
 export const OXA_NOTE_COLORS = [
   { name: 'yellow', paper: '#fde68a', ink: '#422006', edge: '#f59e0b' },
   { name: 'pink', paper: '#fbcfe8', ink: '#500724', edge: '#ec4899' },
@@ -230,10 +230,10 @@ export const OXA_NOTE_COLORS = [
   { name: 'orange', paper: '#fed7aa', ink: '#431407', edge: '#f97316' },
 ] as const
 
-/** The colours of that name; yellow's for any other value. */
+/** The colors of that name; yellow's for any other value. */
 export const oxaNoteColor = (name: unknown) =>
   OXA_NOTE_COLORS.find((color) => color.name === name) ?? OXA_NOTE_COLORS[0]
 
-/** The next colour of the cycle; yellow after the last and after any other value. */
+/** The next color of the cycle; yellow after the last and after any other value. */
 export const nextOxaNoteColor = (name: unknown): string =>
   (OXA_NOTE_COLORS[OXA_NOTE_COLORS.findIndex((color) => color.name === name) + 1] ?? OXA_NOTE_COLORS[0]).name

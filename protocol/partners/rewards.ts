@@ -61,7 +61,7 @@ export interface RewardRules {
 /** A digital reward is never worth less, in dollars. */
 export const LOWEST_REWARD_PRICE = 0.4
 
-/** The rules of the programme; a page shows them for whatever the server leaves unsaid. */
+/** The rules of the program; a page shows them for whatever the server leaves unsaid. */
 export const STANDARD_REWARD_RULES: Omit<RewardRules, 'milestones'> = {
   minWithdrawalUSD: 100,
   rates: { host: 1, invite: 0.25, attend: 0.1 },

@@ -44,7 +44,7 @@ export interface CaptionRoomRequests {
     answer: CaptionHealthRecord
   }
   /**
-   * The local media network can't transcribe. Each page sends what its browser recognises from its
+   * The local media network can't transcribe. Each page sends what its browser recognizes from its
    * own microphone.
    */
   'speech:recognized': { payload: RecognizedWords; answer: void }

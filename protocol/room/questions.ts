@@ -6,7 +6,7 @@ export const LONGEST_ANSWER = 5_000
 
 export type QaStatus = 'pending' | 'displayed' | 'answered' | 'dismissed'
 
-/** A question of the audience. Attendees get it without the e-mail, and an anonymous one without the name. */
+/** A question of the audience. Attendees get it without the email, and an anonymous one without the name. */
 export interface QaQuestion {
   id: string
   folder_id?: string
@@ -16,7 +16,7 @@ export interface QaQuestion {
   anonymous?: boolean
   votes?: number
   /**
-   * Contains only the reader's own voter id, if they have voted. An e-mail address is given as its
+   * Contains only the reader's own voter id, if they have voted. An email address is given as its
    * SHA-256 in hex.
    */
   upvoted_by?: readonly string[]

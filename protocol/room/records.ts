@@ -117,7 +117,7 @@ export interface StageElement {
   data: Record<string, unknown>
   config?: Record<string, unknown>
   /**
-   * The press that put the element on stage. The page that sent it recognises the room's answer by
+   * The press that put the element on stage. The page that sent it recognizes the room's answer by
    * this.
    */
   _pressId?: string

@@ -34,7 +34,7 @@ export interface AdmissionResponse {
   eventId?: string
   reason?: string
   code?: string
-  /** Whether registrants hear by e-mail how it goes on. */
+  /** Whether registrants hear by email how it goes on. */
   registrationEmailsEnabled?: boolean
 }
 

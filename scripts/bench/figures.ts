@@ -3,7 +3,7 @@ export interface Figure {
   what: string
   measured: number
   unit: string
-  /** The most that it should be; without one, the figure only explains its neighbours. */
+  /** The most that it should be; without one, the figure only explains its neighbors. */
   aim?: number
   /** The value must be exactly the aim. */
   isExact?: boolean

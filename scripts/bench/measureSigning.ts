@@ -12,7 +12,7 @@ const HOST = { email: 'bench@example.com', password: crypto.randomUUID() }
 const NEAR_THE_VIEW = 7
 
 /**
- * Opens a link until the e-mail code is asked for. Returns the gzipped size of the loaded scripts
+ * Opens a link until the email code is asked for. Returns the gzipped size of the loaded scripts
  * in kilobytes.
  */
 async function openGate(page: Page, link: string): Promise<number> {

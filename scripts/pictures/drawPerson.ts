@@ -5,7 +5,7 @@ export interface Look {
   skin: readonly [face: string, neck: string]
   clothes: readonly [shirt: string, apron: string]
   wall: readonly [string, string]
-  /** The colours of the board and of the pots on it. */
+  /** The colors of the board and of the pots on it. */
   shelf: readonly [string, string, string, string, string]
 }
 

@@ -11,7 +11,7 @@ const SERVICE = '/outside/human-check'
 const readOwn = (name: string) => readFileSync(new URL(`service/${name}`, import.meta.url), 'utf8')
 
 /**
- * Keeps programs away from the account doors. The outside service that recognises people is
+ * Keeps programs away from the account doors. The outside service that recognizes people is
  * replaced by a local one.
  */
 export const humanCheckFamily: Family = {

@@ -10,7 +10,7 @@ interface Proof {
   expiresAtMs: number
 }
 
-/** What the outside service knows: who has shown to be human, for which action, and what was counted already. */
+/** What the outside service knows: the tokens of people who have passed the check, and for which action. */
 export class VerificationService {
   readonly #platform: Pick<Platform, 'clock' | 'faults' | 'humanCheck'>
   /** Lost with a restart: pages then get a fresh token by themselves. */

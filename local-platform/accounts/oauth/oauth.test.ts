@@ -15,7 +15,7 @@ const connect = (request: RequestInit = {}) =>
   fetch(`${platform.origin}/api/outside/automation/connect`, { redirect: 'manual', ...request })
 
 /**
- * The automation service's request to the page, and the cookie by which it recognises this request
+ * The automation service's request to the page, and the cookie by which it recognizes this request
  * later.
  */
 async function startConnecting() {

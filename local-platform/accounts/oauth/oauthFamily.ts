@@ -60,7 +60,7 @@ export const oauthFamily: Family = {
       const user = grant && records.of(USERS).get(grant.userId)
       if (!user || isClosed(user)) throw notSignedIn()
       const { id, email, name } = user
-      // A service may identify people by their e-mail address, so it has to know whether that is
+      // A service may identify people by their email address, so it has to know whether that is
       // proved.
       return { id, email, email_verified: hasProvedAddress(user), name }
     })

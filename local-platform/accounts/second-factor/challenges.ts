@@ -41,7 +41,7 @@ const CHALLENGES = recordKind<Challenge>('mfa-challenge', [
 const MINUTE_MS = 60_000
 const LIFE_MS = 15 * MINUTE_MS
 /** Long enough to install an app first. */
-const ENROLMENT_LIFE_MS = 30 * MINUTE_MS
+const ENROLLMENT_LIFE_MS = 30 * MINUTE_MS
 
 export const challengesIn = ({ records }: Pick<Platform, 'records'>) => records.of(CHALLENGES)
 
@@ -59,7 +59,7 @@ function open(platform: Platform, user: Stored<User>, opening: Opening): string 
     code: null,
     resendAfter: 0,
     appKey: null,
-    expiresAt: clock.isoIn(opening.mode === 'enroll' ? ENROLMENT_LIFE_MS : LIFE_MS),
+    expiresAt: clock.isoIn(opening.mode === 'enroll' ? ENROLLMENT_LIFE_MS : LIFE_MS),
     ...opening,
   })
   return secret
@@ -94,7 +94,7 @@ export function askForFactor(platform: Platform, user: Stored<User>, factors: Fa
 }
 
 /** Lets a person choose between texts and an app, and set up what they choose. */
-export function askToEnrol(platform: Platform, user: Stored<User>, entry: Entry) {
+export function askToEnroll(platform: Platform, user: Stored<User>, entry: Entry) {
   const setupKey = newSetupKey()
   const challenge = open(platform, user, { mode: 'enroll', entry, appKey: encryptAppKey(platform, setupKey) })
   return blockOf({

@@ -4,7 +4,7 @@ import { refuseClosedAccount } from '../users/closedAccounts'
 import type { User } from '../users/users'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
-import { askForFactor, askToEnrol } from './challenges'
+import { askForFactor, askToEnroll } from './challenges'
 import { factorsOf } from './factors'
 import { isDeviceRemembered } from './rememberedDevices'
 
@@ -23,7 +23,7 @@ export function letIn(
     return { ...askForFactor(platform, user, factors, entry), ...onTheWay }
   }
   if (!factors && isFactorDue(platform, user)) {
-    return { ...askToEnrol(platform, user, entry), ...onTheWay }
+    return { ...askToEnroll(platform, user, entry), ...onTheWay }
   }
   return answerSignIn(platform, request, reply, { user, ...entry })
 }

@@ -210,16 +210,16 @@ describe('setting up', () => {
 
   it('cannot replace a factor that was set up meanwhile, nor outlive the password', async () => {
     const [thief, owner, late] = [(await logIn('emil')).body, (await logIn('emil')).body, await logIn('emil')]
-    const enrol = ({ mfa }: { mfa: { challenge: string; setupKey: string } }) =>
+    const enroll = ({ mfa }: { mfa: { challenge: string; setupKey: string } }) =>
       post('totp/verify', { challenge: mfa.challenge, code: appCode(mfa.setupKey), method: 'totp' })
-    expect((await enrol(owner)).status).toBe(200)
-    expect((await enrol(thief)).body.code).toBe('MFA_ALREADY_ENROLLED')
+    expect((await enroll(owner)).status).toBe(200)
+    expect((await enroll(thief)).body.code).toBe('MFA_ALREADY_ENROLLED')
 
     const email = 'emil@example.com'
     await platform.call('POST', '/api/auth/recovery', { body: { email } })
     const reset = { email, code: await readSixDigits(platform, email), password: 'another long password' }
     await platform.call('POST', '/api/auth/recoveryWithCode', { body: reset })
-    expect((await enrol(late.body)).body.code).toBe('MFA_CHALLENGE_EXPIRED')
+    expect((await enroll(late.body)).body.code).toBe('MFA_CHALLENGE_EXPIRED')
   })
 
   it('ends with the password that is reset by mail while it is new, and never after', async () => {

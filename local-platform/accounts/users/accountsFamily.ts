@@ -24,7 +24,7 @@ export const accountsFamily: Family = {
   },
 }
 
-/** People in every place that a workspace knows. */
+/** People with each role in a workspace, and some without one. */
 function seedTeam(platform: Platform, hostId: string) {
   const person = seedPerson(platform, hostId)
   const members = platform.records.of(TEAM_MEMBERS)

@@ -10,7 +10,10 @@ const isFileAddress = (value: unknown) =>
 const isPackList = (value: unknown) =>
   Array.isArray(value) && value.length <= 500 && value.every((id) => isText(200)(id) || Number.isFinite(id))
 
-/** What a person may change in the own profile, and what fits there. Rights, address and password have their own ways. */
+/**
+ * The fields that people may change in their own profile, with a check for each. Rights, address
+ * and password have their own routes.
+ */
 const FITS: Readonly<Record<string, (value: unknown) => boolean>> = {
   name: (value) => isText(50)(value) && cleanPersonName(value) !== '',
   username: isText(50),

@@ -22,7 +22,7 @@ interface Offer {
 }
 
 /**
- * By element type. For products of the catalogue only their id counts, because the catalogue has
+ * By element type. For products of the catalog only their id counts, because the catalog has
  * the prices.
  */
 const OFFERS = new Map<unknown, (element: AnyRecord) => Offer>([

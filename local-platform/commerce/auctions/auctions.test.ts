@@ -259,7 +259,7 @@ describe('bidding', () => {
     },
   )
 
-  it('recognises the leading guest on a new page, and nobody else at that computer', async () => {
+  it('recognizes the leading guest on a new page, and nobody else at that computer', async () => {
     const { gus, bid, ask } = await runAuction()
     await bid(gus, 100)
     gus.close()

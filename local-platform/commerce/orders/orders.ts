@@ -57,7 +57,7 @@ export interface RefundAttempt {
 
 export interface Order extends CartPrice {
   orderNumber: string
-  /** Recognises a repeated request. */
+  /** Recognizes a repeated request. */
   requestDigest?: string
   status: OrderStatus
   paymentStatus: PaymentStatus

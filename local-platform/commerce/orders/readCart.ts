@@ -3,7 +3,7 @@ import { priceCart, type PricedCart } from '@/elements/records/selling/cartPrice
 import {
   type CheckoutPayload,
   type CheckoutProduct,
-  fillFromCatalogue,
+  fillFromCatalog,
   readCheckout,
 } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
@@ -32,7 +32,7 @@ function currentLine({ records }: Platform, ownerId: string, line: CheckoutProdu
   const product = records.of(PRODUCTS).find({ id: line.productId, ownerId })
   if (!product?.isActive) throw refuse(text('{name} is no longer on sale.'), { name: line.name })
   return {
-    ...fillFromCatalogue(line, { ...product, _id: product.id }),
+    ...fillFromCatalog(line, { ...product, _id: product.id }),
     download_url: product.downloadUrl || line.download_url,
   }
 }
@@ -49,7 +49,7 @@ function readLines(checkout: CheckoutPayload, items: unknown): CheckoutProduct[]
   })
 }
 
-/** Prices a checkout request from the stored element and the catalogue. Prices that a page sends count for nothing. */
+/** Prices a checkout request from the stored element and the catalog. Prices that a page sends count for nothing. */
 export function readCart(platform: Platform, sent: AnyRecord): PricedRequest {
   const element = platform.records.of(entityKind('element')).get(idText(sent.elementId))
   if (!element?.ownerId || element.type !== 'checkout' || !maySell(platform, element.ownerId))

@@ -93,7 +93,7 @@ const hasSameTerms = (one: ProductForm, other: ProductForm) =>
   )
 
 /**
- * The catalogue. People who build stage elements can read it, people who manage sales can change
+ * The catalog. People who build stage elements can read it, people who manage sales can change
  * it.
  */
 export function productRoutes(api: FastifyInstance, platform: Platform) {
@@ -102,7 +102,7 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
   const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
 
   /** People who don't manage sales don't get the file that buyers pay for. */
-  function openCatalogue(request: FastifyRequest) {
+  function openCatalog(request: FastifyRequest) {
     const caller = callers.need(request)
     needPermission(caller, 'studio.manageElements')
     const show = (product: Stored<Product>) =>
@@ -122,7 +122,7 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.get('/commerce/products', (request) => {
-    const { ownerId, show } = openCatalogue(request)
+    const { ownerId, show } = openCatalog(request)
     const search = queryOf(request).text('search').trim()
     const anyOf = ['name', 'description', 'category'].map((field) => ({ [field]: containing(search) }))
     const found = products.list({ ownerId, ...(search && { anyOf }) }, { descending: true })
@@ -130,7 +130,7 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/commerce/products/:id', (request: ProductRequest) => {
-    const { ownerId, show } = openCatalogue(request)
+    const { ownerId, show } = openCatalog(request)
     return { success: true, data: show(needProduct(ownerId, request)) }
   })
 

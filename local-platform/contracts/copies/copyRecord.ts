@@ -30,7 +30,7 @@ export interface Party {
   participantId?: string
 }
 
-/** How a signer has proved who they are: by link and e-mail code, by signing in, or by a room's admission. */
+/** How a signer has proved who they are: by link and email code, by signing in, or by a room's admission. */
 export type SigningRoad = 'link' | 'account' | 'room'
 
 export interface Signature extends Required<ContractSignatureRecord> {

@@ -130,7 +130,7 @@ it('refuses a document that can look different to somebody else', async () => {
   expect(await (await fetch(fileUrl)).text()).toMatch(/10\.[^]*10,000\./)
 })
 
-it('shows a picture on white paper without a colour profile, because both could change what people read', async () => {
+it('shows a picture on white paper without a color profile, because both could change what people read', async () => {
   const { path, link } = await sendContract()
   const picture = new PNG({ width: 2, height: 1 })
   // A transparent white dot, which only a dark page would show, and a black one.

@@ -527,10 +527,10 @@ it('stores with a signature the label that the host had put above it', async () 
 })
 
 it('refuses a signature if the label above it has changed', async () => {
-  const labelled = (label: string) => ({ signatures: { fields: [{ id: 'g', role: 'guest', label }] } })
-  const element = await createOwn(labelled('For the free month only'))
+  const labeled = (label: string) => ({ signatures: { fields: [{ id: 'g', role: 'guest', label }] } })
+  const element = await createOwn(labeled('For the free month only'))
   const { gus, show, sign, stored } = await showInRoom(element)
-  const data = { ...element.data, ...labelled('For ten years') }
+  const data = { ...element.data, ...labeled('For ten years') }
   await asHost('PUT', `/entities/element/${element.id}`, { data })
   await show(data)
   const signUnder = (label: string) => sign(gus, typed('participant', 'Gus', { label }))

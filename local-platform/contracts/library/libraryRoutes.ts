@@ -34,7 +34,7 @@ import {
 
 const MAX_FOLDERS = 200
 
-/** Templates and unsent e-mail drafts in one list, newest first. */
+/** Templates and unsent email drafts in one list, newest first. */
 function listTemplates(platform: Platform, request: FastifyRequest) {
   const { records } = platform
   const ownerId = needManager(platform, request).accountId

@@ -217,7 +217,7 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
       own: { door: { registrationDevice: 'of-rita' }, join: { registrationDevice: 'of-rita' } },
     }),
   ],
-])('recognises somebody who comes back by their %s, on a new page', async (by, prepare) => {
+])('recognizes somebody who comes back by their %s, on a new page', async (by, prepare) => {
   const { ofEvent, own } = await prepare()
   const { hana, clientOf, launchOnStage } = await openRoom({}, ofEvent)
   if (ofEvent) await hana.ask('meeting-state:session-update', { webinarStarted: true })

@@ -14,7 +14,7 @@ async function draw(name: string) {
 // Letter by letter, from the left, as browsers show them.
 it.each([
   ['Hindi', 'हिन्दी', 'िहन्दी'],
-  ['Bengali, and no letter of two neighbours', 'কোহিনূর', 'েকািহনূর'],
+  ['Bengali, and no letter of two neighbors', 'কোহিনূর', 'েকািহনূর'],
   ['Gujarati', 'ક્ષિતિજ', 'િક્ષિતજ'],
   ['Punjabi', 'ਸਿੰਘ', 'ਿਸੰਘ'],
   ['Tamil', 'கௌரி', 'ெகௗரி'],

@@ -94,14 +94,14 @@ function addPicture({ context, add }: Sheet, side: number, shadeOf: (dot: number
 
 it.each<[string, (sheet: Sheet) => string]>([
   [
-    'colours that are worked out by a rule',
+    'colors that are worked out by a rule',
     (sheet) => {
       sheet.add('ColorSpace', ['Separation', 'None', 'DeviceGray', rule(sheet)])
       return '/Own cs 0.2 scn 20 20 100 100 re f'
     },
   ],
   [
-    'shades of many colours',
+    'shades of many colors',
     (sheet) => {
       const { context, add } = sheet
       const Function = context.obj({ FunctionType: 2, Domain: [0, 1], C0: [1, 0, 0], C1: [0, 1, 1], N: 1 })
@@ -116,7 +116,7 @@ it.each<[string, (sheet: Sheet) => string]>([
       return '1 0 0 rg 20 20 100 100 re f /Own gs 0 0 1 rg 60 60 100 60 re f'
     },
   ],
-  ['a picture in turned colours', (sheet) => addPicture(sheet, 2, (dot) => 60 * dot, { Decode: [1, 0] })],
+  ['a picture in turned colors', (sheet) => addPicture(sheet, 2, (dot) => 60 * dot, { Decode: [1, 0] })],
   ['a photo', (sheet) => addPicture(sheet, 99, (dot) => 128 + 90 * Math.sin(dot / 7) * Math.cos(dot / 990))],
   ['dashes without a length, which would end the process', () => '9 w [0 0] 0 d 20 50 m 90 50 l S'],
   [

@@ -117,7 +117,7 @@ function fieldsOf(roles: readonly SampleRole[]): ContractWireField[] {
 async function drawPdf(sheets: readonly Sheet[], fields: readonly ContractWireField[]) {
   const document = await PDFDocument.create({ updateMetadata: false })
   const font = await document.embedFont(StandardFonts.Helvetica)
-  const grey = rgb(0.55, 0.58, 0.63)
+  const gray = rgb(0.55, 0.58, 0.63)
   for (const [index, sheet] of sheets.entries()) {
     const { heading, wording, width, height, media, toFile, prepare } = sheet
     const page = document.addPage(media)
@@ -138,10 +138,10 @@ async function drawPdf(sheets: readonly Sheet[], fields: readonly ContractWireFi
         ...corner,
         width: field.width * width,
         height: field.height * height,
-        borderColor: grey,
+        borderColor: gray,
         borderWidth: 0.4,
       })
-      page.drawText(field.label ?? '', { x: corner.x, y: corner.y - 10, size: 7.5, font, color: grey })
+      page.drawText(field.label ?? '', { x: corner.x, y: corner.y - 10, size: 7.5, font, color: gray })
     }
   }
   return document.save()

@@ -46,7 +46,7 @@ const PRODUCT_COLOR = '#6a1fbf'
 
 function senderOf(platform: Platform, { ownerId, user, fromName }: DispatchWishes): Sender {
   const { records } = platform
-  // The signing page takes the colour of the workspace's default brand kit, or of its first where none is the default.
+  // The signing page takes the color of the workspace's default brand kit, or of its first where none is the default.
   const kit = findBrandKit(platform, ownerId, null) ?? records.of(entityKind('brand-kit')).find({ ownerId })
   const color = textOf(recordOf(kit?.colors).primary)
   return {

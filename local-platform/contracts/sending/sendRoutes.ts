@@ -161,7 +161,7 @@ function attachmentNameOf(request: FastifyRequest): string {
   }
 }
 
-/** Sending by e-mail: drafts, direct sends, and what the form picks from. */
+/** Sending by email: drafts, direct sends, and what the form picks from. */
 export function sendRoutes(api: FastifyInstance, platform: Platform) {
   draftRoutes(api, platform)
 

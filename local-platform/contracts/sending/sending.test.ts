@@ -265,7 +265,7 @@ it('mails a witness all new links at once when those of many contracts are renew
   expect(await mailCount(wanda.email)).toBe(2 * people.length)
 })
 
-it("shows signers the colour of the workspace's default brand kit, not of its first", async () => {
+it("shows signers the color of the workspace's default brand kit, not of its first", async () => {
   const kits = platform.records.of(entityKind('brand-kit'))
   const ownerId = platform.records.of(USERS).find({ email: 'host@example.com' })!.id
   kits.update(kits.list({ ownerId }).at(-1)!.id, { colors: { primary: '#0a7a3a' }, isGlobalDefault: true })

@@ -25,7 +25,7 @@ const showSender = ({ title, sender }: Copy) => ({
 const canRequestLink = ({ copy, party }: SignerLink, now: number) =>
   isContractExpired(copy.expiresAt, now) && !hasSigned(copy, party.roleId)
 
-/** A signer's private link. It shows who asks for what; the document opens only after the e-mail code. */
+/** A signer's private link. It shows who asks for what; the document opens only after the email code. */
 export function linkRoutes(api: FastifyInstance, platform: Platform) {
   const readLink = (request: FastifyRequest) =>
     readSignerLink(platform, paramOf(request, 'id'), headerOf(request, 'x-contract-signer-token'))

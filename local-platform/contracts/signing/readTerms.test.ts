@@ -104,11 +104,11 @@ const fieldsOver = (roleId: string): ContractViewField[] =>
     height: index === 3 ? 0.002 : 0.08,
   }))
 
-function pictureOf(...colour: [red: number, green: number, blue: number, cover: number]) {
+function pictureOf(...color: [red: number, green: number, blue: number, cover: number]) {
   const picture = new PNG({ width: 640, height: 240 })
-  for (let at = 0; at < picture.data.length; at += 4) picture.data.set(colour, at)
+  for (let at = 0; at < picture.data.length; at += 4) picture.data.set(color, at)
   // A picture without a stroke would be refused.
-  const [red] = colour
+  const [red] = color
   for (let at = 0; at < 400; at += 4) picture.data.set([255 - red, 255 - red, 255 - red, 255], at)
   return new Blob([new Uint8Array(PNG.sync.write(picture))], { type: 'image/png' })
 }

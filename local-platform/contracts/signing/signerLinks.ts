@@ -19,7 +19,7 @@ export interface SignerLink {
 
 /**
  * A token is its generation and role, and the platform's seal on them. No token is stored, each can be made again for
- * a reminder, and a replaced one is still recognised.
+ * a reminder, and a replaced one is still recognized.
  */
 function tokenOf({ seals }: Platform, copyId: string, roleId: string, generation: number): string {
   const head = generation.toString(16).padStart(8, '0') + digestOf(roleId).slice(0, 16)

@@ -281,9 +281,9 @@ it('takes only values that the signer’s own fields allow, and dates them in th
   unfinished.writeUInt32BE(320, 16)
   unfinished.writeUInt32BE(480, 20)
   unfinished.writeUInt32BE(crc32(unfinished.subarray(12, 29)), 29)
-  const grey = PNG.sync.write(PNG.sync.read(drawn), { colorType: 0 })
+  const gray = PNG.sync.write(PNG.sync.read(drawn), { colorType: 0 })
   const empty = PNG.sync.write(new PNG({ width: 640, height: 240 }))
-  for (const picture of [drawn.subarray(0, 400), large, unfinished, grey, empty]) {
+  for (const picture of [drawn.subarray(0, 400), large, unfinished, gray, empty]) {
     const blob = new Blob([new Uint8Array(picture)], { type: 'image/png' })
     await expect(
       recipient.uploadSignatureImage(copyId, { ...link, requestKey: randomUUID(), blob }),

@@ -118,7 +118,7 @@ export async function sendTestContract(
   }
 }
 
-/** Passes the e-mail code, reading it from the outbox. Returns the signer's credentials, as the client takes them. */
+/** Passes the email code, reading it from the outbox. Returns the signer's credentials, as the client takes them. */
 export async function openTestLink(
   origin: string,
   { copyId, token, email }: Pick<TestSigner, 'copyId' | 'token' | 'email'>,

@@ -102,5 +102,5 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/auth/post-register', OPEN_TO_VISITORS, (request) => admit(request, true))
 }
 
-/** The doors to the replay of an event: a registered e-mail address, or a sign-up after its end. */
+/** The doors to the replay of an event: a registered email address, or a sign-up after its end. */
 export const replaysFamily: Family = { routes: replayRoutes }

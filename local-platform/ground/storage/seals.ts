@@ -32,7 +32,7 @@ export class Seals {
   }
 
   /**
-   * A text by which a secret can be recognised without storing it. Nobody outside can check guesses
+   * A text by which a secret can be recognized without storing it. Nobody outside can check guesses
    * with it.
    */
   fingerprint(purpose: string, secret: string): string {

@@ -70,7 +70,7 @@ export const isMainStageOpenTo = (state: RoomState, participant: Participant): b
  * Tells everybody in the participant's room, be it the main one or a breakout room. People who do
  * not run the meeting get `shown` instead.
  */
-export function tellNeighbours<Name extends RoomNoticeName>(
+export function tellNeighbors<Name extends RoomNoticeName>(
   room: LiveRoom,
   participant: Participant,
   name: Name,

@@ -1,6 +1,9 @@
 import type { HandoffHistoryEvent, HandoffOutcome, HandoffStatus } from '@protocol/clinic'
 
-/** Where the one who has claimed the request is. "away" was inside, and may come back. */
+/**
+ * Where the specialist is who has claimed the request. "away" means that they were inside, and may
+ * come back.
+ */
 export type Whereabouts = 'outside' | 'lobby' | 'denied' | 'admitted' | 'inside' | 'away' | 'left' | 'removed'
 
 export interface VisitFacts {
@@ -30,7 +33,7 @@ export const STATUS_LIMITS_MS: Partial<Record<HandoffStatus, number>> = {
 const afterDrop = ({ isDoctorPresent }: VisitFacts): HandoffStep =>
   isDoctorPresent ? ['pending', 'reopened'] : ['patient_choice', 'patient_choice']
 
-/** What becomes of a request by itself, as people come and go and time passes; null while it stays as it is. */
+/** The next status of a request as people come and go and time passes. Null while it stays as it is. */
 export function nextHandoffStep(status: HandoffStatus, facts: VisitFacts): HandoffStep | null {
   const { specialist, isDue } = facts
   // Nobody is called to a patient who has gone: the doctor sees the next one by now.

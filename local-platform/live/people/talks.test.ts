@@ -287,7 +287,7 @@ it('makes nobody co-host of the next talk because they were host of theirs for a
   expect(participants[ann.uid].role).toBe('attendee')
 })
 
-it('recognises people who come back, by another name or signed in', async () => {
+it('recognizes people who come back, by another name or signed in', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()
   const comesBack: [string, PageSettings, string, PageSettings, boolean][] = [

@@ -3,7 +3,7 @@ import type { RoomNotices } from '@protocol/room/events'
 import { personForOthers } from '../rooms/personForOthers'
 import { applyRole, roleOf, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
-import { tellNeighbours } from '../breakouts/breakoutAssignments'
+import { tellNeighbors } from '../breakouts/breakoutAssignments'
 import { clearFormerGuests } from '../people/clearFormerGuests'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
 import { noteAudience } from '../people/talks'
@@ -63,7 +63,7 @@ function throwIntoRoom<Name extends 'meeting-state:reaction-broadcast' | 'meetin
   const { agoraUid, participantId: userId, name: userName } = participant.person
   const notice = { ...thrown, agoraUid, userId, userName }
   const shown = { ...notice, userName: personForOthers(state, participant.person).name }
-  tellNeighbours(room, participant, name, notice, shown)
+  tellNeighbors(room, participant, name, notice, shown)
 }
 
 /** The session as a whole: its name and end, what hosts announce, and what everybody throws into the room. */

@@ -37,7 +37,7 @@ export function findAdmission(
   const admitted = [...waitingRoomOf(room).entries.values()].filter(
     (one) => isLetIn(one) && !(isLate && one.enteredAs) && !hasMissedEntry(platform, room, letInAtOf(one)),
   )
-  // The id that somebody waited under may be an e-mail address, which anybody can name.
+  // The id that somebody waited under may be an email address, which anybody can name.
   const namesakes = admitted.filter((one) => (one.enteredAs ?? calledId(one)) === participantId)
   const entry =
     namesakes.length > 0
@@ -64,7 +64,7 @@ export const calledId = ({ guest, claimedId }: WaitingEntry) => claimedId ?? gue
 
 /**
  * Webinar attendees come to the door under another id than they waited under: it knows them by their registration or
- * account, or by their e-mail address together with their browser.
+ * account, or by their email address together with their browser.
  */
 function isKnownByProofs({ proofs }: WaitingEntry, shown: GuestProofs): boolean {
   const hasSameEmail = proofs.email !== '' && proofs.email === shown.email

@@ -27,7 +27,7 @@ import { waitingRoomOf } from './waitingRoomOf'
 const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
 
 /**
- * The ids of the Studio's pages, which everybody in the room reads. Attendees wait under their e-mail address, or under
+ * The ids of the Studio's pages, which everybody in the room reads. Attendees wait under their email address, or under
  * the secret by which they have their seat: a host who read that could sign in their name.
  */
 const KNOWN_TO_ALL = /^(guest|user)-/
@@ -219,7 +219,7 @@ function answerJoin(
   socket.emit('waiting-room-join-complete', { meetingId })
 }
 
-/** An e-mail address can be guessed: nobody gets the place and the conversation of somebody else by naming it. */
+/** An email address can be guessed: nobody gets the place and the conversation of somebody else by naming it. */
 const isOwnEntry = (odId: string, shown: GuestProofs) => (one: WaitingEntry) =>
   calledId(one) === odId && (isSameBrowser(one.proofs, shown) || hasSameSeat(one.proofs, shown))
 

@@ -45,7 +45,7 @@ function notePayment(platform: Platform, paymentId: string) {
   notifyAgency(platform, agency, 'billing', `We have your payment of ${summary}`, 'Thank you.')
 }
 
-/** Speaks up once, at the recording that takes a member over the mark. */
+/** Tells the agency once, when a recording takes a member above the storage limit. */
 function noteStorage(platform: Platform, ownerId: string, recordingId: string) {
   const agency = findAgencyAbove(platform, ownerId)
   if (!agency) return

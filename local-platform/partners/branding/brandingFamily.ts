@@ -11,7 +11,7 @@ export const brandingFamily: Family = {
       const agency = owner && findAgency({ records }, owner)
       if (!agency) return { success: true, data: null }
       const { ownerId: accountId, name: appName, logoUrl, faviconUrl, fontFamily, supportEmail } = agency
-      // An agency's accent colour is used for success. In the theme, "accent" is the background of
+      // An agency's accent color is used for success. In the theme, "accent" is the background of
       // hovered elements.
       const { primary, accent: success, sidebarBg } = agency.colors
       const colors = { primary, success, sidebarBg }

@@ -12,7 +12,7 @@ import { syncPrice } from '../rewards/rewardPrice'
 import { alertAbout, mailLateOperators } from './systemAlerts'
 
 /**
- * With the switch "payouts.paused", people can look at the programme, but nothing can be requested
+ * With the switch "payouts.paused", people can look at the program, but nothing can be requested
  * or sent.
  */
 export const arePayoutsEnabled = ({ faults }: Platform): boolean => !faults.switched('payouts.paused')

@@ -41,7 +41,7 @@ export interface LedgerEntry {
   staffId?: string
 }
 
-/** What one person has in one programme, in hundredths. */
+/** What one person has in one program, in hundredths. */
 export type Balance = Record<Pocket, number>
 
 export const LEDGER_ENTRIES = recordKind<LedgerEntry>('ledger-entry', [

@@ -147,7 +147,7 @@ export function holdPayout(books: Books, { id, reserved, reviewHold }: StoredPay
   if (!reviewHold) tellPayee(books, held, 'held')
 }
 
-/** Reserves an amount for the next run. A person has one open request for each programme. */
+/** Reserves an amount for the next run. A person has one open request for each program. */
 export function requestPayout(
   books: Books,
   userId: string,

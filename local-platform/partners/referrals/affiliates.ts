@@ -12,7 +12,7 @@ import type { Books } from '../ledger/ledger'
 import { runAfter, runFor } from '../ledger/payoutCalendar'
 import { openPayoutOf, type StoredPayout } from '../ledger/payouts'
 
-/** Somebody's place in the referral programme. Every user has one. */
+/** Somebody's place in the referral program. Every user has one. */
 export interface Affiliate extends Omit<ReferralAccount, 'tax' | 'commissionPercent'> {
   participationLevel?: string
   customCommissionRate: number | null
@@ -72,7 +72,7 @@ export function claimSlug(books: Ground, userId: string, wanted: string): string
   }
 }
 
-function enrol(books: Books, userId: string): StoredAffiliate {
+function enroll(books: Books, userId: string): StoredAffiliate {
   const { name } = books.records.of(USERS).need(userId)
   return books.records.transaction(() =>
     books.records.of(AFFILIATES).create({
@@ -96,7 +96,7 @@ export const effectiveRunOf = ({ clock }: Books, { run }: StoredPayout): string 
 /** A user's affiliate record, made at first need. A payout method that waited for a request to end now applies. */
 export function affiliateOf(books: Books, userId: string): StoredAffiliate {
   const affiliates = books.records.of(AFFILIATES)
-  const affiliate = affiliates.find({ userId }) ?? enrol(books, userId)
+  const affiliate = affiliates.find({ userId }) ?? enroll(books, userId)
   const { pendingPayout } = affiliate
   if (!pendingPayout) return affiliate
   const open = openPayoutOf(books, userId, 'referral')

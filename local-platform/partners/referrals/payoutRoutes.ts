@@ -23,7 +23,7 @@ import {
   methodFields,
   showAffiliate,
 } from './affiliates'
-import { readPage, summaryOf } from './programmeRoutes'
+import { readPage, summaryOf } from './programRoutes'
 
 function needProgram(fields: Fields): PayoutProgram {
   const program = choiceOf(fields.text('kind'), ['referral', 'studio'], null)

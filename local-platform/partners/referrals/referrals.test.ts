@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { claimSlug, keepLinksOf, referrerOf } from './affiliates'
-import { CLICKS } from './programmeRoutes'
+import { CLICKS } from './programRoutes'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 
 let platform: TestPlatform
@@ -32,7 +32,7 @@ it.each([
   ['the sign-up', 'gus@example.com', { refCode: 'Rita' }, {}],
   ['what the page told before it', 'gina@example.com', {}, { refCode: 'Rita' }],
   ['the sign-up, whatever was told before it', 'gael@example.com', { refCode: 'Rita' }, { refCode: 'thief' }],
-])('recognises by %s who referred a new customer', async (_, email, named, intended) => {
+])('recognizes by %s who referred a new customer', async (_, email, named, intended) => {
   const intend = (body: object) =>
     platform.call('POST', '/api/affiliate/intent', { body: { email, ...body } })
   await intend(intended)

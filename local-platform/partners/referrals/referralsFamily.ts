@@ -15,7 +15,7 @@ import { affiliateOf, referrerOf } from './affiliates'
 import { followBillingSwitches } from './billingSwitches'
 import { refer, REFERRALS } from './commissions'
 import { payoutRoutes } from './payoutRoutes'
-import { CLICKS, programmeRoutes } from './programmeRoutes'
+import { CLICKS, programRoutes } from './programRoutes'
 import { seedReferrers } from './seedReferrers'
 
 /** The referrer of somebody who doesn't have an account yet. */
@@ -24,7 +24,7 @@ interface ReferralIntent {
   refCode: string
   /**
    * The address that this came from. It only counts for a sign-up from the same address. Otherwise
-   * people could name themselves as the referrer of any e-mail address.
+   * people could name themselves as the referrer of any email address.
    */
   ip: string
 }
@@ -42,7 +42,7 @@ export const intendedReferral = (platform: Pick<Platform, 'records'>, email: str
   intentsIn(platform).find({ email, ip })?.refCode ?? ''
 
 /** A new user gets a link of their own, and becomes the customer of whoever sent them. */
-function enrolNewUser(platform: Platform, userId: string) {
+function enrollNewUser(platform: Platform, userId: string) {
   const referrerId = referrerOf(platform, textOf(platform.records.of(USERS).need(userId).referredBy))
   if (referrerId) refer(platform, referrerId, userId)
   affiliateOf(platform, userId)
@@ -82,14 +82,14 @@ function noteKnownCustomer(platform: Platform, { email, refCode }: ReferralInten
     )
 }
 
-/** The referral programme: who sent people here, and what that earns. */
+/** The referral program: who sent people here, and what that earns. */
 export const referralsFamily: Family = {
   seed: (platform, { hostId, isForChecks }) => (isForChecks ? seedReferrers(platform, hostId) : undefined),
   routes(api, platform) {
-    platform.events.on('account.created', ({ ownerId }) => enrolNewUser(platform, ownerId))
+    platform.events.on('account.created', ({ ownerId }) => enrollNewUser(platform, ownerId))
     followBillingSwitches(platform)
     catchUpDaily(platform)
-    programmeRoutes(api, platform)
+    programRoutes(api, platform)
     payoutRoutes(api, platform)
     const { clock, events } = platform
     /**

@@ -9,7 +9,7 @@ import { completePayout, requestPayout } from '../ledger/payouts'
 import { grant, grantMilestones, rewardActivity, welcome } from '../rewards/grants'
 import { type Affiliate, affiliateOf, AFFILIATES } from './affiliates'
 import { recordPayment, refer, REFERRALS, refundCustomerPayment } from './commissions'
-import { CLICKS } from './programmeRoutes'
+import { CLICKS } from './programRoutes'
 
 const walletOf = (digits: string) => `0x${digits.repeat(10)}`
 

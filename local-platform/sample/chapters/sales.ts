@@ -1,4 +1,4 @@
-import { createCheckoutProduct, fillFromCatalogue, readCheckout } from '@/elements/records/selling/checkout'
+import { createCheckoutProduct, fillFromCatalog, readCheckout } from '@/elements/records/selling/checkout'
 import { productFormOf } from '@/elements/records/selling/commerce'
 import { leadTemplateOf } from '@/elements/records/lead-form/leadCaptureTemplates'
 import { PAYMENT_ACCOUNTS } from '../../commerce/account/paymentAccount'
@@ -126,7 +126,7 @@ export async function addSales(story: Story) {
     const stored = records
       .of(PRODUCTS)
       .create({ ...productFormOf({ ...product, currency: 'GBP', image }), ownerId })
-    const line = fillFromCatalogue(createCheckoutProduct('', shop.length), { ...stored, _id: stored.id })
+    const line = fillFromCatalog(createCheckoutProduct('', shop.length), { ...stored, _id: stored.id })
     const data = readCheckout({
       name: product.name,
       products: [line],

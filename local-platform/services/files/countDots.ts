@@ -27,7 +27,7 @@ const moving = ([width, height]: Size): Size => [width, height * MOVING_COUNTS]
 const LARGEST_PROFILE = 16 * 2 ** 20
 
 /**
- * Whether the colour profile of a PNG has a usual size. Browsers unpack it before they show the
+ * Whether the color profile of a PNG has a usual size. Browsers unpack it before they show the
  * picture, and a megabyte can become a thousand.
  */
 function isUsualProfile(profile: Buffer): boolean {
@@ -124,7 +124,7 @@ function sizeOfAvif(bytes: Buffer): Size {
   return [Math.max(size[0] * size[1], MAX_DOTS), 1]
 }
 
-/** Formats are recognised by the first bytes, like browsers do, not by the file name. */
+/** Formats are recognized by the first bytes, like browsers do, not by the file name. */
 const PICTURES: readonly (readonly [start: RegExp, sizeOf: (bytes: Buffer) => Size])[] = [
   [/^\x89PNG/, sizeOfPng],
   [/^\xff\xd8/, sizeOfJpeg],

@@ -71,7 +71,7 @@ async function* leavingSpace(store: FileStore, content: AsyncIterable<Buffer>) {
   }
 }
 
-/** The form reader's own errors can only be recognised by their text. */
+/** The form reader's own errors can only be recognized by their text. */
 const isUnreadableForm = (error: unknown) =>
   error instanceof Error &&
   /^(Multipart: |Unexpected end|Part terminated early|Malformed)/.test(error.message)

@@ -13,7 +13,7 @@ export interface ModelRequest {
   schema: AnyRecord
 }
 
-/** Answers the requests of one feature. They are recognised by the fields that they want. */
+/** Answers the requests of one feature. They are recognized by the fields that they want. */
 export interface ModelRule {
   fields: readonly string[]
   /** For a rule whose fields another feature asks for too. */

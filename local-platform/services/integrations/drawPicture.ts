@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 const escapeText = (text: string) =>
   text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`).slice(0, 400)
 
-/** A picture in colours that follow from the prompt, with the prompt on it: the same words give the same picture. */
+/** A picture in colors that follow from the prompt, with the prompt on it: the same words give the same picture. */
 export function drawPicture(prompt: string, width = 1280, height = 720): string {
   const [first = 0, second = 0, third = 0] = createHash('sha256').update(prompt).digest()
   const hue = (first / 256) * 360

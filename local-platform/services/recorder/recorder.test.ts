@@ -107,12 +107,12 @@ it('transcribes what is said from the press on, with the times of the video, and
   const inPause = Date.now() + 5_000
   await test.moveClock(65_000)
   await ask('resume')
-  await say('Off the record, and recognised late', inPause)
+  await say('Off the record, and recognized late', inPause)
   await say('After')
   const lastWords = Date.now() + 65_000
   await ask('stop', { sid })
   const { id } = await saved(sid)
-  await say('Recognised when the video was finished', lastWords)
+  await say('Recognized when the video was finished', lastWords)
 
   const { segments = [], messages } =
     test.platform.records.of(RECORDING_WORDS).find({ recordingId: id }) ?? {}
@@ -121,7 +121,7 @@ it('transcribes what is said from the press on, with the times of the video, and
     'While its browser starts',
     'Before',
     'After',
-    'Recognised when the video was finished',
+    'Recognized when the video was finished',
   ])
   expect(segments[0]?.startMs).toBe(0)
   expect(segments[2]?.startMs).toBeLessThan(30_000)

@@ -8,7 +8,7 @@ import { DAY_MS } from '../../partners/ledger/payoutCalendar'
 import { PAYOUTS } from '../../partners/ledger/payouts'
 import { type Affiliate, AFFILIATES } from '../../partners/referrals/affiliates'
 import { recordPayment, REFERRALS } from '../../partners/referrals/commissions'
-import { CLICKS } from '../../partners/referrals/programmeRoutes'
+import { CLICKS } from '../../partners/referrals/programRoutes'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { AUDIT_ENTRIES } from '../guard/auditEntries'
 

@@ -10,7 +10,7 @@ import { taxFormFileRoute, taxFormRoutes } from './taxForms'
 
 const SUBJECTS = [affiliateRoutes, alertRoutes, orderRoutes, payoutReviewRoutes, taxFormRoutes]
 
-/** How staff run the referral programme, below `/admin/affiliates`. Every route finds the ledger up to date. */
+/** How staff run the referral program, below `/admin/affiliates`. Every route finds the ledger up to date. */
 export function affiliateAdminRoutes(api: FastifyInstance, platform: Platform) {
   const routes = staffRoutes(api, platform, {
     base: '/admin/affiliates',

@@ -38,7 +38,7 @@ const QUEUE_STATUSES = ['pending', 'processing', 'completed', 'reconciliation_re
 const taxFormOf = ({ records }: Platform, { ownerId, method }: StoredPayout) =>
   method === 'paypal' ? records.of(AFFILIATES).find({ ownerId })?.tax : undefined
 
-/** The open requests of a programme, oldest first, for a member of staff. */
+/** The open requests of a program, oldest first, for a member of staff. */
 export const listReviewRows = (
   platform: Platform,
   program: PayoutProgram,

@@ -64,7 +64,7 @@ export function showAffiliateRecord(platform: Platform, affiliate: StoredAffilia
   }
 }
 
-/** The programme in figures. */
+/** The program in figures. */
 export function readAffiliateStats(platform: Platform): AffiliateStats {
   const sum = (pocket: 'maturing' | 'available' | 'reserved' | 'paid') =>
     platform.records.of(BALANCES).sum(pocket, { program: 'referral' })

@@ -5,7 +5,7 @@ export interface Announcement {
   message: string
   linkUrl: string | null
   linkLabel: string | null
-  /** The name of its colours. Pages show unknown ones as "info". */
+  /** The name of its colors. Pages show unknown ones as "info". */
   variant: string
   dismissible: boolean
   isActive: boolean

@@ -33,7 +33,7 @@ function mostUsedFirst(values: readonly string[]): string[] {
   return [...counts].toSorted(([, one], [, other]) => other - one).map(([value]) => value)
 }
 
-/** Greys, near-whites and near-blacks say nothing of a brand. */
+/** Grays, near-whites and near-blacks say nothing of a brand. */
 function isVivid(color: string): boolean {
   const [, saturation, lightness] = hexToHsl(color)
   return saturation > 0.35 && lightness > 0.15 && lightness < 0.8
@@ -55,7 +55,7 @@ const fontsIn = (source: string): string[] =>
     family.trim(),
   ).filter((family) => !GENERIC_FONTS.test(family))
 
-/** A kit from the colours and fonts that a site uses most; null for a site without a colour of its own. */
+/** A kit from the colors and fonts that a site uses most; null for a site without a color of its own. */
 export function readSiteBrand(site: URL, html: string, styleSheets: readonly string[]) {
   const source = [html, ...styleSheets].map((part) => part.slice(0, LONGEST_TEXT)).join('\n')
   const theme = tagsOf(html, 'meta').find(({ name }) => name === 'theme-color')?.content ?? ''

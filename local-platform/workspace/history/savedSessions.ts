@@ -3,7 +3,7 @@ import type { Platform } from '../../platform'
 import { RECORDINGS } from '../recordings/recordingRecords'
 import { ROOMS } from '../rooms/roomRecord'
 
-/** More names than this make a list that nobody reads, and every join slower. */
+/** Nobody reads a longer list of names, and it would make every join slower. */
 export const MAX_NAMED: number = 300
 
 interface SavedParticipant {

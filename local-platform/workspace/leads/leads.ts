@@ -43,7 +43,7 @@ export interface Lead {
   timeInSession?: number
   questionsAsked?: number
   engagementScore?: number
-  /** The e-mail address, or else the person's id. */
+  /** The email address, or else the person's id. */
   signer: string
   /**
    * The offer for which they signed up. One form can have several offers over time. Missing in

@@ -11,7 +11,7 @@ import {
 } from '@protocol/presets/roomPreset'
 import type { ModelRule } from '../../services/integrations/answerModelRequest'
 
-/** Recognises the category of a request. The first row with a matching word is used. */
+/** Recognizes the category of a request. The first row with a matching word is used. */
 const KINDS: readonly [words: RegExp, category: PresetCategory, name: string, idea: string][] = [
   [
     /auction|\bbid|subasta|leilão/i,

@@ -29,7 +29,7 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
   return {
     // A room that its last person has left keeps its state for a minute.
     currentStatus: open?.state && open.participants.size > 0 ? 'live' : 'active',
-    // Pages recognise the session of a running meeting by its start.
+    // Pages recognize the session of a running meeting by its start.
     ...(open?.state && {
       runStarts: [new Date(open.state.meetingStartedAt).toISOString()],
       isRehearsal: isRehearsal(open.state),

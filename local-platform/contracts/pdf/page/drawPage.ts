@@ -21,7 +21,7 @@ const EVEN = 16
 /** Bytes for each dot. A page that takes more may be a photo. */
 const PLAIN = 0.1
 
-/** With four shades of each colour, small print stays legible and takes half the room. */
+/** With four shades of each color, small print stays legible and takes half the room. */
 const FEW_SHADES = new Uint8Array(256).fill(73, 36, 128).fill(182, 128, 219).fill(255, 219)
 
 /** A page as a picture. */

@@ -15,7 +15,7 @@ const isInk = (column: number) => column % 9 < 3
 it.each<[string, (column: number, row: number) => number]>([
   ['columns', (column) => (isInk(column) && column % 2 === 1 ? BLACK : WHITE)],
   ['rows', (column, row) => (isInk(column) && row % 2 === 1 ? BLACK : WHITE)],
-  ['dots, in one colour', (column, row) => (isInk(column) && (column + row) % 2 === 1 ? RED : WHITE)],
+  ['dots, in one color', (column, row) => (isInk(column) && (column + row) % 2 === 1 ? RED : WHITE)],
   ['columns of white on black', (column) => (isInk(column) && column % 2 === 1 ? WHITE : BLACK)],
 ])('lets nobody read words that only every other one of its %s contains', (_, dotAt) => {
   const dots = draw(dotAt)

@@ -5,10 +5,10 @@ const TILE = 4
 const LEAST_APART = 12
 /** Strokes of print are wider than a dot: less than this share of their ink is in every other. */
 const MAX_SHARE = 0.6
-const COLOURS = [0, 8, 16]
+const COLORS = [0, 8, 16]
 
 /** Whether every other column, row or diagonal of a block says something else than those between. */
-function isWoven(dots: Int32Array, width: number, start: number, colour: number): boolean {
+function isWoven(dots: Int32Array, width: number, start: number, color: number): boolean {
   let [darkest, lightest, sum] = [255, 0, 0]
   let [byColumns, byRows, byDiagonals] = [0, 0, 0]
   for (let top = 0; top < BLOCK; top += TILE)
@@ -17,8 +17,8 @@ function isWoven(dots: Int32Array, width: number, start: number, colour: number)
       for (let row = top; row < top + TILE; row += 2)
         for (let column = left; column < left + TILE; column += 2) {
           const at = start + row * width + column
-          const [a, b] = [(dots[at]! >> colour) & 255, (dots[at + 1]! >> colour) & 255]
-          const [c, d] = [(dots[at + width]! >> colour) & 255, (dots[at + width + 1]! >> colour) & 255]
+          const [a, b] = [(dots[at]! >> color) & 255, (dots[at + 1]! >> color) & 255]
+          const [c, d] = [(dots[at + width]! >> color) & 255, (dots[at + width + 1]! >> color) & 255]
           darkest = Math.min(darkest, a, b, c, d)
           lightest = Math.max(lightest, a, b, c, d)
           one += a
@@ -44,7 +44,7 @@ function isPlain(dots: Int32Array, width: number, start: number): boolean {
   return true
 }
 
-/** Mixes each dot with those around it, which turns a pattern in every other dot into grey. */
+/** Mixes each dot with those around it, which turns a pattern in every other dot into gray. */
 function soften(dots: Int32Array, before: Int32Array, width: number, start: number) {
   const near = [-width, 0, 0, width].flatMap((row) => [row - 1, row, row, row + 1])
   for (let row = 0; row < BLOCK; row++)
@@ -68,7 +68,7 @@ export function evenOut(dots: Int32Array, width: number) {
   for (let top = 0; top + BLOCK <= dots.length / width; top += BLOCK)
     for (let left = 0; left + BLOCK <= width; left += BLOCK) {
       const start = top * width + left
-      if (!isPlain(dots, width, start) && COLOURS.some((colour) => isWoven(dots, width, start, colour)))
+      if (!isPlain(dots, width, start) && COLORS.some((color) => isWoven(dots, width, start, color)))
         woven.push(start)
     }
   const before = woven.length > 0 ? dots.slice() : dots

@@ -19,7 +19,7 @@ const isReadable = (font: ReadFont | string) =>
 
 /**
  * The steps by which the program has drawn a page. If it were asked for them again, it would invert
- * the colours of some pictures.
+ * the colors of some pictures.
  */
 const stepsOf = ({ _intentStates }: PDFPageProxy) =>
   [..._intentStates.values()][0].operatorList as { fnArray: number[]; argsArray: unknown[] }

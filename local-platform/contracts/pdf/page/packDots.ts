@@ -4,7 +4,7 @@ import { PDFHexString } from '../pdfLib'
 /** Beside a sharp edge, eight shades are enough: nobody sees more, and they pack far better. */
 const SHADE = 255 / 7
 const SHARP = 60
-const MAX_COLOURS = 256
+const MAX_COLORS = 256
 
 const ROUNDED = Uint8Array.from({ length: 256 }, (_, part) => Math.round(Math.round(part / SHADE) * SHADE))
 
@@ -14,8 +14,8 @@ const blueOf = (dot: number) => (dot >> 16) & 255
 const SOLID = 255 << 24
 const isSharp = (one: number, other: number) => Math.abs(greenOf(one) - greenOf(other)) > SHARP
 
-/** Rounds the shades of sharp edges, and numbers all colours that are left. */
-function settleColours(dots: Int32Array, width: number): Map<number, number> {
+/** Rounds the shades of sharp edges, and numbers all colors that are left. */
+function settleColors(dots: Int32Array, width: number): Map<number, number> {
   const numbers = new Map<number, number>()
   let last = 0
   for (let at = 0; at < dots.length; at++) {
@@ -40,9 +40,9 @@ function settleColours(dots: Int32Array, width: number): Map<number, number> {
 
 /** Packs a drawing without blurring it. This changes `dots`. */
 export function packDots(dots: Int32Array, width: number): { data: Buffer; look: object } {
-  const numbers = settleColours(dots, width)
+  const numbers = settleColors(dots, width)
   const look = { BitsPerComponent: 8, Filter: 'FlateDecode' }
-  if (numbers.size > MAX_COLOURS) {
+  if (numbers.size > MAX_COLORS) {
     const parts = new Uint8Array(dots.length * 3)
     for (let at = 0, to = 0; at < dots.length; at++) {
       const dot = dots[at]!
@@ -60,6 +60,6 @@ export function packDots(dots: Int32Array, width: number): { data: Buffer; look:
     signs[at] = number
   }
   const list = Buffer.from([...numbers.keys()].flatMap((dot) => [redOf(dot), greenOf(dot), blueOf(dot)]))
-  const colours = ['Indexed', 'DeviceRGB', numbers.size - 1, PDFHexString.of(list.toString('hex'))]
-  return { data: deflateSync(signs), look: { ...look, ColorSpace: colours } }
+  const colors = ['Indexed', 'DeviceRGB', numbers.size - 1, PDFHexString.of(list.toString('hex'))]
+  return { data: deflateSync(signs), look: { ...look, ColorSpace: colors } }
 }

@@ -2,7 +2,7 @@ import { drawEntries, flattenNotes } from '../flattenForm'
 import { PDFDocument, PDFName, PDFNumber, type PDFPage, PDFRef, PDFStream } from '../pdfLib'
 import { LAST } from './needWholePage'
 
-/** For pictures in colours. Unpacked, a larger one could fill the machine's memory. */
+/** For pictures in colors. Unpacked, a larger one could fill the machine's memory. */
 const MAX_DOTS = 100_000_000
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key))
 

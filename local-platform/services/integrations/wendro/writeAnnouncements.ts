@@ -30,7 +30,7 @@ const COLORS = new Map(
 const STYLE_WORD = `(?:urgent|bold|bright|big|dark|${[...COLORS.keys()].join('|')})`
 /**
  * Words for the style count before the name of the kind and in the last part of the request. So
- * "Black Friday" doesn't set a colour.
+ * "Black Friday" doesn't set a color.
  */
 const STYLE = new RegExp(
   String.raw`\b(?:${STYLE_WORD},? )+(?=banner|cta|call to action|talking point|lower third)|(?:,| in|,? make it) (?:in )?${STYLE_WORD}(?: ${STYLE_WORD})*(?=$|,)`,

@@ -8,7 +8,7 @@ const field = (name: string, label: string, type = 'text', required = true) => (
   required,
 })
 
-/** Each field with the words that ask for it. The e-mail address is always asked for. */
+/** Each field with the words that ask for it. The email address is always asked for. */
 const FIELDS = [
   [anyOf('names?|book(?:ing)?|contact'), field('name', 'Full Name')],
   [/^/, field('email', 'Email Address', 'email')],

@@ -11,7 +11,7 @@ const PURPOSE = 'recording video'
 /** How long an address stays the same. It works for twice this time. */
 const STEP_MS = 3 * 3_600_000
 
-/** Pages recognise signed addresses by this parameter, and ignore it when they compare them. */
+/** Pages recognize signed addresses by this parameter, and ignore it when they compare them. */
 export const SIGNATURE_PARAMETER = 'X-Amz-Signature'
 
 /**

@@ -100,7 +100,7 @@ export function addSpokenLines(platform: Platform, id: string, lines: readonly S
   if (growing.file || growing.status === 'failed') settleTranscript(platform, growing)
 }
 
-/** Call this when the recording has ended. Its transcript is now complete and gets summarised. */
+/** Call this when the recording has ended. Its transcript is now complete and gets summarized. */
 export function settleTranscript(platform: Platform, recording: StoredRecording): void {
   if (recording.transcriptStatus !== 'recording') return
   summarize(platform, changeRecording(platform, recording.id, { transcriptStatus: 'completed' }))

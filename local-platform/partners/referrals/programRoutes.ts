@@ -125,7 +125,7 @@ function showCustomer(platform: Platform, referral: Stored<Referral>): ReferredC
 }
 
 /** What a referrer reads of their links and customers. */
-export function programmeRoutes(api: FastifyInstance, platform: Platform) {
+export function programRoutes(api: FastifyInstance, platform: Platform) {
   const { records } = platform
 
   api.get('/affiliate/me', (request) => ({
