@@ -88,7 +88,7 @@ test('a lost connection costs nothing that was typed', async ({ page, context })
   await expect(page).toHaveURL('/Dashboard')
 })
 
-test('an agency signs people in on its own domain, under its name and in its colour', async ({
+test('an agency signs people in on its own domain, under its name and in its color', async ({
   page,
   platform,
 }) => {

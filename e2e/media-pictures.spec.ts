@@ -21,7 +21,7 @@ test('effects change what others get', async ({ join }) => {
   const anna = await join(ANNA)
   const ben = await join(BEN, 'audience')
   await ben.sees(ANNA)
-  const brightness = async () => Math.max(...(await ben.colour(ANNA)))
+  const brightness = async () => Math.max(...(await ben.color(ANNA)))
   const plain = await brightness()
   const applyEffects = (wanted: ('touchUp' | 'background')[]) =>
     anna.does(async ({ engine, camera }, names) => {
@@ -41,7 +41,7 @@ test('effects change what others get', async ({ join }) => {
   // Slate, where the fake camera is green.
   await expect
     .poll(async () => {
-      const [red = 0, green = 0, blue = 0] = await ben.colour(ANNA)
+      const [red = 0, green = 0, blue = 0] = await ben.color(ANNA)
       return blue > green && green > red
     })
     .toBe(true)

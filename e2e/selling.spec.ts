@@ -21,7 +21,7 @@ async function editsCheckout(host: Visitor) {
   await expect(host.page.getByRole('dialog')).toHaveCount(0)
 }
 
-test('a product goes from the catalogue to a guest, and half of its price goes back', async ({ person }) => {
+test('a product goes from the catalog to a guest, and half of its price goes back', async ({ person }) => {
   test.slow()
   const hana = await person('Hana', { signedIn: true })
   await hana.connectsStripe()

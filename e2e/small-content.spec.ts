@@ -202,7 +202,7 @@ test('a classic talking point and call to action reach a late guest, with their 
     await hana.presses('Next')
     await hana.presses(/^Card/)
   })
-  // A centred card is as high as its document says.
+  // A centered card is as high as its document says.
   await expect.poll(async () => (await frame.boundingBox())?.height).toBeGreaterThan(300)
   await expect(frame.contentFrame().locator('img').last()).toHaveJSProperty('naturalWidth', 1280)
   await edits(hana, 'Questions at the end', async () => {

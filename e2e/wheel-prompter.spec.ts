@@ -83,7 +83,7 @@ test('a leaderboard is filled by hand, and then read from an address', async ({ 
   await expect(rows).toHaveCount(0)
 })
 
-/** Runs in the page: a recogniser that hears what the test says. */
+/** Runs in the page: a recognizer that hears what the test says. */
 function installRecognizer() {
   class Recognizer {
     onstart?: () => void

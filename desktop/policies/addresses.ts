@@ -23,7 +23,7 @@ export function getOrigin(value: unknown): string {
   return url.origin === 'null' ? '' : url.origin
 }
 
-/** Recognises the app's own pages. Permissions, messages and navigation depend on this. */
+/** Recognizes the app's own pages. Permissions, messages and navigation depend on this. */
 export interface AppAddresses {
   /** What the first window opens. */
   startUrl: string

@@ -40,7 +40,7 @@ test.each([
   ['a broken encoding', `${APP}/assets/%E0%A4%A.js`, INDEX],
   ['dots that lead out', `${APP}/../secret.js`, INDEX],
   ['encoded dots and slashes', `${APP}/assets/%2e%2e%2f%2e%2e%2fsecret.js`, INDEX],
-  ['a neighbour whose name begins alike', `${APP}/..%2Fdist-secret.js`, INDEX],
+  ['a neighbor whose name begins alike', `${APP}/..%2Fdist-secret.js`, INDEX],
   ['a link that leads out', `${APP}/assets/link.js`, null],
   ['a way through a linked folder', `${APP}/out/secret.js`, INDEX],
   ['a zero byte', `${APP}/assets/app.js%00.js`, null],

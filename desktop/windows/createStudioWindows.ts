@@ -17,7 +17,7 @@ import { cancelPendingHtmlExit, exitHtmlFullScreen } from './htmlFullScreen'
 import { layOut } from './layOut'
 import { DEFAULT_TINT, isOpen, type StudioWindow, type StudioWindowRecord } from './StudioWindow'
 
-/** Centres the macOS window buttons in the strip. */
+/** Centers the macOS window buttons in the strip. */
 const TRAFFIC_LIGHTS = { x: 14, y: 11 }
 const CHROME_ZOOM_ACTIONS = ['zoom-in', 'zoom-out', 'zoom-reset']
 

@@ -11,7 +11,7 @@ export function stopTinting(record: StudioWindowRecord): void {
   record.stopTintTimers = []
 }
 
-/** Keeps the strip in the colour of the page's top edge, so that the page seems to reach the top of the window. */
+/** Keeps the strip in the color of the page's top edge, so that the page seems to reach the top of the window. */
 export function createTinting(clock: Clock, showState: (record: StudioWindowRecord) => void) {
   const canSample = (record: StudioWindowRecord) =>
     isOpen(record) && !isInAnyFullScreen(record) && record.win.isVisible() && !record.win.isMinimized()

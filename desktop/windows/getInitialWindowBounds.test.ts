@@ -26,8 +26,8 @@ test.each([
 test.each([
   ['a little below and beside its opener', { x: 100, y: 50 }, '', { x: 128, y: 78 }],
   ['inside the screen', { x: 470, y: 900 }, '', { x: 480, y: 80 }],
-  ['centred beside a maximised opener, on its screen', { x: 2000, y: 0 }, 'maximize', { x: 2000, y: 40 }],
-  ['centred on the first screen for a minimised opener', { x: 2000, y: 0 }, 'minimize', { x: 240, y: 40 }],
+  ['centered beside a maximized opener, on its screen', { x: 2000, y: 0 }, 'maximize', { x: 2000, y: 40 }],
+  ['centered on the first screen for a minimized opener', { x: 2000, y: 0 }, 'minimize', { x: 240, y: 40 }],
 ])('a further window stands %s', (_, place, state, expected) => {
   const opener = new StandInWindow({ ...place, width: 1440, height: 960 })
   if (state === 'maximize') opener.maximize()

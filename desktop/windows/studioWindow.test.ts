@@ -15,11 +15,11 @@ const stripState = (shell: TestShell) => shell.strip().webContents.lastReceived(
 
 test.each([
   ['a white page', row([100, 'ffffff']), '#ffffff', 'light'],
-  ['a grey page', row([100, '808080']), '#808080', 'dark'],
+  ['a gray page', row([100, '808080']), '#808080', 'dark'],
   ['a page with a logo at its top edge', row([30, '6a1fbf'], [70, '020817']), '#020817', 'dark'],
   ['two equal halves: the left one', row([50, 'ff0000'], [50, '0000ff']), '#ff0000', 'dark'],
   ['a soft gradient', row([50, 'f0f0f0'], [50, 'f2f2f2']), '#f1f1f1', 'light'],
-])('the strip takes the colour of %s', async (_, topRow, tint, tone) => {
+])('the strip takes the color of %s', async (_, topRow, tint, tone) => {
   const shell = await startTestShell()
   shell.page().topRow = topRow
   shell.tell(shell.page(), TINT_REFRESH_CHANNEL)

@@ -13,7 +13,7 @@ interface Bucket {
 }
 
 /**
- * The most frequent colour in a row of pixels (four bytes each: blue, green, red, alpha). So a logo
+ * The most frequent color in a row of pixels (four bytes each: blue, green, red, alpha). So a logo
  * at the top edge doesn't decide. Null without pixels.
  */
 export function tintOfRow(row: Uint8Array): Tint | null {
@@ -29,7 +29,7 @@ export function tintOfRow(row: Uint8Array): Tint | null {
   return { tint, tone: luminance > LIGHT_FROM_LUMINANCE ? 'light' : 'dark' }
 }
 
-/** Colours that differ only in the lower half of a channel share a bucket; of equal ones, the first to fill up wins. */
+/** Colors that differ only in the lower half of a channel share a bucket; of equal ones, the first to fill up wins. */
 function findBiggestBucket(row: Uint8Array): Bucket | null {
   const buckets = new Map<number, Bucket>()
   let best: Bucket | null = null

@@ -119,8 +119,8 @@ export class Peer {
   receivedWidth = (uid: number) =>
     this.does(({ client }, other) => client.getRemoteVideoStats()[other]?.receiveResolutionWidth ?? 0, uid)
 
-  /** Colour in the upper left of somebody's picture, clear of the fake camera's marks. */
-  colour = (uid: number): Promise<number[]> =>
+  /** Color in the upper left of somebody's picture, clear of the fake camera's marks. */
+  color = (uid: number): Promise<number[]> =>
     this.video(uid).evaluate((video: HTMLVideoElement) => {
       const canvas = new OffscreenCanvas(100, 100).getContext('2d')
       canvas?.drawImage(video, 0, 0, 100, 100)

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 
-/* Cameras that show one colour and microphones that hum one tone, so that the other side can tell them apart. */
+/* Cameras that show one color and microphones that hum one tone, so that the other side can tell them apart. */
 
 type Label = 'Red camera' | 'Blue camera' | 'Low microphone' | 'High microphone'
 
@@ -24,9 +24,9 @@ function replaceDevices() {
   const captures: MediaStreamTrack[] = []
   let context: AudioContext | undefined
 
-  const film = (colour: string) => () => {
+  const film = (color: string) => () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 160, height: 90 })
-    const pen = Object.assign(canvas.getContext('2d') as CanvasRenderingContext2D, { fillStyle: colour })
+    const pen = Object.assign(canvas.getContext('2d') as CanvasRenderingContext2D, { fillStyle: color })
     setInterval(() => pen.fillRect(0, 0, 160, 90), 200)
     return canvas.captureStream()
   }

@@ -18,7 +18,7 @@ export interface TestOptions {
 }
 
 interface PersonOptions extends BrowserContextOptions {
-  /** True for the demo host, or the e-mail address of another seeded account. */
+  /** True for the demo host, or the email address of another seeded account. */
   signedIn?: boolean | string
   /** A narrow touch screen. */
   phone?: boolean

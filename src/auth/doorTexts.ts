@@ -67,7 +67,7 @@ export interface DoorNotice {
 }
 
 /** The screens around adding a phone to an account that is already signed in. */
-export const ENROLMENT_TEXTS = {
+export const ENROLLMENT_TEXTS = {
   intro: {
     title: text('Let’s keep your account safe'),
     body: text(

@@ -4,7 +4,7 @@ export interface ContractSigningLink {
   copyId: string
   token: string
   valid: boolean
-  /** The address was opened again after its key had been taken out: the person has to use the e-mail's link. */
+  /** The address was opened again after its key had been taken out: the person has to use the email's link. */
   reopen?: true
 }
 

@@ -1,6 +1,6 @@
 type Rgb = readonly [number, number, number]
 
-/** The colour a browser paints for any CSS colour on a ground, whatever notation it is in. */
+/** The color a browser paints for any CSS color on a ground, whatever notation it is in. */
 function paintedColor(color: string, ground: string): Rgb {
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = 1
@@ -22,7 +22,7 @@ function luminance(color: Rgb): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }
 
-/** Contrast of two colours, 1 to 21. Text needs 4.5, the edge of a control 3. */
+/** Contrast of two colors, 1 to 21. Text needs 4.5, the edge of a control 3. */
 function contrastRatio(one: Rgb, other: Rgb): number {
   const [dark = 0, light = 0] = [luminance(one), luminance(other)].toSorted((a, b) => a - b)
   return (light + 0.05) / (dark + 0.05)

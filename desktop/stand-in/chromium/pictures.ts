@@ -13,7 +13,7 @@ export function readTopRow(png: Buffer): Buffer {
     if (isPixels) packed.push(png.subarray(at + 8, at + 8 + png.readUInt32BE(at)))
   }
   const [filter = 0, ...row] = inflateSync(Buffer.concat(packed)).subarray(0, 1 + width * channels)
-  // In the first row, there are no pixels above, so the PNG filters only use the left neighbour.
+  // In the first row, there are no pixels above, so the PNG filters only use the left neighbor.
   const share = { 1: 1, 3: 0.5, 4: 1 }[filter] ?? 0
   for (let at = channels; at < row.length; at += 1) {
     row[at] = ((row[at] ?? 0) + Math.floor((row[at - channels] ?? 0) * share)) & 255

@@ -5,10 +5,10 @@ import { scratchFolder } from '../../../scripts/folders'
 const PICTURES_PER_SECOND = 5
 const PICTURES = 10
 
-/** Brightness, blue and red difference, as video has its colours. */
-type Colour = readonly [y: number, u: number, v: number]
-const FACE: Colour = [178, 110, 150]
-const SHIRT: Colour = [84, 168, 140]
+/** Brightness, blue and red difference, as video has its colors. */
+type Color = readonly [y: number, u: number, v: number]
+const FACE: Color = [178, 110, 150]
+const SHIRT: Color = [84, 168, 140]
 
 /**
  * Writes a short film of somebody who sways before a wall, which Chromium plays as its camera;
@@ -34,12 +34,12 @@ export function writeCameraFile(width: number, height: number): string {
 function drawPlane(width: number, height: number, channel: 0 | 1 | 2, sway: number): Uint8Array {
   return Uint8Array.from({ length: width * height }, (_, index) => {
     const x = ((index % width) - width / 2) / height
-    return colourAt(x - sway, Math.floor(index / width) / height)[channel]
+    return colorAt(x - sway, Math.floor(index / width) / height)[channel]
   })
 }
 
 /** Both in heights of the picture: `x` from its middle, `y` from its top. */
-function colourAt(x: number, y: number): Colour {
+function colorAt(x: number, y: number): Color {
   if (Math.hypot(x / 0.17, (y - 0.42) / 0.21) < 1) return FACE
   if (Math.hypot(x / 0.42, (y - 1.05) / 0.4) < 1) return SHIRT
   return [140 - 50 * y, 134, 116]

@@ -19,7 +19,7 @@ export async function findBarriers(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(source)
   const violations = await page.evaluate(async (rules) => {
     const { axe: checker } = window as unknown as { axe: typeof axe }
-    // Previews of brands are left out. They have the colours that people chose, readable or not.
+    // Previews of brands are left out. They have the colors that people chose, readable or not.
     const results = await checker.run(
       { exclude: ['[data-own-colors]'] },
       { resultTypes: ['violations'], rules },
@@ -29,7 +29,7 @@ export async function findBarriers(page: Page): Promise<string[]> {
       .map(({ id, help, nodes }) => ({
         rule: `${id} (${help})`,
         places: nodes.map(({ html, any: [check] }) => {
-          // The contrast is all that one must know of a colour: "4.1 instead of 4.5:1, #a64dff on #191639".
+          // The contrast is all that one must know of a color: "4.1 instead of 4.5:1, #a64dff on #191639".
           const { contrastRatio, expectedContrastRatio, fgColor, bgColor } = check?.data ?? {}
           const colors =
             contrastRatio && `${contrastRatio} instead of ${expectedContrastRatio}, ${fgColor} on ${bgColor} `

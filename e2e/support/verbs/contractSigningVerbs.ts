@@ -5,7 +5,7 @@ import { elementVerbs } from './elementVerbs'
 
 /** What somebody does who was sent a contract. */
 export const contractSigningVerbs = (visitor: Visitor) => ({
-  /** Opens an invitation's link and passes the code that comes by e-mail. */
+  /** Opens an invitation's link and passes the code that comes by email. */
   async opensContract({ link, email }: { link: string; email: string }) {
     await visitor.opens(link)
     await visitor.presses('Email me a code')

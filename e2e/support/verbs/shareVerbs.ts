@@ -3,7 +3,7 @@ import type { Visitor } from '../people/Visitor'
 
 declare global {
   interface Window {
-    /** The screen of a person in a test: the colour of its slide, and every track that was captured of it. */
+    /** The screen of a person in a test: the color of its slide, and every track that was captured of it. */
     testScreen: { color: string; captured: MediaStreamTrack[] }
   }
 }

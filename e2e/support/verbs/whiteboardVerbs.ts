@@ -4,7 +4,7 @@ import type { Visitor } from '../people/Visitor'
 /** A place on the sheet, in fractions of its width and height. */
 type Spot = readonly [number, number]
 
-/** Runs in the page: the strongest colour channel of the ink at a spot, or that it is pale; null on bare paper. */
+/** Runs in the page: the strongest color channel of the ink at a spot, or that it is pale; null on bare paper. */
 function inkAt(canvas: HTMLCanvasElement, [x, y]: Spot) {
   const probe = document.createElement('canvas').getContext('2d')
   probe?.drawImage(canvas, -Math.round(x * canvas.width), -Math.round(y * canvas.height))

@@ -48,7 +48,7 @@ export function decideGateView(facts: GateFacts): GateView {
   }
   const deletion = !isLoadingAuth && isAuthenticated ? deletionOf(facts) : null
   if (deletion) return deletion
-  // A customer's visitors must not see our name and colours first, and the root's page depends on whose site it is.
+  // A customer's visitors must not see our name and colors first, and the root's page depends on whose site it is.
   if (facts.isBrandPending) return { show: 'loading' }
   // The root page waits for the sign-in check. Otherwise members of an agency would see its public
   // sales page for a moment.

@@ -4,7 +4,7 @@ import { useLocation } from 'react-router'
 
 /**
  * Updates the boot script's mark when the address changes. On a marked page, which belongs to a
- * host, loaders don't show the product's colours.
+ * host, loaders don't show the product's colors.
  */
 export function OwnerPageMark() {
   const { pathname } = useLocation()

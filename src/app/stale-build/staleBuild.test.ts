@@ -16,7 +16,7 @@ it.each([
   ['ChunkLoadError', 'ChunkLoadError'],
   ['x is not a function', ''],
   [undefined, ''],
-])('recognises a missing file in "%s"', (message, signature) => {
+])('recognizes a missing file in "%s"', (message, signature) => {
   expect(staleAssetSignature(message)).toBe(signature)
 })
 

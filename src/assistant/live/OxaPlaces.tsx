@@ -12,7 +12,7 @@ const useIsOxaPresent = (): boolean => useOxaState(({ state }) => state !== null
 /** The island, loaded when she comes. */
 export const IslandWhilePresent = (props: OxaIslandProps) => useIsOxaPresent() && <OxaIsland {...props} />
 
-/** Holds the island at the top centre of a stage box; on a low one at the side that cards or slides leave free. */
+/** Holds the island at the top center of a stage box; on a low one at the side that cards or slides leave free. */
 export const StageTopDock = ({ children }: { children: ReactNode }) => (
   <div
     className="oxa-top-dock pointer-events-none absolute inset-x-2 top-2.5 flex justify-center [@media(max-height:479px)]:justify-start [@media(max-height:479px)]:[[data-shows-content]~&]:justify-end"

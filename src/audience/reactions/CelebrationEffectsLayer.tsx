@@ -20,8 +20,8 @@ interface Flight {
 interface Preset {
   emoji: readonly string[]
   sizeRem: number
-  /** The centre is the same for all particles of an overlay. */
-  fly: (centre: { left: number; top: number }) => Flight
+  /** The center is the same for all particles of an overlay. */
+  fly: (center: { left: number; top: number }) => Flight
 }
 
 const SHOWN_MS = 5_000
@@ -51,7 +51,7 @@ const CONFETTI: Preset = {
 const FIREWORKS: Preset = {
   emoji: ['💥', '✨', '🎆', '⭐', '💫'],
   sizeRem: 1.875,
-  fly(centre) {
+  fly(center) {
     const [angle, distance] = [between(0, 2 * Math.PI), between(100, 250)]
     const frames = {
       translate: path([0, distance * Math.cos(angle)], 0, distance * Math.sin(angle)),
@@ -59,7 +59,7 @@ const FIREWORKS: Preset = {
       scale: [0, 1.5, 1, 0.3],
       rotate: turns(0, between(0, 360)),
     }
-    return { ...centre, seconds: 1.5, easing: 'ease-out', frames }
+    return { ...center, seconds: 1.5, easing: 'ease-out', frames }
   },
 }
 
@@ -120,10 +120,10 @@ const fadeInPlace = (): Flight => ({ ...SPARKLES.fly({ left: 0, top: 0 }), frame
 
 function particlesOf({ settings: { type = '', intensity = 'medium' } = {} }: CelebrationOverlay) {
   const { emoji, sizeRem, fly } = PRESETS.get(type) ?? CONFETTI
-  const centre = { left: between(20, 80), top: between(20, 60) }
+  const center = { left: between(20, 80), top: between(20, 60) }
   const length = PARTICLE_COUNTS.get(intensity) ?? 15
   return Array.from({ length }, (_, index) => {
-    const { left, top, frames, seconds, easing } = prefersReducedMotion() ? fadeInPlace() : fly(centre)
+    const { left, top, frames, seconds, easing } = prefersReducedMotion() ? fadeInPlace() : fly(center)
     return {
       emoji: emoji[Math.floor(between(0, emoji.length))],
       style: { left: `${left}%`, top: `${top}%`, fontSize: `${sizeRem}rem` },

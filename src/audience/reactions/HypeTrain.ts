@@ -5,7 +5,7 @@ export interface HypeTrainCombo {
   key: number
   count: number
   dominantEmoji: string
-  /** CSS colours of text, ring and background. */
+  /** CSS colors of text, ring and background. */
   tint: { hsl: string; glow: string; soft: string }
   contributors: readonly string[]
   ts: number

@@ -5,7 +5,7 @@ export const SHORTEST_PASSWORD = 10
 
 const EMAIL = /^[^\s@]+@[^\s@]+$/
 
-/** What is wrong with a typed e-mail address; null when it can be one. */
+/** What is wrong with a typed email address; null when it can be one. */
 export function checkEmail(email: string): FormFault | null {
   if (EMAIL.test(email.trim())) return null
   const message = email.trim()

@@ -167,7 +167,7 @@ function InvitePage({ token }: { token: string }) {
   )
 }
 
-/** Where the e-mail leads that invites somebody into a host's team. */
+/** Where the email leads that invites somebody into a host's team. */
 export default function AcceptInvitePage() {
   const { token = '' } = useParams()
   return <InvitePage key={token} token={token} />

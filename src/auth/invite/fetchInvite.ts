@@ -31,7 +31,7 @@ export interface InviteLookup {
 }
 
 /**
- * Whether the sign-up form can accept an invite. An account that a reset e-mail has created hasn't
+ * Whether the sign-up form can accept an invite. An account that a reset email has created hasn't
  * agreed to the terms yet, and only the invite's own page asks for that.
  */
 export const isForSignUp = ({ status, invite }: InviteLookup): boolean =>

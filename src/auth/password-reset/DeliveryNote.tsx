@@ -2,7 +2,7 @@ import { MailCheck } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 
-/** Says what happens with the reset e-mail, but never whether there is an account. */
+/** Says what happens with the reset email, but never whether there is an account. */
 export function DeliveryNote({ email, isCaptured }: { email: string; isCaptured: boolean }) {
   const t = useTranslation()
   const note = useRef<HTMLDivElement>(null)

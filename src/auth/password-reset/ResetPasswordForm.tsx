@@ -53,7 +53,7 @@ function CodeField({ error, isDisabled }: { error: string; isDisabled: boolean }
 export interface ResetPasswordFormProps {
   form: FormState
   context: SignInContext
-  /** Empty where the code of the e-mail is asked for instead. */
+  /** Empty where the code of the email is asked for instead. */
   resetToken: string
   /** The account never had a password. */
   isFirst: boolean
@@ -62,7 +62,7 @@ export interface ResetPasswordFormProps {
   onLinkInvalid: () => void
 }
 
-/** Asks for the new password and, without a valid link, for the code of the e-mail. */
+/** Asks for the new password and, without a valid link, for the code of the email. */
 export function ResetPasswordForm(props: ResetPasswordFormProps) {
   const { form, context, resetToken, isFirst, onEmailChange, onDone, onLinkInvalid } = props
   const t = useTranslation()

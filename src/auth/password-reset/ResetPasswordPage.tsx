@@ -16,7 +16,7 @@ import { lookUpResetLink } from './setNewPassword'
 
 const LEAVE_AFTER_MS = 2_500
 
-/** "code": with the code of the e-mail. "link": the link proves who this is. "renew": the link is spent. */
+/** "code": with the code of the email. "link": the link proves who this is. "renew": the link is spent. */
 type Mode = 'code' | 'link' | 'renew' | 'done'
 
 const HEADINGS: Record<Mode, { readonly title: string; readonly line: string }> = {
@@ -103,14 +103,14 @@ function firstMode(resetToken: string, search: string): Mode {
   return new URLSearchParams(search).get('link') === '1' ? 'renew' : 'code'
 }
 
-/** Sets a new password, with the link or the code of the reset e-mail. */
+/** Sets a new password, with the link or the code of the reset email. */
 export default function ResetPasswordPage() {
   const t = useTranslation()
   const { search } = useLocation()
   const [resetToken, setResetToken] = useState(getCapturedResetToken)
   const [mode, setMode] = useState<Mode>(() => firstMode(resetToken, search))
   const [context, setContext] = useState(() => readContext(search))
-  /** The e-mail that was typed, if the address named none. The other doors get it, too. */
+  /** The email that was typed, if the address named none. The other doors get it, too. */
   const [typedEmail, setTypedEmail] = useState('')
   const [isFirst, setIsFirst] = useState(false)
   const form = useDoorForm()

@@ -8,7 +8,7 @@ import type { SignInContext } from '../session/signInContext'
 export const postRecovery = (path: string, body: object, verifiedFetch: VerifiedFetch): Promise<DoorAnswer> =>
   postVerified(`${appParams.apiUrl}/auth/${path}`, body, verifiedFetch)
 
-/** Asks for the e-mail with a reset link and code. `captured`: the platform kept the e-mail back instead of sending it. */
+/** Asks for the email with a reset link and code. `captured`: the platform kept the email back instead of sending it. */
 export async function requestPasswordReset(
   verifiedFetch: VerifiedFetch,
   { email, returnTo, roleInvite }: SignInContext,

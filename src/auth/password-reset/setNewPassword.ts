@@ -8,7 +8,7 @@ export interface NewPassword {
   readonly email: string
   readonly password: string
   readonly confirmPassword: string
-  /** The proof from the e-mail: its code, or the token of its link. */
+  /** The proof from the email: its code, or the token of its link. */
   readonly proof: { readonly code: string } | { readonly resetToken: string }
 }
 

@@ -8,7 +8,7 @@ import { followReferral, readReferralSlug } from './followReferral'
 
 const TITLE_OWNER = Symbol('white-label referral')
 
-/** Counts a referral to the white-label programme and goes on to its page, whatever becomes of the counting. */
+/** Counts a referral to the white-label program and goes on to its page, whatever becomes of the counting. */
 export default function WhitelabelReferralRedirect() {
   const t = useTranslation()
   const slug = readReferralSlug(useParams().slug)

@@ -32,7 +32,7 @@ async function recordClick(slug: string): Promise<string | null> {
 }
 
 /**
- * Opens the programme's page once: with the click's id as soon as it is known, or without it if
+ * Opens the program's page once: with the click's id as soon as it is known, or without it if
  * counting fails or takes too long. The returned function cancels that.
  */
 export function followReferral(slug: string, leave: (address: string) => void): () => void {

@@ -1,18 +1,18 @@
 import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { DoorPage } from '../frame/DoorPage'
-import { EnrolmentBox } from './enrolment/EnrolmentBox'
-import { GraceDialog } from './enrolment/GraceDialog'
-import { useEnrolment, type EnrolmentWays } from './enrolment/useEnrolment'
+import { EnrollmentBox } from './enrollment/EnrollmentBox'
+import { GraceDialog } from './enrollment/GraceDialog'
+import { useEnrollment, type EnrollmentWays } from './enrollment/useEnrollment'
 import { MfaChallengeDialog } from './MfaChallengeDialog'
 import { AUTH_SESSION_OPTIONS } from '../session/authSessionOptions'
 
-export type MfaEnrollmentGateProps = EnrolmentWays
+export type MfaEnrollmentGateProps = EnrollmentWays
 
 /** Lets nobody past without a proven phone; with `onClose` it can be put off. */
 export function MfaEnrollmentGate(props: MfaEnrollmentGateProps) {
   const { name } = useBranding()
-  const enrolment = useEnrolment(props)
-  const { challenge, step, postpone } = enrolment
+  const enrollment = useEnrollment(props)
+  const { challenge, step, postpone } = enrollment
   const isGrace = !!props.onClose
   const page = (
     <DoorPage title={name} isLogoOptional={!!challenge}>
@@ -24,7 +24,7 @@ export function MfaEnrollmentGate(props: MfaEnrollmentGateProps) {
           {...step}
         />
       ) : (
-        <EnrolmentBox enrolment={enrolment} isGrace={isGrace} />
+        <EnrollmentBox enrollment={enrollment} isGrace={isGrace} />
       )}
     </DoorPage>
   )

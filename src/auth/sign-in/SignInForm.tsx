@@ -25,7 +25,7 @@ export interface SignInFormProps {
   onSubmit: () => void
 }
 
-/** E-mail, password and what belongs to them. */
+/** Email, password and what belongs to them. */
 export function SignInForm(props: SignInFormProps) {
   const { form, verification, context, remember, isDomainAlarming, onRememberChange, onSubmit } = props
   const t = useTranslation()

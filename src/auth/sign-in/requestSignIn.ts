@@ -34,7 +34,7 @@ function refusalText({ response, data }: DoorAnswer, t: Translate): string {
   const isAfterReset = appParams.studioPasswordResetNotice && response.status === 400
   if (isAfterReset && data.message === WRONG_PASSWORD) return WRONG_AFTER_RESET
   const message = translateNamedReason(data) || textOf(data.message)
-  // The support forms need a sign-in, so people with a closed account get the e-mail address.
+  // The support forms need a sign-in, so people with a closed account get the email address.
   if (CLOSED_BY_STAFF.includes(data.code) && !isCustomDomainHost()) return `${t(message)} ${SUPPORT_EMAIL}`
   return formatSignInRateLimit(data, t) ?? (message || text('Invalid email or password'))
 }

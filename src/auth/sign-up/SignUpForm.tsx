@@ -86,7 +86,7 @@ export interface SignUpFormProps {
   onEmailChange: (email: string) => void
 }
 
-/** Asks for what the account still lacks: an invited one has its e-mail, an existing one only needs its password. */
+/** Asks for what the account still lacks: an invited one has its email, an existing one only needs its password. */
 export function SignUpForm({ signUp, mode, email, onEmailChange }: SignUpFormProps) {
   const { form, verification, submit } = signUp
   const t = useTranslation()

@@ -60,7 +60,7 @@ export function SignUpScreen({ inviteToken = '', invite = null }: SignUpScreenPr
   const { name } = useBranding()
   const { search } = useLocation()
   const [context] = useState(() => readSignInContext(search))
-  /** The e-mail in the form. The sign-in page gets it, too, so that nobody types it again. */
+  /** The email in the form. The sign-in page gets it, too, so that nobody types it again. */
   const [typedEmail, setTypedEmail] = useState(context.email)
   const mode = modeOf(inviteToken, invite)
   const refCode = new URLSearchParams(search).get('ref')?.trim() ?? ''

@@ -14,7 +14,7 @@ import {
   type BackgroundChoice,
 } from './backgroundChoice'
 import { BackgroundProblem } from './BackgroundProblem'
-import { BACKGROUND_COLLECTIONS, BACKGROUND_SWATCHES } from './catalogue'
+import { BACKGROUND_COLLECTIONS, BACKGROUND_SWATCHES } from './catalog'
 import { OwnBackgrounds } from './OwnBackgrounds'
 import type { RoomBackground } from './useRoomBackground'
 

@@ -4,7 +4,7 @@ import { API_BASE_URL } from '@/lib/settings/appParams'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { isUnderDomain, readHostList } from '@/lib/settings/hostLists'
 
-/** What stands behind a person on camera: a colour, a picture or a looping clip. Null is no background. */
+/** What stands behind a person on camera: a color, a picture or a looping clip. Null is no background. */
 export interface BackgroundChoice {
   readonly mode: 'color' | 'image'
   readonly name?: string

@@ -2,7 +2,7 @@ import { firstField, idText, isRecord, recordOf, textOf } from '@protocol/fields
 import { text } from '@/lib/language/translate'
 import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
 import type { BackgroundChoice } from './backgroundChoice'
-import { BACKGROUND_SWATCHES, findCatalogueItem } from './catalogue'
+import { BACKGROUND_SWATCHES, findCatalogItem } from './catalog'
 
 /** A record of a room's library as a choice; null without an address. */
 export function normalizeBackgroundItem(value: unknown): BackgroundChoice | null {
@@ -21,7 +21,7 @@ export function normalizeBackgroundItem(value: unknown): BackgroundChoice | null
 
 function readChoice(value: unknown): BackgroundChoice | null {
   const record = recordOf(value)
-  if (record.mode !== 'color') return findCatalogueItem(record) ?? normalizeBackgroundItem(record)
+  if (record.mode !== 'color') return findCatalogItem(record) ?? normalizeBackgroundItem(record)
   const color = textOf(record.color)
   return color ? { mode: 'color', color, name: textOf(record.name) } : null
 }
@@ -49,7 +49,7 @@ export function readAccountBackground(user: unknown): AccountBackground {
   const settings = recordOf(firstField(recordOf(user), 'studioSettings', 'studio_settings'))
   const saved = settings.virtualBackground
   if (settings.greenScreen === false || !isRecord(saved)) return { choice: null }
-  if (saved.mode === 'color' || findCatalogueItem(saved)) return { choice: readChoice(saved) }
+  if (saved.mode === 'color' || findCatalogItem(saved)) return { choice: readChoice(saved) }
   const upload = { id: idText(saved.id), url: textOf(saved.url) }
   return upload.id || upload.url ? { upload } : { choice: null }
 }

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { wait } from '@/lib/async/wait'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { getRoomOfferedBackground } from './backgroundRecords'
-import { BACKGROUND_SWATCHES } from './catalogue'
+import { BACKGROUND_SWATCHES } from './catalog'
 import { RoomBackgroundPicker } from './RoomBackgroundPicker'
 import { useRoomBackground, type RoomBackgroundOptions } from './useRoomBackground'
 

@@ -14,7 +14,7 @@ function lay(newest: unknown, edited: unknown, initial: unknown): unknown {
 
 /**
  * A record's newest values, with the edits over them. So the form keeps what a colleague saved
- * while it was open, also within a group of fields such as a brand's colours. A list is one value.
+ * while it was open, also within a group of fields such as a brand's colors. A list is one value.
  */
 export const layEditsOver = <Values extends object>(
   newest: Values,

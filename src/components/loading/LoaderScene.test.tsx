@@ -75,7 +75,7 @@ describe('LoaderScene', () => {
     expect(find('.sl-copy')?.classList).not.toContain('sl-copy--still')
   })
 
-  it('stays grey on pages whose owner is not known yet, until a brand is given', () => {
+  it('stays gray on pages whose owner is not known yet, until a brand is given', () => {
     document.documentElement.setAttribute('data-boot-owner-page', '')
     const { rerender } = render(<LoaderScene />)
     expect(find('.sl')?.dataset['slBrand']).toBe('neutral')
@@ -99,9 +99,9 @@ describe('buildLoaderBrand', () => {
   it.each([
     ['pending', { pending: true, brandKit: { colors: { primary: '#fff' } } }, 'neutral'],
     ['no brand', {}, 'product'],
-    ['a brand without colours', { ownerBrand: owner }, 'neutral'],
+    ['a brand without colors', { ownerBrand: owner }, 'neutral'],
     [
-      'a brand with one colour',
+      'a brand with one color',
       { ownerBrand: owner, brandKit: { colors: { primary: '#f00' } } },
       { primary: '#f00', accent: '#f00' },
     ],

@@ -9,7 +9,7 @@ import { ScenePicture } from './ScenePicture'
 import { useLoaderCopyLine } from './useLoaderCopyLine'
 import { useLoaderScene } from './useLoaderScene'
 import { useLoaderWords } from './useLoaderWords'
-import { useWindowCentre } from './useWindowCentre'
+import { useWindowCenter } from './useWindowCenter'
 
 type LoaderVariant = 'screen' | 'page' | 'panel' | 'compact' | 'inline'
 
@@ -51,7 +51,7 @@ function AnimatedLoader(props: LoaderSceneProps) {
   const pageTone = usePageTone()
   const { variant = 'panel', tone = pageTone, label = '', brand, className, style, children, ...rest } = props
   const { scene, isContinuing, attach, rootRef } = useLoaderScene<HTMLDivElement>()
-  useWindowCentre(rootRef, variant === 'page')
+  useWindowCenter(rootRef, variant === 'page')
   const { isNeutral, vars } = resolveLoaderBrand(brand)
   return (
     <div

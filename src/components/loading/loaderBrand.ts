@@ -4,7 +4,7 @@ import { readCachedBranding } from '@/lib/branding/whiteLabel'
 import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { toLoaderColors, type LoaderColors } from '@/lib/loader/loaderColors'
 
-/** What a loader may show of the brand it stands for: its colours, greys, or the product's own look. */
+/** What a loader may show of the brand it stands for: its colors, grays, or the product's own look. */
 export type LoaderBrand = 'neutral' | 'product' | LoaderColors
 
 export interface LoaderBrandFacts {
@@ -15,8 +15,8 @@ export interface LoaderBrandFacts {
 }
 
 /**
- * The loader brand of a room's or event's owner. For a brand without colours it is grey, because
- * the product's colours would be wrong.
+ * The loader brand of a room's or event's owner. For a brand without colors it is gray, because
+ * the product's colors would be wrong.
  */
 export function buildLoaderBrand({ ownerBrand, brandKit, pending = false }: LoaderBrandFacts): LoaderBrand {
   if (pending) return 'neutral'

@@ -6,7 +6,7 @@ export interface Column<Row> {
   /** An English sentence: the table translates it. */
   heading: string
   cell: (row: Row) => ReactNode
-  /** A second line in the second colour. */
+  /** A second line in the second color. */
   note?: (row: Row) => ReactNode
   /** Figures stand at the right. */
   isFigure?: boolean

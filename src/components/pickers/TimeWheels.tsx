@@ -26,7 +26,7 @@ const PERIODS: readonly Period[] = ['AM', 'PM']
  * Scrolls an option to the middle of its column. It uses offsets, because the popover may still be
  * growing, which changes the option's box.
  */
-function centreOption(option: HTMLElement | null): void {
+function centerOption(option: HTMLElement | null): void {
   const column = option?.parentElement
   if (!option || !column) return
   column.scrollTop = option.offsetTop + option.offsetHeight / 2 - column.clientHeight / 2
@@ -42,8 +42,8 @@ export function TimeWheels({ window, onChange }: { window: TimeWindow; onChange:
   const minuteRef = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
-      centreOption(hourRef.current)
-      centreOption(minuteRef.current)
+      centerOption(hourRef.current)
+      centerOption(minuteRef.current)
     })
     return () => cancelAnimationFrame(frame)
   }, [])

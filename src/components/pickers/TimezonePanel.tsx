@@ -38,7 +38,7 @@ interface TimezonePanelProps {
 const FIRST_ROWS = 24
 
 /** Puts the chosen zone in the middle of the list when it opens, and keeps it there while the other rows arrive. */
-function useCentreOnChosen(isAllShown: boolean) {
+function useCenterOnChosen(isAllShown: boolean) {
   const listRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const list = listRef.current
@@ -64,7 +64,7 @@ export function TimezonePanel({ selectedKey, now, describedAt, isLarge, onPick }
   const selectedAt = zones.findIndex(({ key }) => key === selectedKey)
   const firstRow = Math.max(0, selectedAt - FIRST_ROWS / 2)
   const shown = isAllShown ? found : found.slice(firstRow, firstRow + FIRST_ROWS)
-  const listRef = useCentreOnChosen(isAllShown)
+  const listRef = useCenterOnChosen(isAllShown)
   const here = browserKey === selectedKey ? undefined : zones.find(({ key }) => key === browserKey)
   const rowProps = { selectedKey, now, isLarge, onPick }
 

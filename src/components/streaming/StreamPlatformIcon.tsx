@@ -14,10 +14,10 @@ const LOGOS: Readonly<Record<string, string>> = {
   x: 'M2.5 3h6l4.3 6L18 3h2.6l-6.6 7.6L21.5 21h-6l-4.6-6.4L5.3 21H2.7l7-8Zm3.5 1.8 10.4 14.4H18L7.6 4.8Z',
 }
 
-/** The logo of "x" is white, which can't be seen on a light page: it takes the text's colour. */
+/** The logo of "x" is white, which can't be seen on a light page: it takes the text's color. */
 const colorOf = (platform: string) => (platform === 'x' ? 'currentColor' : streamPlatformOf(platform).color)
 
-/** A streaming platform's logo in its colour. */
+/** A streaming platform's logo in its color. */
 export function StreamPlatformIcon({ platform, className }: { platform: string; className?: string }) {
   const logo = LOGOS[platform]
   const classes = cn('size-4 shrink-0', platform === 'custom' && 'dark:brightness-175', className)
@@ -29,7 +29,7 @@ export function StreamPlatformIcon({ platform, className }: { platform: string; 
   )
 }
 
-/** The logo on a tint of its colour. */
+/** The logo on a tint of its color. */
 export function StreamPlatformTile({ platform }: { platform: string }) {
   return (
     <span

@@ -8,7 +8,7 @@ import { useFloatingContainer } from './FloatingLayer'
 
 const HasProvider = createContext(false)
 
-/** Shares the waiting time between tooltips: once one has shown, its neighbours show at once. */
+/** Shares the waiting time between tooltips: once one has shown, its neighbors show at once. */
 export function TooltipProvider({
   delayDuration = 400,
   ...props

@@ -26,7 +26,7 @@ const LOOKS: Record<Severity, SeverityLook> = {
   },
 }
 
-/** Icon and colours of a severity; one nobody knows is shown as an error rather than hidden. */
+/** Icon and colors of a severity; one nobody knows is shown as an error rather than hidden. */
 export function severityLook(severity: string): SeverityLook {
   return Object.hasOwn(LOOKS, severity) ? LOOKS[severity as Severity] : LOOKS.error
 }

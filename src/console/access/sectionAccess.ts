@@ -2,7 +2,7 @@ import type { TeamRole } from '@protocol/teamRoles'
 import { text } from '@/lib/language/text'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
-/** Whether this build has the referral programme. */
+/** Whether this build has the referral program. */
 export const AFFILIATE_PROGRAM_ENABLED = BUILD_ENV.AFFILIATE_PROGRAM_ENABLED?.toLowerCase() === 'true'
 
 export interface SectionAccessFacts {

@@ -136,7 +136,7 @@ export function CoHostAssistantChat({ coHostData, ...figures }: CoHostFigures & 
           variant="ghost"
           size="icon"
           aria-label={isOpen ? t('Minimize') : t('Expand')}
-          onClick={() => setView(isOpen ? 'minimised' : 'open')}
+          onClick={() => setView(isOpen ? 'minimized' : 'open')}
         >
           {isOpen ? <Minus /> : <Maximize2 />}
         </Button>

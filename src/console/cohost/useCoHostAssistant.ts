@@ -118,7 +118,7 @@ export function useCoHostAssistant(figures: CoHostFigures, room?: CoHostRoom) {
   const needsHelp = !hasLinks || totalClicks === 0
   const isNarrow = useIsNarrowViewport()
   const welcomes = needsHelp && !isNarrow
-  const [view, setView] = useState<'closed' | 'open' | 'minimised'>(welcomes ? 'open' : 'closed')
+  const [view, setView] = useState<'closed' | 'open' | 'minimized'>(welcomes ? 'open' : 'closed')
   const [messages, setMessages] = useState<readonly AssistantMessage[]>(welcomes ? [WELCOME] : [])
   const [isPending, setIsPending] = useState(false)
   // Two presses can come before the next render.

@@ -9,7 +9,7 @@ import { describeAccess } from '../access/consoleAccess'
 import { useConsoleAccess } from '../access/WorkspaceProvider'
 import { StripeConnectDialog } from '../monetize/payment-account/StripeConnectDialog'
 import { startGoogleCalendarConnect, waitForCalendarConnection } from './calendar/calendarConsent'
-import { INTEGRATION_CATEGORIES } from './page/catalogue'
+import { INTEGRATION_CATEGORIES } from './page/catalog'
 import IntegrationsSection from './page/IntegrationsSection'
 import {
   describeCalendarCard,

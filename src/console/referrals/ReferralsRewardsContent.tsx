@@ -17,12 +17,12 @@ import { useAuth } from '@/lib/session/AuthProvider'
 import { ReferralConversionsTab } from './conversions/ReferralConversionsTab'
 import { ReferralsOverviewTab } from './overview/ReferralsOverviewTab'
 import { ReferralPayoutsTab } from './payouts/ReferralPayoutsTab'
-import { REFERRALS_REWARDS_TABS, REFERRALS_TAB_LABEL } from './programme'
+import { REFERRALS_REWARDS_TABS, REFERRALS_TAB_LABEL } from './program'
 import { ReferralProgramExplainer } from './ReferralProgramExplainer'
 import { fetchReferralAccount, fetchReferralProgram } from './referralsApi'
 import { StudioRewardsWeeklyTab } from './weekly/StudioRewardsWeeklyTab'
 
-function ProgrammeTabs({
+function ProgramTabs({
   summary,
   refresh,
 }: {
@@ -92,7 +92,7 @@ export function ReferralsRewardsContent() {
     staleTime: 30_000,
     enabled: Boolean(user),
   })
-  if (query.data) return <ProgrammeTabs summary={query.data} refresh={query.refetch} />
+  if (query.data) return <ProgramTabs summary={query.data} refresh={query.refetch} />
   if (query.data === null)
     return <EmptyState icon={Hourglass} title={t('Your referral account is still being set up.')} />
   return (

@@ -7,7 +7,7 @@ import { lazyPage } from '@/lib/lazy/lazyPage'
 import { isPlatformAdmin, isSuperAdmin } from '@/lib/staffRoles'
 import { useWorkspace } from '../access/WorkspaceProvider'
 import { useConsoleAddress } from '../navigation/useConsoleAddress'
-import { REFERRALS_MANAGEMENT_TAB, REFERRALS_TAB_LABEL } from './programme'
+import { REFERRALS_MANAGEMENT_TAB, REFERRALS_TAB_LABEL } from './program'
 import { ReferralsRewardsContent } from './ReferralsRewardsContent'
 
 const AdminAffiliatesContent = lazyPage(() => import('@/platform-admin/affiliates/AdminAffiliatesContent'))

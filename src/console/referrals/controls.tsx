@@ -66,7 +66,7 @@ export function ChoiceButtons<Id extends string>({
   )
 }
 
-/** A sentence in the second colour, under or between cards. */
+/** A sentence in the second color, under or between cards. */
 export const Note = ({ children }: { children: ReactNode }) => (
   <p className="text-sm text-pretty text-muted-foreground">{children}</p>
 )

@@ -17,7 +17,7 @@ import { describeGaps, withdrawalNote } from './payouts/describeOffer'
 import { PayoutMethodDialog } from './payouts/PayoutMethodDialog'
 import { PayoutRequestPanel } from './payouts/PayoutRequestPanel'
 import { TaxFormPicker } from './payouts/TaxFormPicker'
-import { formatRewardsWeekRange, payoutStatusLabel } from './programme'
+import { formatRewardsWeekRange, payoutStatusLabel } from './program'
 import { bonusesOf } from './weekly/StudioRewardsWeeklyTab'
 
 const WALLET = `0x${'aB'.repeat(20)}`

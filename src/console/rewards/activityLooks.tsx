@@ -2,7 +2,7 @@ import { ArrowUpRight, CalendarCheck, Coins, Users, Video } from 'lucide-react'
 import { cn } from '@/lib/look/classNames'
 
 const YELLOW = { Icon: Coins, accent: 'text-amber-600 dark:text-amber-300' }
-const GREY = { Icon: Coins, accent: 'text-muted-foreground' }
+const GRAY = { Icon: Coins, accent: 'text-muted-foreground' }
 
 const LOOKS = new Map([
   ['host', { Icon: Video, accent: 'text-violet-600 dark:text-violet-400' }],
@@ -13,12 +13,12 @@ const LOOKS = new Map([
   ['withdrawal', { Icon: ArrowUpRight, accent: 'text-destructive' }],
 ])
 
-/** The text colour of a kind of transaction, the same on every screen. Tints follow it as `bg-current/…`. */
-export const accentOf = (type: string): string => (LOOKS.get(type) ?? GREY).accent
+/** The text color of a kind of transaction, the same on every screen. Tints follow it as `bg-current/…`. */
+export const accentOf = (type: string): string => (LOOKS.get(type) ?? GRAY).accent
 
-/** The icon of a kind of transaction, on a tile of its colour. */
+/** The icon of a kind of transaction, on a tile of its color. */
 export function ActivityIcon({ type }: { type: string }) {
-  const { Icon, accent } = LOOKS.get(type) ?? GREY
+  const { Icon, accent } = LOOKS.get(type) ?? GRAY
   return (
     <span className={cn('grid size-8 shrink-0 place-items-center rounded-lg bg-current/12', accent)}>
       <Icon aria-hidden className="size-4" />

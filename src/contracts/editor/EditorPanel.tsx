@@ -20,7 +20,7 @@ export function EditorPanel({ title, hint, disabled, className, children, ...sec
   )
 }
 
-/** The colour by which a role's fields are known. */
+/** The color by which a role's fields are known. */
 export function RoleDot({ color }: { color: string }) {
   return (
     <span

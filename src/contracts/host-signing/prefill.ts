@@ -71,7 +71,7 @@ export const emptyHostForm = (timeZone: string): HostSignForm => ({
   consent: false,
 })
 
-/** The form as the account fills it. Its e-mail fields follow the signer's address by themselves. */
+/** The form as the account fills it. Its email fields follow the signer's address by themselves. */
 export function buildHostSigningPrefill(
   { user, profile, fieldMetadata }: HostSigningDefaults,
   terms: Terms,
@@ -93,7 +93,7 @@ export function buildHostSigningPrefill(
   }
 }
 
-/** A saved picture of any size, centred on the pad as a drawing would be. */
+/** A saved picture of any size, centered on the pad as a drawing would be. */
 export async function normalizeDrawnSignature(mark: SignatureInputValue | null | undefined) {
   if (mark?.method !== 'drawn') return mark
   const picture = await createImageBitmap(mark.blob)

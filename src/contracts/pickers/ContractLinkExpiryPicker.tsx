@@ -6,7 +6,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { formatLongDayTime } from '@/lib/time/formats'
 import { DAY_MS, isoToZonedLocal } from '@/lib/time/wallClock'
 import { ChoiceButtons } from '../controls/ChoiceButtons'
-import { RadioCard, SelectField, TextField } from '../controls/labelledFields'
+import { RadioCard, SelectField, TextField } from '../controls/labeledFields'
 import { displayZone, endOfDayIn, readExpiryInput } from './expiryTimes'
 
 const CUSTOM = 'custom'

@@ -1,5 +1,5 @@
 import { useTranslation } from '@/lib/language/translate'
-import { SelectField } from '../controls/labelledFields'
+import { SelectField } from '../controls/labeledFields'
 import { type AssignableRole, assigneeOf, type TeamAssignments } from './teamAssignments'
 import { memberLabel, useTeamMembers } from './useTeamMembers'
 

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
-import { SelectField, TextField } from '../controls/labelledFields'
+import { SelectField, TextField } from '../controls/labeledFields'
 import type { SavedSignatures } from './SavedSignatures'
 import { SignaturePreview } from './SignaturePreview'
 

@@ -157,7 +157,7 @@ function LeaveQuestion({ form, answer }: { form: BatchSend; answer: (mayLeave: b
   )
 }
 
-/** Sends a template by e-mail in four steps, or resumes such a send. A new `key` starts another. */
+/** Sends a template by email in four steps, or resumes such a send. A new `key` starts another. */
 export function ContractBatchSendPanel(props: ContractBatchSendPanelProps) {
   const { templateId, initialDraftId = null, onClose } = props
   const t = useTranslation()

@@ -1,6 +1,6 @@
 import { cn } from '@/lib/look/classNames'
 
-/** Colours in a row, each named by its key. */
+/** Colors in a row, each named by its key. */
 export function ColorDots({
   colors,
   className,

@@ -36,7 +36,7 @@ it('warns of weak contrast, which no template has', () => {
   expect(weak.map(({ name }) => name)).toEqual([])
 })
 
-it('counts and sends each field in one spelling, and stores colours that a browser can paint', () => {
+it('counts and sends each field in one spelling, and stores colors that a browser can paint', () => {
   const answered = { id: 'k', name: ' Acme ', logos: { main_logo_url: '/a.png', mainLogoUrl: '/a.png' } }
   const [shown, twin] = decorateBrandKits([answered, { name: 'acme' }])
   expect([shown && brandKitSummaryChips(shown), twin?.isDuplicateName]).toMatchObject([

@@ -31,7 +31,7 @@ const normalizeEmail = (value: unknown): string => idText(value).toLowerCase()
 export const collectUserIds = (...values: unknown[]): string[] =>
   collectTexts(values, ID_FIELDS).filter((id) => !id.includes('@'))
 
-/** The e-mail addresses in such a mixture, in lower case. */
+/** The email addresses in such a mixture, in lower case. */
 export const collectEmails = (...values: unknown[]): string[] =>
   collectTexts(values, EMAIL_FIELDS)
     .map(normalizeEmail)

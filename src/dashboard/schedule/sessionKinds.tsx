@@ -3,7 +3,7 @@ import { themeOfSessionType } from '@/dashboard/sessions/sessionTypeThemes'
 import { text } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 
-/** The three kinds of session, with their icons and their colours in the calendar. */
+/** The three kinds of session, with their icons and their colors in the calendar. */
 export const SESSION_KINDS = {
   meeting: { label: text('Meeting'), icon: Video, color: '#a855f7' },
   webinar: { label: text('Webinar'), icon: Presentation, color: '#3b82f6' },

@@ -12,7 +12,7 @@ const LIVE_STREAM = theme(text('Live Stream'), '#4ade80', '#10b981', '#06b6d4')
 
 export type SessionTypeTheme = typeof MEETING
 
-/** The colours by which each type of session is known. */
+/** The colors by which each type of session is known. */
 const SESSION_TYPE_THEMES: ReadonlyMap<string, SessionTypeTheme> = new Map([
   ['meeting', MEETING],
   ['webinar', theme(text('Webinar'), '#60a5fa', '#2563eb', '#4f46e5')],
@@ -25,5 +25,5 @@ const SESSION_TYPE_THEMES: ReadonlyMap<string, SessionTypeTheme> = new Map([
   ['event', theme(text('Event'), '#d8b4fe', '#9333ea', '#ec4899')],
 ])
 
-/** The colours of a type; those of a meeting for a type without its own. */
+/** The colors of a type; those of a meeting for a type without its own. */
 export const themeOfSessionType = (type: string): SessionTypeTheme => SESSION_TYPE_THEMES.get(type) ?? MEETING

@@ -47,7 +47,7 @@ interface ElementFolderDialogProps {
   onClose: () => void
 }
 
-/** Asks for a folder's name and colour. It is open while it is mounted. */
+/** Asks for a folder's name and color. It is open while it is mounted. */
 export function ElementFolderDialog({ folder, onSave, onClose }: ElementFolderDialogProps) {
   const t = useTranslation()
   const [name, setName] = useState(folder?.name ?? '')

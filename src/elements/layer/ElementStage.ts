@@ -80,7 +80,7 @@ export interface ElementStage {
   /** Missing in previews. */
   room?: { key: string; recordId: string | null; eventId: string | null }
   person?: { participantId: string; userId: string | null; name: string; email: string; ownsRoom?: boolean }
-  /** The room's live brand, for elements without colours of their own. */
+  /** The room's live brand, for elements without colors of their own. */
   branding?: unknown
   actions: ElementStageActions
 }

@@ -79,7 +79,7 @@ export interface SharedPlace {
 interface StageShape {
   hasDesignedCards: boolean
   isUpright: boolean
-  /** Slides, a document or the only speaker stand at the left of a card without neighbours. */
+  /** Slides, a document or the only speaker stand at the left of a card without neighbors. */
   leavesLeftSide?: boolean
 }
 

@@ -32,7 +32,7 @@ export const CRYPTO_COINS: readonly TickerCoin[] = [
   { id: 'chainlink', symbol: 'LINK', name: 'Chainlink', color: '#2a5ada' },
 ]
 
-/** The coins that the stage knows by symbol, name and colour. */
+/** The coins that the stage knows by symbol, name and color. */
 export const TICKER_COINS: readonly TickerCoin[] = [
   ...CRYPTO_COINS,
   { id: 'dogecoin', symbol: 'DOGE', name: 'Dogecoin', color: '#c2a633' },

@@ -57,7 +57,7 @@ export type PollPayload = typeof DEFAULTS & {
   votes: readonly unknown[]
 }
 
-/** An option in the colour of its place. */
+/** An option in the color of its place. */
 export const createPollOption = (text: string, index: number): PollOption => ({
   text,
   image_url: '',

@@ -46,7 +46,7 @@ export function readTalkingPoint(data: unknown): TalkingPointPayload {
   }
 }
 
-/** Gives a talking point the primary and the text colour of a brand kit. */
+/** Gives a talking point the primary and the text color of a brand kit. */
 export function applyTalkingPointBrandKit(point: TalkingPointPayload, kit: unknown): TalkingPointPayload {
   const { id, colors } = recordOf(kit)
   return {
@@ -57,6 +57,6 @@ export function applyTalkingPointBrandKit(point: TalkingPointPayload, kit: unkno
   }
 }
 
-/** A new, empty lower third, in the colours of the kit if there is one. */
+/** A new, empty lower third, in the colors of the kit if there is one. */
 export const createTalkingPointDefaults = (kit?: unknown): TalkingPointPayload =>
   applyTalkingPointBrandKit(readTalkingPoint({ style: 'lower-third' }), kit)

@@ -29,7 +29,7 @@ export function AmountField({
   disabled,
   onChange,
   error,
-  ...labelled
+  ...labeled
 }: AmountFieldProps) {
   const t = useTranslation()
   const [typed, setTyped] = useState<string | null>(null)
@@ -40,7 +40,7 @@ export function AmountField({
   const fault =
     isNoAmount && t('Enter an amount like {example}.', { example: formatAmountForInput(1250, currency) })
   return (
-    <Field {...labelled} error={fault || error}>
+    <Field {...labeled} error={fault || error}>
       {(field) => (
         <div className="relative">
           <span

@@ -95,7 +95,7 @@ export interface PayPalReturn {
   paypalOrderId: string
 }
 
-/** The one client for selling: the host's catalogue, orders and figures, and the buyer's checkout. */
+/** The one client for selling: the host's catalog, orders and figures, and the buyer's checkout. */
 export const commerceApi = {
   listProducts: (query?: Query) => get<CommerceProduct[]>('/products', query),
   getProduct: (id: string) => get<CommerceProduct>(productPath(id)),

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { parseBrandColor, readableInkOn } from '@/lib/branding/brandColors'
 import { themeOfGround, themeSurfaces } from '@/lib/look/themeSurfaces'
 
-/** A host's two colours as a whole theme, so that every control inside a panel stays readable. */
+/** A host's two colors as a whole theme, so that every control inside a panel stays readable. */
 export function panelTheme(colors: { primaryColor: string; backgroundColor?: string }) {
   const ground = parseBrandColor(colors.backgroundColor ?? '') || parseBrandColor('#0a0a1a')
   const primary = parseBrandColor(colors.primaryColor) || parseBrandColor('#8b5cf6')

@@ -8,7 +8,7 @@ const ALPHAS = {
   active: { backgroundAlpha: 0.18, borderAlpha: 0.42, shadowAlpha: 0.16 },
 }
 
-/** The pictogram of a kind on a tile of its colour. */
+/** The pictogram of a kind on a tile of its color. */
 export function ElementKindTile({
   kind,
   isActive = false,

@@ -32,7 +32,7 @@ export interface PrejoinChoice {
 }
 
 export interface PreJoinScreenProps {
-  /** "meeting", "webinar", "livestream" or "viewer": the screen's name and colours. */
+  /** "meeting", "webinar", "livestream" or "viewer": the screen's name and colors. */
   sessionType: string
   /** Called once. */
   onJoin: (choice: PrejoinChoice) => void

@@ -6,7 +6,7 @@ import './waitingPage.css'
 
 export interface WaitingPageProps extends ComponentProps<'section'> {
   ownerBrand: OwnerBrand | null
-  /** The event's colours, for the light around the card. */
+  /** The event's colors, for the light around the card. */
   colors?: { primary: string; accent: string }
   /** What happens next; missing while nothing can be promised. */
   next?: ReactNode

@@ -40,7 +40,7 @@ const STAGE = [
   { name: 'brand-gradient', className: 'bg-brand-gradient' },
 ]
 
-/** Measured in the page, so that it stays true when a colour or a brand changes. */
+/** Measured in the page, so that it stays true when a color or a brand changes. */
 function Contrast() {
   const ref = useRef<HTMLSpanElement>(null)
   const [ratio, setRatio] = useState(0)
@@ -105,9 +105,9 @@ function Colors() {
 
 export const section: KitSection = {
   id: 'colors',
-  title: 'Colours',
+  title: 'Colors',
   about:
-    'Screens name a role, never a colour: a brand replaces the variables and all of it follows. Text needs a contrast of 4.5; what falls short is underlined.',
+    'Screens name a role, never a color: a brand replaces the variables and all of it follows. Text needs a contrast of 4.5; what falls short is underlined.',
   order: 100,
   Content: Colors,
 }

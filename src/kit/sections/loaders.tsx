@@ -18,7 +18,7 @@ const GROUNDS: Record<LoaderTone, string> = {
 const BRANDS: { name: string; brand: LoaderBrand }[] = [
   { name: 'The product', brand: 'product' },
   { name: 'Owner not known yet', brand: 'neutral' },
-  { name: "An owner's colours", brand: { primary: '#e11d48', accent: '#fbbf24' } },
+  { name: "An owner's colors", brand: { primary: '#e11d48', accent: '#fbbf24' } },
 ]
 
 /** All loader pictures at once; a page shows only one of them. */
@@ -66,7 +66,7 @@ function Loaders() {
           </Specimen>
         ))}
       </div>
-      <Specimen name="page: the first view of a page, centred in the window">
+      <Specimen name="page: the first view of a page, centered in the window">
         <LoaderScene
           variant="page"
           tone="dark"

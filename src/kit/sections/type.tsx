@@ -41,7 +41,7 @@ function Type() {
 export const section: KitSection = {
   id: 'type',
   title: 'Type',
-  about: 'Inter in six sizes. Titles are semibold and set a little tighter; weight and colour do the rest.',
+  about: 'Inter in six sizes. Titles are semibold and set a little tighter; weight and color do the rest.',
   order: 110,
   Content: Type,
 }

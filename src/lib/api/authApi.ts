@@ -46,7 +46,7 @@ export const authApi = {
 
   /**
    * Ends every copy of this session's token; the answer holds a new one. Meetings in this browser
-   * go on, because they recognise it by `registrationDevice`.
+   * go on, because they recognize it by `registrationDevice`.
    */
   async changePassword(oldPassword: string, newPassword: string, registrationDevice: string): Promise<void> {
     const change = { oldPassword, newPassword, registrationDevice }

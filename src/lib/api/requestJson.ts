@@ -73,7 +73,7 @@ export interface Reply {
   retryAfterMs: number | null
 }
 
-/** For loops that act on every status and honour `Retry-After`. Throws only when no answer arrived. */
+/** For loops that act on every status and honor `Retry-After`. Throws only when no answer arrived. */
 export async function requestReply(path: string, request: ApiCall = {}): Promise<Reply> {
   const { response, body } = await exchange(path, request, { readBody: readText })
   const answer = parseJson(body)

@@ -58,7 +58,7 @@ function startingState(): BrandingState {
 /** Finds the brand of a custom domain, dresses the document in it and offers it to every screen. */
 export function WhiteLabelBrandingProvider({ children }: { children: ReactNode }) {
   // The tab remembers this domain's brand. Suspends until its styles are here, so that the
-  // product's colours don't flash first.
+  // product's colors don't flash first.
   if (!brandStyles && readCachedBranding()) use(loadBrandStyles())
   const [state, setState] = useState(startingState)
   /** Null while the provider isn't mounted: answers are not applied then. */

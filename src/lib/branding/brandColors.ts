@@ -33,7 +33,7 @@ export function parseColorToHsl(value: unknown): Hsl | null {
   return digits ? hexToHsl(digits) : null
 }
 
-/** A brand's colour in the form of the theme variables ("262 83% 58%"); empty for anything that is no colour. */
+/** A brand's color in the form of the theme variables ("262 83% 58%"); empty for anything that is no color. */
 export function parseBrandColor(value: unknown): string {
   if (typeof value !== 'string') return ''
   const color = value.trim()
@@ -61,6 +61,6 @@ function luminanceOf(hslTriple: string): number {
   return 0.2126 * linear(0) + 0.7152 * linear(8) + 0.0722 * linear(4)
 }
 
-/** The text colour to read on a ground, both in the form of the theme variables. */
+/** The text color to read on a ground, both in the form of the theme variables. */
 export const readableInkOn = (ground: string): string =>
   luminanceOf(ground) > EVEN_LUMINANCE ? DARK_INK : LIGHT_INK

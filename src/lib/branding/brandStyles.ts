@@ -6,7 +6,7 @@ import { sanitizeCustomCss } from './sanitizeCustomCss'
 import { setSiteTitle } from './tabTitle'
 import type { WhiteLabelBranding } from './whiteLabel'
 
-/** The theme's backgrounds, each with its text colour, which agencies seldom choose. */
+/** The theme's backgrounds, each with its text color, which agencies seldom choose. */
 const THEME_COLORS = [
   {
     ground: 'primary',
@@ -64,7 +64,7 @@ function colorRules(colors: WhiteLabelBranding['colors']): string {
   if (parseBrandColor(colors?.primary)) brandLines.push('  --color-highlight: hsl(var(--primary));')
   const success = parseBrandColor(colors?.success)
   if (success) brandLines.push(`  --success: ${success};`)
-  // The brand's own colours come last and win.
+  // The brand's own colors come last and win.
   const lines = [...surfaces.map(([variable, color]) => `  ${variable}: ${color};`), ...brandLines]
   return lines.length > 0 ? `:root {\n${lines.join('\n')}\n}` : ''
 }
@@ -92,7 +92,7 @@ function sidebarRule(colors: WhiteLabelBranding['colors']): string {
   return `.bg-sidebar {\n${lines.join('\n')}\n}`
 }
 
-/** The theme's class decides lines, shadows and coloured texts, so it must fit the background. */
+/** The theme's class decides lines, shadows and colored texts, so it must fit the background. */
 function applyTheme(ground: string): void {
   if (!ground) return
   const { classList } = document.documentElement
@@ -143,7 +143,7 @@ function restoreIcon(): void {
   formerIcon = null
 }
 
-/** Dresses the document in an active brand: colours, font, own style sheet, tab title and tab icon. */
+/** Dresses the document in an active brand: colors, font, own style sheet, tab title and tab icon. */
 export function applyBrandStyles(branding: WhiteLabelBranding | null): void {
   if (!branding?.isWhiteLabeled) return
   restoreTheme()

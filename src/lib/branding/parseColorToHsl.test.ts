@@ -7,6 +7,6 @@ test.each([
   [' HSLA(120, 50%, 25%, 0.5)', { hue: 120, sat: 50, light: 25 }],
   ['#fff', null],
   ['rgb(1, 2, 3)', null],
-])('the colour text "%s" reads as %j', (color, hsl) => {
+])('the color text "%s" reads as %j', (color, hsl) => {
   expect(parseColorToHsl(color)).toEqual(hsl)
 })

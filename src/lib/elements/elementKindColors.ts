@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { canonicalElementKind, type ElementKind } from './elementKinds'
 
-/* Not in `elementKinds.ts`, which a live page loads long before it shows any of these colours. */
+/* Not in `elementKinds.ts`, which a live page loads long before it shows any of these colors. */
 
 const ELEMENT_KIND_COLORS: Readonly<Record<ElementKind, string>> = {
   audio: '#4ade80',
@@ -35,7 +35,7 @@ export function getElementKindColor(name: string | null | undefined): string {
     : ELEMENT_KIND_FALLBACK_COLOR
 }
 
-/** A "#rrggbb" colour with an alpha; anything else becomes the accent purple. */
+/** A "#rrggbb" color with an alpha; anything else becomes the accent purple. */
 export function hexToRgba(color: string, alpha = 1): string {
   const digits = color.replace('#', '').trim()
   const hex = /^[0-9a-f]{6}$/i.test(digits) ? digits : ELEMENT_KIND_FALLBACK_COLOR.slice(1)
@@ -64,7 +64,7 @@ export function getElementKindStyle(
   }
 }
 
-/** The same colours as variables, for tiles that style themselves. */
+/** The same colors as variables, for tiles that style themselves. */
 export function getElementIconCssVars(
   name: string | null | undefined,
   { backgroundAlpha = 0.12, borderAlpha = 0.28, shadowAlpha = 0.18 }: ElementKindAlphas = {},

@@ -15,7 +15,7 @@ test.each([
   expect(getElementKindColor(name)).toBe(color)
 })
 
-test('colours of a tile', () => {
+test('colors of a tile', () => {
   expect(hexToRgba('#fff', 0.5)).toBe('rgba(166, 77, 255, 0.5)')
   expect(hexToRgba('#2DD4BF')).toBe('rgba(45, 212, 191, 1)')
   expect(getElementKindStyle('sfx', { backgroundAlpha: 0 })).toEqual({

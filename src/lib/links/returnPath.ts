@@ -18,7 +18,7 @@ export interface SignInLinkOptions {
   roleInvite?: boolean | string | null
 }
 
-/** The address of a door that fills in the e-mail and knows where to go afterwards. */
+/** The address of a door that fills in the email and knows where to go afterwards. */
 export function buildSignInLink(pagePath: string, options: SignInLinkOptions = {}): string {
   const query = new URLSearchParams()
   const email = options.email?.trim()

@@ -6,7 +6,7 @@ export interface LoaderColors {
 const HEX = /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i
 const HSL_TRIPLE = /^\d{1,3}(?:\.\d+)?\s+\d{1,3}(?:\.\d+)?%\s+\d{1,3}(?:\.\d+)?%$/
 
-/** A brand colour as CSS takes it, or null: only hex colours and "hue saturation% lightness%" are let through. */
+/** A brand color as CSS takes it, or null: only hex colors and "hue saturation% lightness%" are let through. */
 const toLoaderColor = (value: unknown): string | null => {
   if (typeof value !== 'string') return null
   const color = value.trim()
@@ -14,7 +14,7 @@ const toLoaderColor = (value: unknown): string | null => {
   return HSL_TRIPLE.test(color) ? `hsl(${color})` : null
 }
 
-/** The two loader colours of a brand's `colors` record; null when its primary colour is unusable. */
+/** The two loader colors of a brand's `colors` record; null when its primary color is unusable. */
 export const toLoaderColors = (colors: unknown): LoaderColors | null => {
   if (typeof colors !== 'object' || colors === null) return null
   const record = colors as Record<string, unknown>

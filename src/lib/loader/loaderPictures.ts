@@ -1,5 +1,5 @@
 // Drawings on a 160 × 120 board. Classes do all the painting and moving (see loaderStyle.ts):
-// "f-" fills and "s-" strokes in a role colour, "m-" moves, and --i staggers the members of a series.
+// "f-" fills and "s-" strokes in a role color, "m-" moves, and --i staggers the members of a series.
 
 const points = (count: number, shape: (index: number) => string): string =>
   Array.from({ length: count }, (_, index) => shape(index)).join('')

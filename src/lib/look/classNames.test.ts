@@ -10,5 +10,5 @@ it.each([
   ['bg-brand-gradient', 'bg-muted'],
 ])('%s gives way to a later %s', (own, later) => expect(cn(own, later)).toBe(later))
 
-it('keeps a size beside a colour of text', () =>
+it('keeps a size beside a color of text', () =>
   expect(cn('text-xs', 'text-muted-foreground')).toBe('text-xs text-muted-foreground'))

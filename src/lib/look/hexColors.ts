@@ -1,6 +1,6 @@
 import { clamp } from '../numbers'
 
-/** Arithmetic on colours written as "#RRGGBB". */
+/** Arithmetic on colors written as "#RRGGBB". */
 
 type Triple = readonly [number, number, number]
 
@@ -23,7 +23,7 @@ function rgbToHex(channels: readonly number[]): string {
   return `#${pairs.join('').toUpperCase()}`
 }
 
-/** The colour a share of the way from one to another. */
+/** The color a share of the way from one to another. */
 export function mixHex(from: string, to: string, share: number): string {
   const goal = hexToRgb(to)
   return rgbToHex(hexToRgb(from).map((channel, index) => channel + ((goal[index] ?? 0) - channel) * share))
@@ -64,7 +64,7 @@ export function hslToHex([hue, saturation, lightness]: Triple): string {
   return rgbToHex([0, 8, 4].map(channel))
 }
 
-/** Makes a colour lighter (+1) or darker (−1), keeping its hue, until it stands out enough from another. */
+/** Makes a color lighter (+1) or darker (−1), keeping its hue, until it stands out enough from another. */
 export function adjustForContrast(color: string, against: string, ratio: number, direction: 1 | -1): string {
   const [hue, saturation, lightness] = hexToHsl(color)
   for (let step = 0; step <= 50; step++) {
@@ -76,15 +76,15 @@ export function adjustForContrast(color: string, against: string, ratio: number,
 
 const isDark = (color: string) => contrastRatio(WHITE, color) >= READABLE
 
-/** The colour of text on a background: white, or a deep shade of the background itself. */
+/** The color of text on a background: white, or a deep shade of the background itself. */
 export const inkFor = (background: string): string =>
   isDark(background) ? WHITE : mixHex(background, BLACK, 0.82)
 
-/** A colour changed just enough to be read on a background. */
+/** A color changed just enough to be read on a background. */
 export const readableOn = (background: string, color: string): string =>
   adjustForContrast(color, background, READABLE, isDark(background) ? 1 : -1)
 
-/** The value in upper case when it is a colour of six digits. */
+/** The value in upper case when it is a color of six digits. */
 export function normalizeHexColor<Fallback = undefined>(
   value: unknown,
   fallback?: Fallback,

@@ -2,7 +2,7 @@ import { readableInkOn } from '../branding/brandColors'
 
 /**
  * The lightness of each surface, in percent, relative to the page's background. The steps are those
- * between the colours of `styles.css`.
+ * between the colors of `styles.css`.
  */
 const STEPS = {
   dark: { '--card': 3.6, '--popover': 7.1, '--muted': 8.1, '--secondary': 12.1, '--accent': 15.1 },
@@ -18,8 +18,8 @@ export const themeOfGround = (ground: string): ThemeName =>
 const percent = (value: number) => `${Math.round(Math.min(100, Math.max(0, value)) * 10) / 10}%`
 
 /**
- * The colours of cards, menus and secondary texts for a page's background. A brand names only the
- * background, and the theme's own colours could be hard to see on it.
+ * The colors of cards, menus and secondary texts for a page's background. A brand names only the
+ * background, and the theme's own colors could be hard to see on it.
  */
 export function themeSurfaces(ground: string): Record<string, string> {
   const [hue = 0, saturation = 0, lightness = 0] = ground.split(/\s+/).map(Number.parseFloat)
@@ -30,7 +30,7 @@ export function themeSurfaces(ground: string): Record<string, string> {
     [`${name}-foreground`, ink],
   ])
   // The further the background is from black or white, the closer secondary texts must come to the
-  // colour of the main text.
+  // color of the main text.
   const secondText = theme === 'dark' ? 64 + lightness * 0.8 : 38 - (100 - lightness) * 0.7
   return {
     ...Object.fromEntries(surfaces),

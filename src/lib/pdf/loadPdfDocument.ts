@@ -49,7 +49,7 @@ function engineParameters(engine: Engine, source: PdfSource) {
   const files = new URL(pdfEngineFilesPath(engine.version), document.baseURI).href
   return {
     isEvalSupported: false,
-    // Some browsers' own decoders apply colour profiles within pictures, which can make words in
+    // Some browsers' own decoders apply color profiles within pictures, which can make words in
     // them invisible.
     isImageDecoderSupported: false,
     cMapUrl: `${files}cmaps/`,

@@ -1,7 +1,7 @@
 /** What was heard of one utterance: its readings, the likeliest first. */
 type SpeechResult = ArrayLike<{ transcript: string }> & { isFinal?: boolean }
 
-/** The browser's speech recogniser, which the DOM types lack. */
+/** The browser's speech recognizer, which the DOM types lack. */
 export interface SpeechRecognizer {
   continuous: boolean
   interimResults: boolean
@@ -17,7 +17,7 @@ export interface SpeechRecognizer {
 
 export type SpeechRecognizerClass = new () => SpeechRecognizer
 
-/** The recogniser's constructor under either of its names; null where the browser has none. */
+/** The recognizer's constructor under either of its names; null where the browser has none. */
 export function findSpeechRecognition(): SpeechRecognizerClass | null {
   const page = globalThis as Partial<
     Record<'SpeechRecognition' | 'webkitSpeechRecognition', SpeechRecognizerClass>

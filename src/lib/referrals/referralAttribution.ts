@@ -47,7 +47,7 @@ export async function recordReferralIntent(email: string, refCode: string): Prom
   await requestJson('/affiliate/intent', { ...AS_STRANGER, method: 'POST', body, timeoutMs: 4_000 })
 }
 
-/** The page of the white-label programme, credited to a referral code and its click. */
+/** The page of the white-label program, credited to a referral code and its click. */
 export function buildWhiteLabelProgramUrl(slug: string, clickId: string | null): string {
   const page = typeof window === 'undefined' ? undefined : window.location.origin
   const url = parseUrl(BUILD_ENV.WHITE_LABEL_PROGRAM_URL ?? '', page)

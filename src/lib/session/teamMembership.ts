@@ -17,7 +17,7 @@ function optionalText(value: unknown): string | undefined {
   return typeof value === 'number' || (typeof value === 'string' && value) ? String(value) : undefined
 }
 
-/** Reads a membership from an answer or its `data`; null without an e-mail address. */
+/** Reads a membership from an answer or its `data`; null without an email address. */
 export function normalizeTeamMembership(answer: unknown): TeamMembership | null {
   const outer = (answer ?? {}) as Readonly<Record<string, unknown>>
   const record = (outer.data ?? outer) as Readonly<Record<string, unknown>>

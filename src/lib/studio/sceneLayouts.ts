@@ -27,7 +27,7 @@ export function sceneLayoutPreset(scene: unknown, derivesFromMain = false): stri
   )
 }
 
-/** The scenes that the normaliser can read, by their order. */
+/** The scenes that the normalizer can read, by their order. */
 export function normalizeSceneList<Scene extends { order: number }>(
   normalizeScene: (scene: unknown, isWebinar: boolean) => Scene | null,
   scenes: readonly unknown[] = [],

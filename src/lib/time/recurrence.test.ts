@@ -41,7 +41,7 @@ it('leaves out excluded days and ends with its last day, by the calendar of its 
   ])
 })
 
-it('finds both neighbours of any instant, long before and long after the series, too', () => {
+it('finds both neighbors of any instant, long before and long after the series, too', () => {
   const rule = { start: instant('2025-06-02T10:00Z'), timeZone: 'UTC', frequency: 'weekly' } as const
   const { atOrAfter, atOrBefore } = createRecurrence({ ...rule, lastDay: '2025-06-16' })
   const day = (time: number | null) => time && new Date(time).toISOString().slice(0, 10)

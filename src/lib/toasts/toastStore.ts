@@ -21,7 +21,7 @@ export interface ToastOptions extends Omit<ExternalToast, 'toasterId'> {
 }
 
 export interface StoredToastOptions extends ToastOptions {
-  /** Repeats of a notice are recognised by this. */
+  /** Repeats of a notice are recognized by this. */
   dedupKey?: string
 }
 
@@ -55,7 +55,7 @@ interface ToastContent {
   message: ReactNode
   data: ToastOptions
   dedupKey?: string
-  /** When it came on screen, for recognising repeats; 0 while it is not there. */
+  /** When it came on screen, for recognizing repeats; 0 while it is not there. */
   dedupAt: number
   /** It has a button: it waits for an answer. */
   isAnswer: boolean

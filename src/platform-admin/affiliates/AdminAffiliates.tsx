@@ -1,5 +1,5 @@
 import { Navigate } from 'react-router'
-import { REFERRALS_MANAGEMENT_TAB } from '@/console/referrals/programme'
+import { REFERRALS_MANAGEMENT_TAB } from '@/console/referrals/program'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { isSuperAdmin } from '@/lib/staffRoles'

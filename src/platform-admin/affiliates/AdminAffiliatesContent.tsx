@@ -57,7 +57,7 @@ function FullConsole() {
   )
 }
 
-/** Where staff run the referral programme; those who only review get the payout runs alone. */
+/** Where staff run the referral program; those who only review get the payout runs alone. */
 export default function AdminAffiliatesContent({ reviewOnly = false }: { reviewOnly?: boolean }) {
   return (
     <div className="@container flex flex-col gap-4">

@@ -38,7 +38,7 @@ export interface PlatformAdminTab {
   icon: LucideIcon
   Screen: ComponentType<StaffTabProps>
   requiresSuperAdmin?: true
-  /** Exists only while the affiliate programme is on. */
+  /** Exists only while the affiliate program is on. */
   affiliateFeature?: true
   /** Never listed; it opens by its address, for whoever sees the affiliate administration. */
   payoutFeature?: true

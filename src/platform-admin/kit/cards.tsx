@@ -4,7 +4,7 @@ import { Card, CardTitle } from '@/components/ui/Card'
 import { cn } from '@/lib/look/classNames'
 import { formatAdminNumber } from './formats'
 
-/** The colours of an icon's tile. */
+/** The colors of an icon's tile. */
 export const TINTS = {
   violet: 'bg-primary/15 text-highlight',
   green: 'bg-success/12 text-success',

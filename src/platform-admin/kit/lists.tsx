@@ -50,7 +50,7 @@ export function AdminList(props: AdminListProps) {
   )
 }
 
-/** A cell with a second fact in the second colour. */
+/** A cell with a second fact in the second color. */
 export const TwoLines = ({
   first,
   second,
@@ -72,7 +72,7 @@ interface AdminPagerProps {
   children?: ReactNode
 }
 
-/** The range and the ways to the neighbouring pages. A list that is empty or has failed has none. */
+/** The range and the ways to the neighboring pages. A list that is empty or has failed has none. */
 export function AdminPager({ list: { page, total, isStale, turnTo, query }, children }: AdminPagerProps) {
   const t = useTranslation()
   if (query.isError || total === 0) return null

@@ -13,20 +13,20 @@ import { AdminList, AdminPager } from '../kit/lists'
 import { usePagedList } from '../kit/paging'
 
 const PAGE_SIZE = 20
-const GREY = 'bg-foreground/8 text-muted-foreground'
+const GRAY = 'bg-foreground/8 text-muted-foreground'
 
 const CATEGORIES = [
   { id: 'feature', label: text('Features'), Icon: Gift, tint: TINTS.green },
   { id: 'fix', label: text('Fixes'), Icon: Wrench, tint: TINTS.amber },
   { id: 'improvement', label: text('Improvements'), Icon: Sparkles, tint: TINTS.cyan },
-  { id: 'internal', label: text('Internal{#changes}'), Icon: Cog, tint: GREY },
+  { id: 'internal', label: text('Internal{#changes}'), Icon: Cog, tint: GRAY },
 ]
 
 const shaOf = (entry: ChangelogEntry) => entry.deploy_sha ?? entry.deploySha
 
 function ChangelogEntryCard({ entry }: { entry: ChangelogEntry }) {
   const t = useTranslation()
-  const { Icon = Sparkles, tint = GREY } = CATEGORIES.find(({ id }) => id === entry.category) ?? {}
+  const { Icon = Sparkles, tint = GRAY } = CATEGORIES.find(({ id }) => id === entry.category) ?? {}
   const deployedAt = entry.deployed_at ?? entry.deployedAt
   return (
     <li className="flex gap-4 rounded-xl border bg-card p-4">

@@ -32,7 +32,7 @@ const NOT_CONNECTED = text(
   'Registration is not open yet. This event page is being connected to its live room or webinar.',
 )
 
-/** The page in the colours of its brand kit, once that has come. */
+/** The page in the colors of its brand kit, once that has come. */
 function useBrandedPage(page: LandingEvent): LandingEvent {
   const kitId = firstText(page, 'brand_kit_id', 'brandKitId')
   const kit = useQuery({

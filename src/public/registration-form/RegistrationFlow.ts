@@ -27,7 +27,7 @@ import {
 
 /** What is known of the typed address. "submitted": it was registered on this page; the others come from a lookup. */
 type Standing =
-  | { at: 'unknown' | 'recognised' | 'not-listed' }
+  | { at: 'unknown' | 'recognized' | 'not-listed' }
   | { at: 'submitted' | 'waiting'; outcome: RegistrationOutcome }
 
 interface Problem {
@@ -285,7 +285,7 @@ export class RegistrationFlow {
     if (outcome.registered && !outcome.cancelled) {
       const mailed = outcome.linkEmailed ? 'sent' : 'error'
       const linkMail = sendLink ? mailed : null
-      this.state.patch({ standing: { at: 'recognised' }, isVerifyOpen: false, problem: null, linkMail })
+      this.state.patch({ standing: { at: 'recognized' }, isVerifyOpen: false, problem: null, linkMail })
       this.#remember(this.#email, this.#page.eventState.is_ended)
     } else if (isWaiting(outcome)) {
       // Somebody who comes back sees the state of their registration, not the form.

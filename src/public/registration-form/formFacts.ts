@@ -60,7 +60,7 @@ export type FormView =
 /** Chooses what the form shows. The first rule that fits counts. */
 export function chooseView({ event, eventState: state }: LandingProps, form: FormState): FormView {
   const { standing } = form
-  const isListed = standing.at === 'submitted' || standing.at === 'recognised'
+  const isListed = standing.at === 'submitted' || standing.at === 'recognized'
   if (isListed && state.is_cancelled) return 'cancelled'
   if (standing.at === 'submitted' && isWaiting(standing.outcome)) return 'waiting'
   if (isListed) return state.is_ended ? 'replay' : 'registered'

@@ -7,7 +7,7 @@ import type { LandingProps } from '../registration-form/registrationTypes'
 import { LandingFrame } from './pieces/LandingFrame'
 import { CallToAction, CountdownScarcityBar, Picture, Section, SpeakerCard, StartLine } from './pieces/pieces'
 
-/** For events that convince by their programme: the brand on top, agenda and hosts below. */
+/** For events that convince by their program: the brand on top, agenda and hosts below. */
 export function AgendaFirstLandingTemplate(page: LandingProps) {
   const t = useTranslation()
   const { image, headline, tagline, startText, agenda, speakers } = readLandingContent(page.event)

@@ -76,7 +76,7 @@ function Hero({ event, eventState }: LandingProps) {
   )
 }
 
-/** The default page: the event on a panel in the brand's colour, the form on glass beside it, both on a night sky. */
+/** The default page: the event on a panel in the brand's color, the form on glass beside it, both on a night sky. */
 export function StandardLandingTemplate(page: LandingProps) {
   const { event } = page
   const t = useSessionNounTranslator(sessionNounOf(event))

@@ -13,7 +13,7 @@ export interface SpeechTiming {
   endTimingSource?: EndTimingSource | null
 }
 
-/** One piece of recognised speech: a draft of a sentence, or its final words. */
+/** One piece of recognized speech: a draft of a sentence, or its final words. */
 export interface CaptionMessage extends SpeechTiming {
   speaker: string
   speakerUid: string

@@ -5,7 +5,7 @@ import { Badge } from '@/components/ui/Badge'
 import { useTranslation } from '@/lib/language/translate'
 import { CLIP_PLATFORMS } from './clipRecord'
 
-/** A platform's sign in its colour. */
+/** A platform's sign in its color. */
 export function ClipPlatformIcon({ platform }: { platform: ClipPlatformId }) {
   if (platform === 'custom') return <Film aria-hidden className="size-4 shrink-0 text-highlight" />
   if (platform === 'tiktok') return <Music2 aria-hidden className="size-4 shrink-0" color="#14b8c4" />

@@ -87,7 +87,7 @@ function FolderForm({ folder, onSave, onClose }: Omit<RecordingFolderDialogProps
   )
 }
 
-/** Name and colour of a folder. It is filled when it opens; later copies of the same folder change nothing. */
+/** Name and color of a folder. It is filled when it opens; later copies of the same folder change nothing. */
 export function RecordingFolderDialog({ isOpen, ...props }: RecordingFolderDialogProps) {
   const t = useTranslation()
   return (

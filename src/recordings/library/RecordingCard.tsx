@@ -17,7 +17,7 @@ import { CardActions, CardMenu, type CardProps } from './CardActions'
 const COVER_CLASSES =
   'dark relative grid aspect-video w-40 shrink-0 place-items-center self-start rounded-lg border bg-stage-tile text-white @max-2xl:hidden'
 
-/** A tile in the colour of the recording's folder. */
+/** A tile in the color of the recording's folder. */
 function Cover({
   recording: { status, duration_seconds: seconds },
   color = 'hsl(var(--primary))',

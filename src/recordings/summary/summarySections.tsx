@@ -8,7 +8,7 @@ import type { Summary } from './readSummary'
 export interface SummarySectionProps {
   title: string
   icon: LucideIcon
-  /** The text class that colours the icon. */
+  /** The text class that colors the icon. */
   color: string
   badge?: number
   defaultOpen?: boolean

@@ -17,7 +17,7 @@ interface Followed {
   seekVersion: number
 }
 
-/** Keeps the current line of a list centred, except for some seconds after the user has touched the list. */
+/** Keeps the current line of a list centered, except for some seconds after the user has touched the list. */
 export function useFollowAlong({ activeIndex, query, seekVersion }: Followed) {
   const list = useRef<HTMLDivElement>(null)
   /** The last position that was set here: a scroll to any other is the user's. */
@@ -40,7 +40,7 @@ export function useFollowAlong({ activeIndex, query, seekVersion }: Followed) {
     list.current.scrollTop = top
     ownTop.current = list.current.scrollTop
   })
-  const centre = useEffectEvent(() => {
+  const center = useEffectEvent(() => {
     const box = list.current
     const line = box?.querySelector('[aria-current=true]')?.getBoundingClientRect()
     if (!box || !line || !isFollowing) return
@@ -48,13 +48,13 @@ export function useFollowAlong({ activeIndex, query, seekVersion }: Followed) {
     scrollTo(box.scrollTop + line.top - box.getBoundingClientRect().top - above)
   })
 
-  useLayoutEffect(() => centre(), [activeIndex, isFollowing, occasion])
+  useLayoutEffect(() => center(), [activeIndex, isFollowing, occasion])
   useLayoutEffect(() => {
     if (query.trim()) scrollTo(0)
   }, [query])
   useEffect(() => {
     // Lines are drawn as they come near, which moves the ones below them.
-    const sizes = new ResizeObserver(() => centre())
+    const sizes = new ResizeObserver(() => center())
     if (list.current?.firstElementChild) sizes.observe(list.current.firstElementChild)
     return () => {
       sizes.disconnect()

@@ -18,7 +18,7 @@ it.each([
   },
 )
 
-it('centres the last row of a grid', () => {
+it('centers the last row of a grid', () => {
   const fourth = layoutGridRows({ ...wide(5), columns: 3, cellAspect: 16 / 9 })?.tiles[3]
   expect(fourth).toMatchObject({ x: expect.closeTo(215.33), y: expect.closeTo(366) })
   expect(layoutGridRows({ ...wide(5), rowSizes: [2, 2] })).toBeNull()

@@ -32,7 +32,7 @@ const validAspects = (aspects: readonly number[]) =>
   aspects.map((one) => (isPositive(one) ? one : DEFAULT_TILE_ASPECT))
 const keyOf = (rows: readonly Row[]) => rows.map((row) => row.tiles.length).join('+')
 
-/** Centres the block of rows in the area, and each row in itself. */
+/** Centers the block of rows in the area, and each row in itself. */
 function placeRows(rows: readonly Row[], area: Size, gap: number): TileLayout {
   const tiles: TilePlacement[] = []
   let top = (area.height - sum(rows.map((row) => row.height + gap)) + gap) / 2

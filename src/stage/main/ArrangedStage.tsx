@@ -155,7 +155,7 @@ export function ArrangedStage(props: ArrangedStageProps) {
     ...resolution,
     inView,
     pinnedId,
-    neighbours: pages?.neighbours ?? [],
+    neighbors: pages?.neighbors ?? [],
     warmMax: props.budget.WARM_VIDEO_MAX,
   }
   const frameRef = useRef<HTMLDivElement>(null)

@@ -136,7 +136,7 @@ describe('the pictures that are asked for', () => {
     listVisibleVideos({
       ...stage,
       inView: tilesInView(stage, DESK.size, scrolledPx),
-      neighbours: stage.pages?.neighbours ?? [],
+      neighbors: stage.pages?.neighbors ?? [],
       warmMax: 4,
       pinnedId: null,
     })

@@ -12,7 +12,7 @@ export type ReportVisibleVideos = (uids: string[] | null, details?: VideoWishes)
 interface Shown extends Pick<StageResolution, 'cameraParticipants' | 'shareParticipant'> {
   inView: readonly PlacedTile[]
   /** The next page's tiles, then the previous page's. */
-  neighbours: readonly StageParticipant[]
+  neighbors: readonly StageParticipant[]
   warmMax: number
   pinnedId: string | null
 }
@@ -32,7 +32,7 @@ export function listVisibleVideos({ cameraParticipants, shareParticipant, inView
   const uids = uidsOf([...inView.map(({ tile }) => tile), ...high])
   const details = {
     highUids: uidsOf(high),
-    warmUids: uidsOf(shown.neighbours.slice(0, shown.warmMax)).filter((uid) => !uids.includes(uid)),
+    warmUids: uidsOf(shown.neighbors.slice(0, shown.warmMax)).filter((uid) => !uids.includes(uid)),
     totalCameraParticipants: cameraParticipants.length,
     visibleCameraCount: inView.length,
   }

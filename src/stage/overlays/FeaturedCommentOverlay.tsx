@@ -67,7 +67,7 @@ function useLiftOverCards(cardRef: RefObject<HTMLElement | null>, comment: unkno
 
 const veiled = (color: string) => `color-mix(in srgb, ${color} 93%, transparent)`
 
-/** A chat message on the stage, in its lower left corner and in the brand's colours. */
+/** A chat message on the stage, in its lower left corner and in the brand's colors. */
 export function FeaturedCommentOverlay({
   comment,
   onUnfeature,

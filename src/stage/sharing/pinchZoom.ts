@@ -18,8 +18,8 @@ export const NO_ZOOM: Zoom = { scale: 1, x: 0, y: 0 }
 const mean = (values: number[]) => values.reduce((total, value) => total + value, 0) / values.length
 
 function gripOf(fingers: readonly Point[]) {
-  const centre = { x: mean(fingers.map(({ x }) => x)), y: mean(fingers.map(({ y }) => y)) }
-  return { ...centre, spread: mean(fingers.map(({ x, y }) => Math.hypot(x - centre.x, y - centre.y))) }
+  const center = { x: mean(fingers.map(({ x }) => x)), y: mean(fingers.map(({ y }) => y)) }
+  return { ...center, spread: mean(fingers.map(({ x, y }) => Math.hypot(x - center.x, y - center.y))) }
 }
 
 /** The zoom after the fingers have moved: what was under them stays there, and no edge of the picture comes inside. */

@@ -6,7 +6,7 @@ import { initialsOf } from '../rules/tiles/initialsOf'
 import type { TileFacts } from '../rules/tiles/TileFacts'
 import { type Rename, RenameEditor } from './RenameEditor'
 
-/** The state of somebody's microphone, on a dark disc so that it reads on any brand colour. */
+/** The state of somebody's microphone, on a dark disc so that it reads on any brand color. */
 export function MicrophoneMark({ isMuted }: { isMuted?: boolean }) {
   const t = useTranslation()
   return (

@@ -50,7 +50,7 @@ export const useStageSurroundings = () => use(StageSurroundingsContext)
 const USUAL_TAG = BRAND_KIT_DEFAULTS.overlay_defaults.name_tag
 const TAG_SIZES: Readonly<Record<string, string>> = { small: '0.85em', large: '1.2em' }
 
-/** The name tag's colours, if the kit changes them. By default tags have the brand's gradient. */
+/** The name tag's colors, if the kit changes them. By default tags have the brand's gradient. */
 function tagVariables({ style, background_color, text_color, font_size }: StageBranding['nameTag']) {
   const plate = style === 'minimal' ? 'transparent' : textOf(background_color)
   return {
@@ -61,7 +61,7 @@ function tagVariables({ style, background_color, text_color, font_size }: StageB
   }
 }
 
-/** Hands the brand's colours and font to the covers and name tags inside an element. */
+/** Hands the brand's colors and font to the covers and name tags inside an element. */
 export const brandVariables = ({ primaryColor, accentColor, font, nameTag }: StageBranding) =>
   ({
     '--hv-brand-primary': primaryColor,
@@ -70,7 +70,7 @@ export const brandVariables = ({ primaryColor, accentColor, font, nameTag }: Sta
     ...tagVariables(nameTag),
   }) as CSSProperties
 
-/** What the host has put behind the tiles; nothing for the stage's own colour. */
+/** What the host has put behind the tiles; nothing for the stage's own color. */
 export function brandBackground({ activeBackground, backgroundColor, generatedBgUrl }: StageBranding) {
   if (activeBackground === 'generated' && generatedBgUrl)
     return `center / cover url(${JSON.stringify(generatedBgUrl)})`

@@ -21,7 +21,7 @@ interface WithOptionsProps extends OptionsPopoverProps {
 const PILL =
   'pr-5 before:absolute before:top-0 before:right-[max(0px,50%-2.5rem)] before:left-[calc(50%-2rem)] before:h-11 before:rounded-full before:bg-secondary/50'
 
-/** Gives a control a small neighbour that opens its options. */
+/** Gives a control a small neighbor that opens its options. */
 export function WithOptions({ label, renderOptions, disabled, children }: WithOptionsProps) {
   const isInSheet = use(ControlPlace).place === 'sheet'
   return (

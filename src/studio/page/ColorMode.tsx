@@ -3,7 +3,7 @@ import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 
-/** Gives the whole document the Studio's own colour mode while the page stands, so that menus and dialogs follow. */
+/** Gives the whole document the Studio's own color mode while the page stands, so that menus and dialogs follow. */
 export function ColorMode() {
   const mode = useLive(studioSettings, ({ colorMode }) => colorMode)
   const prefersLight = useMediaQuery('(prefers-color-scheme: light)')

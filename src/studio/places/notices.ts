@@ -13,7 +13,7 @@ import { forDoorkeepers, forManagers, forPeople, forSenders } from './audiences'
 import type { SlotEntry } from './Place'
 import { hasBreakouts, hasElements } from './wanted'
 
-/** Cards in a centred column under the top bar; `StudioNotice` draws one. Never for the recorder. */
+/** Cards in a centered column under the top bar; `StudioNotice` draws one. Never for the recorder. */
 export const TOP_NOTICES: readonly SlotEntry[] = [
   { id: 'assistant', Part: IslandAmongNotices },
   { id: 'recording', Part: RecordingStrip },

@@ -32,7 +32,7 @@ function Tiles() {
   )
 }
 
-/** The stage with all that lies over it, and what stands under it. It is dark in every colour mode. */
+/** The stage with all that lies over it, and what stands under it. It is dark in every color mode. */
 export function StudioStage({ isBare = false }: { isBare?: boolean }) {
   const t = useTranslation()
   const isDesk = useStudioLayoutKind() === 'desk'

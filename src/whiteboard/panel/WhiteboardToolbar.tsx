@@ -139,7 +139,7 @@ function TrayToggle({ choice, open, onOpenChange }: WhiteboardToolbarProps) {
   )
 }
 
-/** Colours, tips and tools: a floating bar, or on small screens a tray behind one button. */
+/** Colors, tips and tools: a floating bar, or on small screens a tray behind one button. */
 export function WhiteboardToolbar(props: WhiteboardToolbarProps) {
   const t = useTranslation()
   const { compact, open } = props

@@ -26,7 +26,7 @@ export interface OxaTurn extends OxaChatMessage {
   code?: string | null
   /** The question to ask again; null where that cannot help. */
   retry?: string | null
-  /** The question's id. After a lost answer or a stop, the server recognises the question by it. */
+  /** The question's id. After a lost answer or a stop, the server recognizes the question by it. */
   questionId?: string
 }
 

@@ -59,7 +59,7 @@ interface ScoreTileProps {
   caption: string
   value: unknown
   score: unknown
-  /** A text colour, for the icon and the bar. */
+  /** A text color, for the icon and the bar. */
   tone: string
 }
 

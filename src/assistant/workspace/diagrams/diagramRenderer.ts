@@ -2,7 +2,7 @@ import mermaid, { type MermaidConfig } from 'mermaid'
 
 const [PAPER, EDGE, LINE, INK, SOFT_INK] = ['#2a1150', '#a64dff', '#67e8f9', '#f5f3ff', '#e9e4ff']
 
-/** Without colours of their own the branches of a mind map are black on black. */
+/** Without colors of their own the branches of a mind map are black on black. */
 const BRANCHES = ['#3b1a6e', '#0f3440', '#4a1d5c', '#1c2f5e']
 const branchColors = Array.from({ length: 12 }, (_, index) => [
   [`cScale${index}`, BRANCHES[index % BRANCHES.length]],

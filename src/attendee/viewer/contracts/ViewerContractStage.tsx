@@ -31,7 +31,7 @@ const WORDED_STATUSES = [403, 409, 503]
 
 const runKeyOf = ({ id, data }: ViewerContract) => getContractRunKey(id, data)
 
-/** Contract records have many names for the parties' e-mail addresses. */
+/** Contract records have many names for the parties' email addresses. */
 function addressesOf({ data }: ViewerContract, ownAddress: string) {
   const named = (...parties: string[]) =>
     parties.flatMap((party) => [data[`${party}_email`], data[`${party}Email`], recordOf(data[party]).email])

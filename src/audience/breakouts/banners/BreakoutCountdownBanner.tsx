@@ -66,10 +66,10 @@ interface TimeLeftProps {
   label: string | null
   /** 0 for no wrap-up notice. */
   notifyBeforeMinutes: number
-  hasNeighbour: boolean
+  hasNeighbor: boolean
 }
 
-function TimeLeft({ endsAt, label, notifyBeforeMinutes, hasNeighbour }: TimeLeftProps) {
+function TimeLeft({ endsAt, label, notifyBeforeMinutes, hasNeighbor }: TimeLeftProps) {
   const t = useTranslation()
   const seconds = useSecondsLeft(endsAt)
   const isEnding = seconds <= ENDING_SOON_SECONDS
@@ -79,7 +79,7 @@ function TimeLeft({ endsAt, label, notifyBeforeMinutes, hasNeighbour }: TimeLeft
       className={cn(
         'flex min-w-0 items-center gap-2 px-3',
         ink,
-        hasNeighbour && 'mr-1 border-r border-white/15',
+        hasNeighbor && 'mr-1 border-r border-white/15',
       )}
     >
       <Timer aria-hidden className="size-4 shrink-0" />
@@ -88,7 +88,7 @@ function TimeLeft({ endsAt, label, notifyBeforeMinutes, hasNeighbour }: TimeLeft
         {formatMinuteClock(seconds)}
       </span>
       {isEnding && (
-        <span className={cn('shrink-0 text-xs motion-safe:animate-breathe', hasNeighbour && 'max-sm:hidden')}>
+        <span className={cn('shrink-0 text-xs motion-safe:animate-breathe', hasNeighbor && 'max-sm:hidden')}>
           {t('Ending soon')}
         </span>
       )}
@@ -129,7 +129,7 @@ export function BreakoutCountdownBanner({
             endsAt={endsAt}
             label={label}
             notifyBeforeMinutes={notifyBeforeMinutes}
-            hasNeighbour={!!children}
+            hasNeighbor={!!children}
           />
         )}
         {children}

@@ -8,7 +8,7 @@ import { cn } from '@/lib/look/classNames'
 import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import type { BreakoutHost } from '../BreakoutHost'
 
-const COLOURS = [
+const COLORS = [
   'bg-violet-500',
   'bg-sky-500',
   'bg-emerald-500',
@@ -25,10 +25,10 @@ export const PHASE_BODY = '-mx-6 flex min-h-0 flex-col gap-4 overflow-y-auto px-
 export const ROOM_GRID = 'grid grid-cols-1 content-start gap-3 sm:grid-cols-2'
 export const SECTION_TITLE = 'text-sm font-semibold'
 
-/** The colour of the room at a place in the list; amber for a room that is no longer in it. */
+/** The color of the room at a place in the list; amber for a room that is no longer in it. */
 export function RoomDot({ index }: { index: number }) {
-  const colour = COLOURS[index % COLOURS.length] ?? 'bg-warning'
-  return <span aria-hidden className={cn('size-2.5 shrink-0 rounded-full', colour)} />
+  const color = COLORS[index % COLORS.length] ?? 'bg-warning'
+  return <span aria-hidden className={cn('size-2.5 shrink-0 rounded-full', color)} />
 }
 
 /** A person's first letter in a circle. */

@@ -2,7 +2,7 @@ import { Tag } from 'lucide-react'
 import { cn } from '@/lib/look/classNames'
 import { CATEGORY_ICONS, type ParticipantCategory } from './RolesAndCategories'
 
-/** A category's icon in its colour, on a faint tile of the same. */
+/** A category's icon in its color, on a faint tile of the same. */
 export function CategoryIcon({
   category: { icon, color },
   className,

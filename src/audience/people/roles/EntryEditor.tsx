@@ -20,7 +20,7 @@ interface EntryEditorProps<Entry extends Named> {
   blank: Entry
   words: Record<'add' | 'new' | 'edit' | 'create' | 'name', string>
   renderCard: (entry: Entry, buttons: ReactNode) => ReactNode
-  /** The fields besides name and colour. */
+  /** The fields besides name and color. */
   renderFields: (draft: Entry, change: (fields: Partial<Entry>) => void) => ReactNode
 }
 

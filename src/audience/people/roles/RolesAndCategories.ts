@@ -23,7 +23,7 @@ export interface MeetingRoleDefinition {
   isSystem?: boolean
 }
 
-/** A coloured label for people. It changes nothing about what they may do. */
+/** A colored label for people. It changes nothing about what they may do. */
 export interface ParticipantCategory {
   id: string
   name: string

@@ -15,7 +15,7 @@ interface AskFormProps {
   onSubmit: () => void
 }
 
-/** Name, e-mail and the question. */
+/** Name, email and the question. */
 export function AskForm({ draft, isSubmitting, onChange, onSubmit }: AskFormProps) {
   const t = useTranslation()
   const id = useId()

@@ -17,7 +17,7 @@ function anonymousVoterId(): string {
 
 const digestOf = (id: string) => digestSha256(new TextEncoder().encode(id.toLowerCase()))
 
-/** Who votes: the typed e-mail address, else this browser. Lists hold only addresses' digests. */
+/** Who votes: the typed email address, else this browser. Lists hold only addresses' digests. */
 export function useVoter(email: string) {
   const [anonymousId] = useState(anonymousVoterId)
   const voterId = email.trim() || anonymousId

@@ -19,7 +19,7 @@ interface OfChallenge {
   readonly challenge: string
 }
 
-/** The new enrolment that an answer holds. */
+/** The new enrollment that an answer holds. */
 export function readEnrollment(answer: MfaAnswer): MfaChallenge {
   if (!answer.response.ok) throw toMfaLoginError(answer)
   const state = parseMfaState(answer.data)

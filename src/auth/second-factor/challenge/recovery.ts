@@ -18,7 +18,7 @@ export interface MfaRecoveryStatus {
 export interface MfaRecoveryRequest extends MfaRecoveryStatus {
   /** The recovery code, by which the request is found again. */
   readonly requestToken: string
-  /** How long the link in the e-mail is good for. */
+  /** How long the link in the email is good for. */
   readonly confirmWithinMs: number
   readonly state: 'requested'
   readonly waitUntil: null
@@ -90,7 +90,7 @@ export async function getMfaRecoveryStatus({
   return status
 }
 
-/** Turns an approved request into the enrolment of a new phone. */
+/** Turns an approved request into the enrollment of a new phone. */
 export async function completeMfaRecovery({
   requestToken,
   challenge,

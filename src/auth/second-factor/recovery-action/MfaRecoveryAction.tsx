@@ -156,7 +156,7 @@ function RecoveryActionScreen() {
   )
 }
 
-/** Where the links of a recovery e-mail lead. Nothing happens before somebody presses the button. */
+/** Where the links of a recovery email lead. Nothing happens before somebody presses the button. */
 export default function MfaRecoveryAction() {
   return (
     <LocaleScope>

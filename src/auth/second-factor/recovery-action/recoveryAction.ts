@@ -16,7 +16,7 @@ export interface RecoveryActionAnswer {
 }
 
 /**
- * Confirms or cancels a recovery, as the e-mailed link says. Nobody is signed in here, so the
+ * Confirms or cancels a recovery, as the emailed link says. Nobody is signed in here, so the
  * request carries neither cookies nor the page's address.
  */
 export async function postRecoveryAction(

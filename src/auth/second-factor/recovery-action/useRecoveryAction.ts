@@ -24,7 +24,7 @@ function readLink(): Link | null {
   return action === 'confirm' || action === 'cancel' ? { action, token } : null
 }
 
-/** Carries out what an e-mailed recovery link stands for, once somebody presses the button. */
+/** Carries out what an emailed recovery link stands for, once somebody presses the button. */
 export function useRecoveryAction() {
   const [link] = useState(readLink)
   const [phase, setPhase] = useState<RecoveryPhase>(link ? 'ready' : 'invalid')

@@ -160,7 +160,7 @@ export class PhoneRecovery extends StepModel<PhoneRecoveryProps, PhoneRecoverySt
     if (!this.state.busyWith) this.#show('ask', { pasted: '', ...NO_MESSAGES })
   }
 
-  /** Forgets the request on this page. It goes on until the link in the e-mail cancels it. */
+  /** Forgets the request on this page. It goes on until the link in the email cancels it. */
   readonly startOver = (): void => {
     if (this.state.busyWith) return
     this.#keepCode('')

@@ -24,7 +24,7 @@ export function CodeInput({ className, onCodeChange, ...props }: CodeInputProps)
       enterKeyHint="go"
       onChange={(event) => onCodeChange(readCodeDigits(event.target.value))}
       className={cn(
-        // Letter spacing also follows the last digit. The same space at the start centres the code.
+        // Letter spacing also follows the last digit. The same space at the start centers the code.
         'h-14 pl-[0.4em] text-center font-mono text-2xl tracking-[0.4em] tabular-nums placeholder:text-muted-foreground/60 md:text-2xl',
         className,
       )}

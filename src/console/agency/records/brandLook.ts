@@ -4,7 +4,7 @@ import { parseBrandColor, readableInkOn } from '@/lib/branding/brandColors'
 
 export const fontStackOf = (font: AgencyFont) => `"${font}", Inter, ui-sans-serif, system-ui, sans-serif`
 
-/** Dresses an element and all inside it in an agency's colours and font. */
+/** Dresses an element and all inside it in an agency's colors and font. */
 export function brandStyleOf(colors: AgencyColors, font: AgencyFont): CSSProperties {
   const [primary, sidebar] = [parseBrandColor(colors.primary), parseBrandColor(colors.sidebarBg)]
   return {

@@ -21,7 +21,7 @@ import { isDraftEvent, isPastScheduledEnd } from '@/public/model/event-state/eve
 import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { CampaignLinkOpenButton } from '../CampaignLinkCopyButton'
 import { type Campaign, campaignLayoutOf, campaignLinkOf, campaignTitleOf, seatsOf } from '../record/campaign'
-import { findPublishState, layoutNameOf, wordsOf } from '../record/catalogue'
+import { findPublishState, layoutNameOf, wordsOf } from '../record/catalog'
 import { LandingLayoutPreview } from '../wizard/LandingLayoutPreview'
 import type { CampaignActions } from './useCampaigns'
 

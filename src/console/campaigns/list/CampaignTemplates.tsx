@@ -6,7 +6,7 @@ import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { useTranslation } from '@/lib/language/translate'
 import { type Campaign, campaignIdOf, campaignLayoutOf, campaignTitleOf } from '../record/campaign'
-import { layoutNameOf } from '../record/catalogue'
+import { layoutNameOf } from '../record/catalog'
 import { LandingLayoutPreview } from '../wizard/LandingLayoutPreview'
 import type { CampaignActions } from './useCampaigns'
 

@@ -15,7 +15,7 @@ import { toLocalTimeText } from '@/lib/time/clockTexts'
 import { campaignPath } from '@/public/model/landing/attributionSettings'
 import { linkedSessionId } from '@/public/model/landing/eventPage'
 import { resolveLandingTemplate } from '@/public/model/page/landingTemplate'
-import { DEFAULT_CAMPAIGN_LAYOUT, findLayout } from './catalogue'
+import { DEFAULT_CAMPAIGN_LAYOUT, findLayout } from './catalog'
 
 /** The stored record behind an event landing page. */
 export type Campaign = AnyRecord

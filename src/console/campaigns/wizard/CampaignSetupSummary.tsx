@@ -9,7 +9,7 @@ import {
   findLayout,
   findPublishState,
   wordsOf,
-} from '../record/catalogue'
+} from '../record/catalog'
 import { LandingLayoutPreview } from './LandingLayoutPreview'
 
 /** Labels with their values, in two quiet columns. */

@@ -52,7 +52,7 @@ interface LandingLayoutPreviewProps {
   brandKit?: AnyRecord
 }
 
-/** A wireframe of a page's layout; the chosen one has the brand's colours. */
+/** A wireframe of a page's layout; the chosen one has the brand's colors. */
 export function LandingLayoutPreview({ layoutId, active, brandKit }: LandingLayoutPreviewProps) {
   const { primary, accent } = recordOf(brandKit?.colors)
   const inks = {

@@ -6,7 +6,7 @@ import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/sche
 import { EditorSection } from '@/elements/editors/shared/controls'
 import { EntryCard } from '@/elements/editors/shared/EntryCard'
 import { text, useTranslation } from '@/lib/language/translate'
-import { CAMPAIGN_LANDING_LAYOUTS } from '../record/catalogue'
+import { CAMPAIGN_LANDING_LAYOUTS } from '../record/catalog'
 import { LandingLayoutPreview } from './LandingLayoutPreview'
 import type { StepProps } from './steps'
 

@@ -20,7 +20,7 @@ import {
   layoutNameOf,
   PUBLISH_STATES,
   wordsOf,
-} from '../record/catalogue'
+} from '../record/catalog'
 import { FactList } from './CampaignSetupSummary'
 import { isSessionOver, type StepProps } from './steps'
 

@@ -30,7 +30,7 @@ function useTabRow(activeId: string | null) {
   return { rowRef, hasMore }
 }
 
-/** Shown where at least 220 px stay free beside the centred tabs. */
+/** Shown where at least 220 px stay free beside the centered tabs. */
 function Ticker() {
   const items = useActivity().map(({ text, when }) => `${text} · ${when}`)
   return (

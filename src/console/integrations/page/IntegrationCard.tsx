@@ -6,7 +6,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { type CardState, CHECKING } from './cardStates'
 
-/** A service's sign on its colour. */
+/** A service's sign on its color. */
 export function IconTile({ icon: Icon, color }: { icon: LucideIcon; color: string }) {
   return (
     <span

@@ -3,7 +3,7 @@ import { Alert } from '@/components/ui/Alert'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { useTranslation } from '@/lib/language/translate'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
-import { INTEGRATION_CATEGORIES } from './catalogue'
+import { INTEGRATION_CATEGORIES } from './catalog'
 
 /** The settings' list of all that the user can link, by category. */
 export default function IntegrationsSection() {

@@ -25,7 +25,7 @@ export const STATUS_LOOKS = {
   failed: { label: text('Failed'), tone: 'destructive' },
 } as const
 
-/** Words and colour of a state; one that only the server knows is shown by its key. */
+/** Words and color of a state; one that only the server knows is shown by its key. */
 export function lookOfStatus(status: string) {
   if (status === 'partially_refunded') return { label: text('Partially refunded'), tone: 'success' } as const
   return Object.hasOwn(STATUS_LOOKS, status)

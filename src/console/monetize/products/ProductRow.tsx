@@ -32,7 +32,7 @@ interface ProductRowProps {
   onChanged: () => void
 }
 
-/** One product of the catalogue, with what can be done to it. */
+/** One product of the catalog, with what can be done to it. */
 export function ProductRow({ product, onEdit, onChanged }: ProductRowProps) {
   const t = useTranslation()
   const { name, image, type, price, compareAtPrice, currency, category, ...terms } = productFormOf(product)

@@ -11,7 +11,7 @@ import { PageHeader } from '@/components/ui/PageHeader'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { SearchField } from '@/components/ui/SearchField'
 import type { CommerceProduct } from '@/elements/records/selling/commerce'
-import { CATALOGUE_KEY, useCatalogue } from '@/elements/selling/useCatalogue'
+import { CATALOG_KEY, useCatalog } from '@/elements/selling/useCatalog'
 import { askToLeave } from '@/lib/guards/waysOut'
 import { useTranslation } from '@/lib/language/translate'
 import { PaymentAccountCard } from '../payment-account/PaymentAccountCard'
@@ -21,15 +21,15 @@ import { ProductRow } from './ProductRow'
 type Edited = CommerceProduct | 'new' | null
 const keyOf = (edited: Edited) => (edited === 'new' ? edited : edited?._id)
 
-/** The catalogue of what the workspace sells. */
+/** The catalog of what the workspace sells. */
 export default function ProductsSection() {
   const t = useTranslation()
   const cache = useQueryClient()
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<Edited>(null)
-  const { products, isError, isPending } = useCatalogue(search)
+  const { products, isError, isPending } = useCatalog(search)
   const { rows, ...pager } = usePage(products ?? [], search)
-  const reload = () => void cache.invalidateQueries({ queryKey: CATALOGUE_KEY })
+  const reload = () => void cache.invalidateQueries({ queryKey: CATALOG_KEY })
   const edit = (next: Edited) => {
     if (keyOf(next) !== keyOf(edited)) void askToLeave(() => setEdited(next))
   }

@@ -3,7 +3,7 @@ import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { useTranslation } from '@/lib/language/translate'
 import { ChoiceButtons, Note } from '../controls'
-import { ALL_STATUSES, REFERRAL_PAYMENT_STATUSES } from '../programme'
+import { ALL_STATUSES, REFERRAL_PAYMENT_STATUSES } from '../program'
 import { ReferralCustomersPanel } from './ReferralCustomersPanel'
 import { ReferralPaymentsPanel } from './ReferralPaymentsPanel'
 

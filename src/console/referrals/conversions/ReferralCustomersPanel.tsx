@@ -8,7 +8,7 @@ import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { useTranslation } from '@/lib/language/translate'
 import { formatUtcFullDate } from '@protocol/utcDays'
 import { NoRows, Note } from '../controls'
-import { ALL_STATUSES } from '../programme'
+import { ALL_STATUSES } from '../program'
 import { listReferralCustomers } from '../referralsApi'
 import { ReferralPaymentsPanel } from './ReferralPaymentsPanel'
 

@@ -16,7 +16,7 @@ import { signUpAddress } from '@/lib/links/signUpAddress'
 import { formatUtcLongDate } from '@protocol/utcDays'
 import { Note } from '../controls'
 import { withdrawalNote } from '../payouts/describeOffer'
-import { formatRewardsWeekRange } from '../programme'
+import { formatRewardsWeekRange } from '../program'
 import { buildWhiteLabelReferralLink } from '../referralsApi'
 import { ReferralLinkCard } from './ReferralLinkCard'
 

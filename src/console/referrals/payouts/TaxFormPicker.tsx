@@ -3,7 +3,7 @@ import type { TaxFormOnFile } from '@protocol/partners/referrals'
 import { FileCheck, Upload } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { ChoiceButtons } from '../controls'
-import { PAYOUT_TAX_FORMS } from '../programme'
+import { PAYOUT_TAX_FORMS } from '../program'
 
 export interface TaxFormChoice {
   form: TaxFormType

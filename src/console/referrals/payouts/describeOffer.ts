@@ -9,7 +9,7 @@ import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import type { Fact } from '@/components/money/ReferralsCards'
 import type { Translate } from '@/lib/language/translate'
 import { formatUtcShortDate } from '@protocol/utcDays'
-import { shortenWalletAddress } from '../programme'
+import { shortenWalletAddress } from '../program'
 
 function describeChange(t: Translate, { method, paypalEmail, wallet, effectiveRun }: ScheduledPayoutChange) {
   const parts =

@@ -9,7 +9,7 @@ import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { formatUtcLongDate, formatUtcPastDate } from '@protocol/utcDays'
 import { NoRows, StateChip, SwipeNote } from '../controls'
-import { payoutStatusLabel, shortenWalletAddress } from '../programme'
+import { payoutStatusLabel, shortenWalletAddress } from '../program'
 import type { PayoutHistoryPage } from '../referralsApi'
 import { runFacts } from './PayoutRequestConfirmDialog'
 

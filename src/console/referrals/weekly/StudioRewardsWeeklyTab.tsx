@@ -13,7 +13,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { ActivityIcon } from '../../rewards/activityLooks'
 import { rewardsApi } from '../../rewards/rewardsApi'
 import { Note, SwipeNote } from '../controls'
-import { formatRewardsWeekRange } from '../programme'
+import { formatRewardsWeekRange } from '../program'
 
 /** What a week brought beyond hosting, inviting and attending, as labels with units. */
 export function bonusesOf(week: StudioRewardsWeek): [label: string, units: number][] {

@@ -14,7 +14,7 @@ const LOOKS = new Map([
   ['rejected', { label: text('Rejected'), Icon: X, accent: 'text-destructive' }],
 ])
 
-/** The classes of a badge that is tinted in the colour of its text. */
+/** The classes of a badge that is tinted in the color of its text. */
 export const tinted = (accent: string) => cn('border-current/30 bg-current/12', accent)
 
 /** The state of a withdrawal or a transaction. */

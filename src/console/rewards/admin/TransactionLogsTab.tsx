@@ -106,8 +106,8 @@ export function TransactionLogsTab() {
     return (
       <QueryStatusNotice query={query} loading={t('Loading...')} error={t('Couldn’t load transactions.')} />
     )
-  const labelled = query.data.map((row) => ({ ...row, userLabel: labels.get(row.userId) || row.userId }))
-  const found = filterTransactions(labelled, filters)
+  const labeled = query.data.map((row) => ({ ...row, userLabel: labels.get(row.userId) || row.userId }))
+  const found = filterTransactions(labeled, filters)
   const exportRows = () =>
     saveCsv(transactionsCsv(found), `transactions-${format(new Date(), 'yyyy-MM-dd')}.csv`)
   return (

@@ -15,7 +15,7 @@ import {
 } from './badges'
 import { Hint, Line, ProgressBar, RewardsCard, TabHeading } from './pieces'
 
-/** A card in the colour of its kind: icons and bars inside take that colour, words say their own. */
+/** A card in the color of its kind: icons and bars inside take that color, words say their own. */
 function KindCard({
   category: { kind, label },
   aside,

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '@/lib/look/classNames'
 
-/** A track filled to `value` percent, in the colour of its text. Give it an `aria-label`. */
+/** A track filled to `value` percent, in the color of its text. Give it an `aria-label`. */
 export function ProgressBar({ value = 0, className, ...props }: ComponentProps<'div'> & { value?: number }) {
   return (
     <div

@@ -134,7 +134,7 @@ export function MeetingBadges({ session }: OfSession) {
   )
 }
 
-/** Somebody's initials, in the colour of their place in the list. */
+/** Somebody's initials, in the color of their place in the list. */
 export function ParticipantAvatar({ name, index }: { name: string; index: number }) {
   return (
     <span

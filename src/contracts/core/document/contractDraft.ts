@@ -16,7 +16,7 @@ export const DEFAULT_CONSENT_TEXT = text(
 export const CONSENT_TEXT_MAX_LENGTH = 1000
 const PLACEHOLDER_MAX_LENGTH = 200
 
-/** One colour for each role that a contract can have. */
+/** One color for each role that a contract can have. */
 export const CONTRACT_ROLE_COLORS: readonly string[] = `
   #2563eb #9333ea #0f766e #be123c #b45309 #4338ca #0369a1 #a21caf #15803d #c2410c
   #4d7c0f #475569 #7e22ce #0e7490 #9f1239 #92400e #1e40af #047857 #6d28d9 #334155`
@@ -62,10 +62,7 @@ const DEFAULT_SETTINGS: ContractSettings = {
   displaySize: 'modal',
 }
 
-function readRole(
-  role: NonNullable<DraftSource['recipients']>[number],
-  index: number,
-): ContractTemplateRole {
+function readRole(role: NonNullable<DraftSource['recipients']>[number], index: number): ContractTemplateRole {
   const kind = choiceOf(role.kind || (index === 0 && 'host'), ['host', 'team'], 'signer')
   const usualColor = CONTRACT_ROLE_COLORS[index % CONTRACT_ROLE_COLORS.length] ?? ''
   return {

@@ -106,7 +106,7 @@ describe('a field', () => {
     }
   })
 
-  it('finds room beside its neighbour, and looks only at its own page', () => {
+  it('finds room beside its neighbor, and looks only at its own page', () => {
     const taken = [signatureOf('host')]
     expect(findFreeFieldSpot(taken, 0, 'text', LETTER)).toEqual({ x: expect.closeTo(0.4), y: 0.1 })
     expect(findFreeFieldSpot(taken, 1, 'text', LETTER)).toEqual({ x: 0.1, y: 0.1 })

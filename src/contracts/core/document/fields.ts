@@ -61,9 +61,9 @@ export function findFreeFieldSpot(
 ): { x: number; y: number } {
   const { first, step, margin } = FREE_SPOTS
   const { width, height } = defaultFieldSize(type, pageSize)
-  const neighbours = fields.filter((field) => field.page === page)
+  const neighbors = fields.filter((field) => field.page === page)
   const isTaken = (x: number, y: number) =>
-    neighbours.some(
+    neighbors.some(
       (field) =>
         x < field.x + field.width + margin &&
         x + width + margin > field.x &&

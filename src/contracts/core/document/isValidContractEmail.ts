@@ -6,7 +6,7 @@ export const EMAIL_MAX_LENGTH = 254
  */
 const HIDDEN_BLANK = /[\p{Default_Ignorable_Code_Point}\u2800]/u
 
-/** The one test of an e-mail address for everything about contracts. It does not trim. */
+/** The one test of an email address for everything about contracts. It does not trim. */
 export const isValidContractEmail = (address: unknown): boolean =>
   typeof address === 'string' &&
   address.length <= EMAIL_MAX_LENGTH &&

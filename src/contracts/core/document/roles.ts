@@ -25,6 +25,6 @@ export function countSignerProgress(view: {
   return { signed: done.length, total: signers.length }
 }
 
-/** The roles of a sent copy, which come without colours, each with the colour of its position. */
-export const colouredRoles = <Recipient>(recipients: readonly Recipient[]) =>
+/** The roles of a sent copy, which come without colors, each with the color of its position. */
+export const coloredRoles = <Recipient>(recipients: readonly Recipient[]) =>
   recipients.map((recipient, index) => ({ ...recipient, color: CONTRACT_ROLE_COLORS[index] }))

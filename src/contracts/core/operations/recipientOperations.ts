@@ -32,7 +32,7 @@ import {
 import { contractsError, readReceipt, refuseUnless } from '../client/errors'
 import { recipientView, signatureImageReceipt } from '../receipts/views'
 
-/** A signer's only credentials: the link's token, and the session that the e-mail code has won. */
+/** A signer's only credentials: the link's token, and the session that the email code has won. */
 export interface SignerOptions extends CallOptions {
   token?: string | null
   session?: string | null

@@ -156,7 +156,7 @@ export const templateOperations = (request: ContractRequest) => ({
     return readReceipt(libraryPage(templateRow, limit), answer, 'invalid_library_receipt')
   },
 
-  /** Also deletes an unsent e-mail draft. */
+  /** Also deletes an unsent email draft. */
   async deleteTemplate(templateId: string, templateRevision: number, options: KeyedOptions) {
     const canGoOn = isRevision(templateRevision) && isRevision(templateRevision + 1)
     refuseUnless(isContractId(templateId) && canGoOn, 'invalid_template_revision')

@@ -24,7 +24,7 @@ export function findInk({ data, width }: Pick<ImageData, 'data' | 'width'>): Box
   return { x: ink.left, y: ink.top, width: ink.right - ink.left + 1, height: ink.bottom - ink.top + 1 }
 }
 
-/** Where a picture lies when it is centred on the pad, as large as a margin and a largest scale allow. */
+/** Where a picture lies when it is centered on the pad, as large as a margin and a largest scale allow. */
 export function fitOnPad(
   size: { width: number; height: number },
   marginPx = MARGIN_PX,
@@ -39,7 +39,7 @@ export function fitOnPad(
   return { x: (PAD.width - width) / 2, y: (PAD.height - height) / 2, width, height }
 }
 
-/** The drawing on a pad, centred and enlarged, so that a small signature still fills its field. */
+/** The drawing on a pad, centered and enlarged, so that a small signature still fills its field. */
 export function trimDrawing(pen: CanvasRenderingContext2D): HTMLCanvasElement {
   const ink = findInk(pen.getImageData(0, 0, PAD.width, PAD.height))
   if (!ink) return pen.canvas

@@ -164,7 +164,7 @@ function useFieldDrag({ field, onSelect, onEdit }: PageFieldProps) {
   return { box: preview ?? field, handlersFor }
 }
 
-/** A field on its page, in its role's colour, with what its signer filled in. */
+/** A field on its page, in its role's color, with what its signer filled in. */
 export function PageField(props: PageFieldProps) {
   const { field, editable, onSelect } = props
   const t = useTranslation()

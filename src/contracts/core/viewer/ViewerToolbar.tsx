@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { neighbouringZooms } from './viewPosition'
+import { neighboringZooms } from './viewPosition'
 
 interface StepButtonProps {
   label: string
@@ -42,7 +42,7 @@ interface ViewerToolbarProps {
 /** Page and zoom controls above the pages. */
 export function ViewerToolbar({ page, pageCount, onPage, zoom, zoomSteps, onZoom }: ViewerToolbarProps) {
   const t = useTranslation()
-  const { smaller, larger } = neighbouringZooms(zoom, zoomSteps)
+  const { smaller, larger } = neighboringZooms(zoom, zoomSteps)
   const previous = page > 0 ? page - 1 : undefined
   const next = page < pageCount - 1 ? page + 1 : undefined
   return (

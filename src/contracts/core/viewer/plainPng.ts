@@ -4,7 +4,7 @@ const FRAME_LENGTH = 12
 const DOTS = ['IHDR', 'IDAT', 'IEND']
 
 /**
- * Keeps only a PNG's pixels. Browsers apply colour rules from its other chunks, and the signed PDF
+ * Keeps only a PNG's pixels. Browsers apply color rules from its other chunks, and the signed PDF
  * doesn't: a browser could show white paper where the PDF has words.
  */
 export async function plainPng(image: Blob): Promise<Blob> {

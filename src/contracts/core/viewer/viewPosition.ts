@@ -20,7 +20,7 @@ export const CONTRACT_ZOOM_STEPS: readonly number[] = [0.75, 1, 1.25, 1.5, 2]
 const ZOOM_TOLERANCE = 0.001
 
 /** The steps next to a zoom; none where it cannot go further. */
-export const neighbouringZooms = (zoom: number, steps: readonly number[]) => ({
+export const neighboringZooms = (zoom: number, steps: readonly number[]) => ({
   smaller: steps.findLast((step) => step < zoom - ZOOM_TOLERANCE),
   larger: steps.find((step) => step > zoom + ZOOM_TOLERANCE),
 })

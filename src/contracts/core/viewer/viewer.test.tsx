@@ -7,7 +7,7 @@ import { ContractDocumentViewer, type ContractDocumentViewerProps } from './Cont
 import './marks/ContractMarksLayer'
 import { ContractShareMarksContext } from './marks/ContractShareMarksContext'
 import { usePageRegistry } from './usePageRegistry'
-import { CONTRACT_ZOOM_STEPS, neighbouringZooms } from './viewPosition'
+import { CONTRACT_ZOOM_STEPS, neighboringZooms } from './viewPosition'
 
 const page = {
   getViewport: () => ({ width: 10, height: 10 }),
@@ -150,7 +150,7 @@ it('keeps the place of its leader in each size of the window, until its own read
 })
 
 it('takes a zoom that is almost a step for that step', () => {
-  expect(neighbouringZooms(1.25000001, CONTRACT_ZOOM_STEPS)).toEqual({ smaller: 1, larger: 1.5 })
+  expect(neighboringZooms(1.25000001, CONTRACT_ZOOM_STEPS)).toEqual({ smaller: 1, larger: 1.5 })
 })
 
 it('reports the laser on the pages that take marks, and hides it when it leaves', async () => {

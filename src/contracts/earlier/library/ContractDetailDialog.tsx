@@ -16,7 +16,7 @@ import { formatDay } from '@/lib/time/formats'
 import { SignatureInk } from '../../stage-element/parts/SignatureInk'
 import { isMarkedByHand, MARKED_BY_HAND, signatureOf, type UploadedContract } from './uploadedContract'
 
-/** Whether a locked contract was signed, and the colours for that. */
+/** Whether a locked contract was signed, and the colors for that. */
 function describeStatus(contract: UploadedContract): [sentence: string, look?: string] {
   if (isMarkedByHand(contract)) return [MARKED_BY_HAND]
   if (contract.status === 'signed')

@@ -21,7 +21,7 @@ function freeSignerName({ recipients }: ContractDraft): string {
   }
 }
 
-/** Appends a signer with a name and a colour that no other role has. */
+/** Appends a signer with a name and a color that no other role has. */
 export const addSigner: DraftUpdate = (draft) =>
   hasRoomForRole(draft)
     ? { ...draft, recipients: [...draft.recipients, newRole(draft, 'signer', freeSignerName(draft))] }

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { colouredRoles } from '../../core/document/roles'
+import { coloredRoles } from '../../core/document/roles'
 import { ContractDocumentViewer } from '../../core/viewer/ContractDocumentViewer'
 import { useImageAddresses } from '../../core/viewer/useImageAddresses'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
@@ -38,7 +38,7 @@ export function HostSignDocument({
       bytes={bytes}
       pages={view.document.pages}
       fields={view.fields}
-      recipients={colouredRoles(view.recipients)}
+      recipients={coloredRoles(view.recipients)}
       signatures={[
         ...view.signatures,
         { roleId: view.recipientRoleId, values: Object.fromEntries(values), isDraft: true },

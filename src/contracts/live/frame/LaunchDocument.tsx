@@ -1,6 +1,6 @@
 import type { CohostContractView } from '@protocol/contracts/live'
 import type { ContractPageSize } from '@protocol/contracts/records'
-import { colouredRoles } from '../../core/document/roles'
+import { coloredRoles } from '../../core/document/roles'
 import {
   ContractDocumentViewer,
   type ContractDocumentViewerProps,
@@ -39,7 +39,7 @@ export function LaunchDocument({
       toolbar={false}
       fields={overlay?.view.fields}
       signatures={overlay?.view.signatures}
-      recipients={colouredRoles(overlay?.view.recipients ?? [])}
+      recipients={coloredRoles(overlay?.view.recipients ?? [])}
       signatureImages={useImageAddresses(overlay?.images ?? NO_IMAGES)}
     />
   )

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, type LucideIcon, ZoomIn, ZoomOut } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
-import { neighbouringZooms } from '../../core/viewer/viewPosition'
+import { neighboringZooms } from '../../core/viewer/viewPosition'
 
 export interface ViewControlsProps {
   /** Counts from 0. */
@@ -58,7 +58,7 @@ export function ViewControls({
         {t('Page {value} of {pages} · {value2}%', { value: page + 1, pages, value2: percent })}
       </p>
     )
-  const { smaller, larger } = neighbouringZooms(zoom, zoomSteps)
+  const { smaller, larger } = neighboringZooms(zoom, zoomSteps)
   return (
     <>
       <div role="group" aria-label={t('Page')} className={GROUP_CLASSES}>

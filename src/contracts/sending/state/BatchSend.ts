@@ -22,7 +22,7 @@ import {
   type SendState,
 } from './sendState'
 
-/** The form that sends a template by e-mail. One thing runs at a time; saving and sending are `RecordedSend`'s. */
+/** The form that sends a template by email. One thing runs at a time; saving and sending are `RecordedSend`'s. */
 export class BatchSend {
   readonly state: LiveRecord<SendState>
   readonly api: BatchSendApi

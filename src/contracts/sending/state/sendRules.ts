@@ -105,7 +105,7 @@ export function areSignersReady(facts: SendFacts): boolean {
   )
 }
 
-/** Which inputs of the e-mail step are wrong. */
+/** Which inputs of the email step are wrong. */
 export const emailGapsOf = ({ subject, fromName, fromEmail, expiry, redirect, url }: SendSetup) => ({
   subject: !subject.trim(),
   fromName: !fromName.trim(),

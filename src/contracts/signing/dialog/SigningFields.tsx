@@ -74,7 +74,7 @@ export function SignerDetails({ form, onChange, emailLocked }: FormPartProps & {
   )
 }
 
-/** One of the signer's text, e-mail and checkbox fields. */
+/** One of the signer's text, email and checkbox fields. */
 export function OwnField({ field, form, onChange }: FormPartProps & { field: ContractViewField }) {
   const { type, required } = field
   const label = `${field.label || type}${required ? ' *' : ''}`

@@ -54,7 +54,7 @@ const isGiven = (mark: SignatureInputValue | null | undefined) =>
 /** Names a field as the signer saw it: what they entered must not stand under other words, or elsewhere on the page. */
 export const entryKeyOf = (field: ContractViewField) => JSON.stringify(field)
 
-/** What a text, e-mail or checkbox field shows: an untouched e-mail field follows the signer's address. */
+/** What a text, email or checkbox field shows: an untouched email field follows the signer's address. */
 export function entryOf(field: ContractViewField, form: SigningForm): string | boolean | undefined {
   const key = entryKeyOf(field)
   if (Object.hasOwn(form.entries, key)) return form.entries[key]

@@ -130,7 +130,7 @@ function VerifyStep({ gate, state: { isBusy } }: StepProps) {
   )
 }
 
-/** Asks for the code by e-mail, in two steps. */
+/** Asks for the code by email, in two steps. */
 export function CodeGateScreen({ gate, state, closeButton }: StepProps & { closeButton: ReactNode }) {
   const t = useTranslation()
   const root = useRef<HTMLDivElement>(null)

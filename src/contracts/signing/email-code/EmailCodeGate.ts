@@ -51,7 +51,7 @@ export interface SigningPageControls {
   load: () => Promise<boolean>
 }
 
-/** The code by e-mail that a server may ask for before it shows a contract. */
+/** The code by email that a server may ask for before it shows a contract. */
 export class EmailCodeGate {
   readonly #state = createLive(NO_CODE)
   readonly state: Live<CodeState> = this.#state

@@ -11,7 +11,7 @@ interface SigningShellProps {
   children: ReactNode
 }
 
-/** Every screen of a signer: light as paper, under a bar in the sender's colour, which all buttons take too. */
+/** Every screen of a signer: light as paper, under a bar in the sender's color, which all buttons take too. */
 export function SigningShell({ sender, hasShield = true, ref, children }: SigningShellProps) {
   const t = useTranslation()
   const { brand, brandText, brandInk } = brandPalette(sender?.brandColor)
@@ -42,7 +42,7 @@ export function SigningShell({ sender, hasShield = true, ref, children }: Signin
   )
 }
 
-/** A round sign in the sender's colour. */
+/** A round sign in the sender's color. */
 export function BrandMark({ icon: Icon }: { icon: LucideIcon }) {
   return (
     <span className="grid size-14 shrink-0 place-items-center rounded-full bg-primary/10 text-(--brand-ink) ring-8 ring-primary/5">

@@ -42,6 +42,6 @@ it.each([
   ['#FFD400', '#FFD400', '#111827'],
   ['#0a2540', '#0a2540', '#ffffff'],
   ['red; background: url(x)', '#6a1fbf', '#ffffff'],
-])('the sender’s colour %s shows as %s under text in %s', (color, brand, brandText) => {
+])('the sender’s color %s shows as %s under text in %s', (color, brand, brandText) => {
   expect(brandPalette(color)).toMatchObject({ brand, brandText })
 })

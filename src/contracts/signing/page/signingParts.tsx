@@ -8,7 +8,7 @@ import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { colouredRoles } from '../../core/document/roles'
+import { coloredRoles } from '../../core/document/roles'
 import {
   ContractDocumentViewer,
   type ContractDocumentViewerProps,
@@ -35,7 +35,7 @@ export function SigningDocument({ session, copy, ...viewer }: SigningDocumentPro
   const { view, final } = copy
   const intro = useLive(session.state, (state) => state.intro)
   const ownColor = intro && brandPalette(intro.brandColor).brand
-  const recipients = colouredRoles(view.recipients).map((role) =>
+  const recipients = coloredRoles(view.recipients).map((role) =>
     ownColor && role.roleId === view.recipientRoleId ? { ...role, color: ownColor } : role,
   )
   return (

@@ -143,7 +143,7 @@ export class ContractSigningSession {
     })
   }
 
-  /** Who sent what, as far as a link tells before the e-mail code. */
+  /** Who sent what, as far as a link tells before the email code. */
   async intro({ signal }: CallOptions = {}) {
     this.#ensureAvailable()
     if (this.#isLive || !this.#api.getSignerIntro) return null

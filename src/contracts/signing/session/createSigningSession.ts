@@ -21,7 +21,7 @@ export function createContractSigningSession(setup: SessionSetup): ContractSigni
   return new ContractSigningSession(setup)
 }
 
-/** The session of a participant in a live meeting: no token, no e-mail code, no intro. */
+/** The session of a participant in a live meeting: no token, no email code, no intro. */
 export function createLiveSigningSession(setup: LiveSessionSetup): ContractSigningSession {
   checkSetup(setup, SIGNING_OPERATIONS)
   const api: SigningApi = {

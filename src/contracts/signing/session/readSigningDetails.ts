@@ -74,7 +74,7 @@ export async function readMark(
   return { method, sha256 }
 }
 
-/** Whether a value may stand in a checkbox, text or e-mail field. */
+/** Whether a value may stand in a checkbox, text or email field. */
 export function fitsField(value: unknown, { type, required }: ContractViewField): value is string | boolean {
   if (type === 'checkbox') return value === true || (value === false && !required)
   if (typeof value !== 'string' || (required && !value.trim())) return false

@@ -27,7 +27,7 @@ interface BrandColorFieldProps {
   badge?: string
 }
 
-/** A colour: typed, taken from the presets, or picked freely. */
+/** A color: typed, taken from the presets, or picked freely. */
 export function BrandColorField({ label, value, onChange, warning, badge }: BrandColorFieldProps) {
   const t = useTranslation()
   const id = useId()

@@ -6,7 +6,7 @@ import { type BrandKit, SYSTEM_COLOR_KEYS } from '@/stage/rules/branding/brandKi
 const BRAND_KIT_NAME_MAX = 50
 const BRAND_KIT_DESCRIPTION_MAX = 500
 
-/** A colour as "#" and six digits; null when the text is not a colour. */
+/** A color as "#" and six digits; null when the text is not a color. */
 export function normalizeHexColor(value: string): string | null {
   const color = value.trim()
   if (/^#?[\da-f]{6}$/i.test(color)) return `#${color.slice(-6)}`
@@ -47,7 +47,7 @@ function setAt(group: unknown, [key = '', ...rest]: string[], value: unknown): A
   return { ...fields, [key]: rest.length > 0 ? setAt(fields[key], rest, value) : value }
 }
 
-/** A copy of the kit with one value changed. A system colour that is set by hand is no longer automatic. */
+/** A copy of the kit with one value changed. A system color that is set by hand is no longer automatic. */
 export function withValue(kit: BrandKit, path: string, value: unknown): BrandKit {
   const changed = setAt(kit, path.split('.'), value)
   const systemColor = SYSTEM_COLOR_KEYS.find((key) => path === `colors.${key}`)

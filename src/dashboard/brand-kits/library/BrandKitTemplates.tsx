@@ -109,7 +109,7 @@ function TemplateCard({ template, onUse, onPreview }: TemplateProps & { onPrevie
   )
 }
 
-/** The catalogue of ready-made kits. */
+/** The catalog of ready-made kits. */
 export function BrandKitTemplates({
   onUseTemplate,
 }: {

@@ -75,7 +75,7 @@ interface GenerateBrandKitDialogProps {
   onStartBlank: () => void
 }
 
-/** Starts a kit from a website's colours and fonts. Closing it drops a request that still runs. */
+/** Starts a kit from a website's colors and fonts. Closing it drops a request that still runs. */
 export function GenerateBrandKitDialog({
   open,
   onOpenChange,

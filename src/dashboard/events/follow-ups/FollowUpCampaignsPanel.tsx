@@ -20,7 +20,7 @@ interface FollowUpCampaignsPanelProps extends Pick<FollowUpCampaignFormProps, 'o
   folderId: string
 }
 
-/** The e-mails that a host sends to a webinar's registrants afterwards. */
+/** The emails that a host sends to a webinar's registrants afterwards. */
 export function FollowUpCampaignsPanel({ folderId, onDirtyChange }: FollowUpCampaignsPanelProps) {
   const t = useTranslation()
   const state = useCampaigns(folderId)

@@ -19,7 +19,7 @@ export interface CampaignFields {
   crm_tag: string
 }
 
-/** An e-mail for one segment of a webinar's registrants. */
+/** An email for one segment of a webinar's registrants. */
 export interface FollowUpCampaign extends CampaignFields {
   id: string
   folder_id: string

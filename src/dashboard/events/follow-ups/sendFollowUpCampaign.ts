@@ -29,7 +29,7 @@ function describeAnswer({ question, answer_text, answered_at }: WebinarQuestion,
   return `\n${index + 1}. Q: ${question}\n   A: ${answer_text || 'Answered during the webinar'}\n${when}`
 }
 
-/** One person's e-mail as plain text. */
+/** One person's email as plain text. */
 export function composeFollowUp(
   campaign: CampaignFields,
   recipient: Attendee,

@@ -14,7 +14,7 @@ interface Look {
 }
 
 const LIVE_STREAM = { label: text('Live Stream'), sign: '📡', tint: 'red' } as const
-const UNKNOWN_TYPE = { label: text('Event'), sign: '📅', tint: 'grey' } as const
+const UNKNOWN_TYPE = { label: text('Event'), sign: '📅', tint: 'gray' } as const
 const EVENT_TYPES = new Map<string, Look & { sign: string }>([
   ['meeting', { label: text('Meeting'), sign: '🎥', tint: 'blue' }],
   ['webinar', { label: text('Webinar'), sign: '🎙', tint: 'purple' }],
@@ -24,22 +24,22 @@ const EVENT_TYPES = new Map<string, Look & { sign: string }>([
   ['workshop', { label: text('Workshop'), sign: '🛠', tint: 'orange' }],
   ['summit', { label: text('Summit'), sign: '🏔', tint: 'sky' }],
   ['team_call', { label: text('Team Call'), sign: '👥', tint: 'cyan' }],
-  ['other', { label: text('Other'), sign: '📅', tint: 'grey' }],
+  ['other', { label: text('Other'), sign: '📅', tint: 'gray' }],
 ])
 
 const LANDING_LOOKS: Record<LandingStatus, Look> = {
   published: { label: text('Published'), tint: 'sky' },
   draft: { label: text('Draft'), tint: 'amber' },
-  not_configured: { label: text('Not set up'), tint: 'grey' },
+  not_configured: { label: text('Not set up'), tint: 'gray' },
 }
 
 const LIVE_LOOKS: Record<LiveStatus, Look> = {
   upcoming: { label: text('Upcoming{#event}'), tint: 'green' },
   live: { label: text('Live'), tint: 'red' },
-  missed: { label: text('Date passed'), tint: 'grey' },
-  past: { label: text('Ended'), tint: 'grey' },
-  draft: { label: text('Not published'), tint: 'grey' },
-  cancelled: { label: text('Cancelled'), tint: 'grey' },
+  missed: { label: text('Date passed'), tint: 'gray' },
+  past: { label: text('Ended'), tint: 'gray' },
+  draft: { label: text('Not published'), tint: 'gray' },
+  cancelled: { label: text('Cancelled'), tint: 'gray' },
 }
 
 function Pill({ label, tint }: Look) {
@@ -142,7 +142,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
           <div className="mt-2 flex flex-wrap gap-1.5">
             <Pill {...look} />
             {isTakenBack(entry) ? (
-              <Pill label={text('Page unavailable')} tint="grey" />
+              <Pill label={text('Page unavailable')} tint="gray" />
             ) : (
               <>
                 {entry.landingStatus && !isClosed && !isReadyDraft && (

@@ -1,7 +1,7 @@
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { textField } from '@/lib/api/answers'
 
-/** One row of the host's list. Its e-mail address is the key of every operation. */
+/** One row of the host's list. Its email address is the key of every operation. */
 export interface Registrant {
   id?: string
   firstName?: string

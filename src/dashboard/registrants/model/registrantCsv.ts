@@ -19,7 +19,7 @@ const LAST_NAME_HEADERS = ['lastname', 'last name', 'last', 'apellidos', 'apelli
 const FULL_NAME_HEADERS = ['name', 'full name', 'nombre completo', 'nome completo', 'nombre', 'nome']
 const PHONE_HEADERS = ['phone', 'phone number', 'mobile', 'teléfono', 'telefone', 'celular']
 
-/** The people of a CSV text; none without an e-mail column. Rows without an address stay: the server judges them. */
+/** The people of a CSV text; none without an email column. Rows without an address stay: the server judges them. */
 export function parseRegistrantCsv(csv: string): ImportRow[] {
   const [head, ...rows] = parseNumberedCsv(csv)
   const headers = head?.cells.map((cell) => cell.toLowerCase()) ?? []

@@ -47,7 +47,7 @@ export function useRegistrants(webinarId: string, { enabled = true } = {}) {
   return { ...(data ?? NO_LIST), isLoading, error, loaded: data !== undefined, refetch }
 }
 
-/** By e-mail key, the status that an operation is expected to give; "removing" for a removal. */
+/** By email key, the status that an operation is expected to give; "removing" for a removal. */
 export type ExpectedStatuses = ReadonlyMap<string, string>
 
 let lastToken = 0

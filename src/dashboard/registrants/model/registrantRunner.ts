@@ -22,7 +22,7 @@ export interface RunnerState {
   outcome: Notice | null
   /** Errors and the results of imports. */
   report: Notice | null
-  /** By e-mail key, the status that a row had before the change that is under way. */
+  /** By email key, the status that a row had before the change that is under way. */
   pending: ReadonlyMap<string, string>
 }
 

@@ -1,6 +1,6 @@
 import { text, translate } from '@/lib/language/translate'
 
-/** Colours of badges, each readable on both themes. */
+/** Colors of badges, each readable on both themes. */
 export const TINTS = {
   cyan: 'border-cyan-500/30 bg-cyan-500/12 text-cyan-800 dark:text-cyan-300',
   green: 'border-success/30 bg-success/12 text-success',
@@ -13,7 +13,7 @@ export const TINTS = {
   purple: 'border-primary/40 bg-primary/12 text-highlight',
   red: 'border-destructive/40 bg-destructive/12 text-destructive',
   slate: 'border-input bg-muted text-foreground/80',
-  grey: 'border-input bg-transparent text-muted-foreground',
+  gray: 'border-input bg-transparent text-muted-foreground',
 } as const
 
 const look = (label: string, tint: keyof typeof TINTS) => ({ label, classes: TINTS[tint] })
@@ -27,13 +27,13 @@ export const STATUS_LOOKS: ReadonlyMap<string, ReturnType<typeof look>> = new Ma
   ['rejected', look(text('Rejected'), 'red')],
   ['attended', look(text('Attended'), 'green')],
   ['partial_attendance', look(text('Partial'), 'amber')],
-  ['no_show', look(text('No show'), 'grey')],
+  ['no_show', look(text('No show'), 'gray')],
   ['in_waiting_room', look(text('Waiting room'), 'purple')],
   ['active', look(text('Live now'), 'emerald')],
   ['left', look(text('attendance|Left'), 'slate')],
   ['removed', look(text('Removed'), 'red')],
   ['replay_viewer', look(text('Replay'), 'blue')],
-  ['cancelled', look(text('Cancelled'), 'grey')],
+  ['cancelled', look(text('Cancelled'), 'gray')],
 ])
 
 const labelOf = (status: string) =>

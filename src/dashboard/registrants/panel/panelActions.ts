@@ -26,7 +26,7 @@ export type PanelDialog =
   | { kind: 'link'; registrant: Registrant; blockedUrl?: string }
 
 interface PanelState {
-  /** E-mail keys, also of people on other pages. */
+  /** Email keys, also of people on other pages. */
   selection: ReadonlySet<string>
   dialog: PanelDialog | null
   /** Whose link the clipboard holds. */

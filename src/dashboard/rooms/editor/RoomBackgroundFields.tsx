@@ -1,6 +1,6 @@
 import type { BackgroundChoice } from '@/components/backgrounds/backgroundChoice'
 import { getRoomOfferedBackground } from '@/components/backgrounds/backgroundRecords'
-import { findCatalogueItem } from '@/components/backgrounds/catalogue'
+import { findCatalogItem } from '@/components/backgrounds/catalog'
 import { RoomBackgroundPicker } from '@/components/backgrounds/RoomBackgroundPicker'
 import { useRoomBackground } from '@/components/backgrounds/useRoomBackground'
 import { Field } from '@/components/ui/Field'
@@ -34,13 +34,11 @@ function useOfferedBackground({ roomId, settings, onChange }: RoomBackgroundFiel
   const { user } = useAuth()
   // Only the user's id: their own background must not become the room's.
   const state = useRoomBackground({ roomId, currentUser: user && { id: getUserId(user) }, remember: false })
-  // A room without a picture offers its colour, even if it names no type.
+  // A room without a picture offers its color, even if it names no type.
   const type = settings.meeting_background_image ? settings.meeting_background_type : 'solid'
   const choice = getRoomOfferedBackground({ settings: { ...settings, meeting_background_type: type } })
   const isShown =
-    !choice?.url ||
-    findCatalogueItem({ ...choice }) ||
-    state.backgrounds.some(({ url }) => url === choice.url)
+    !choice?.url || findCatalogItem({ ...choice }) || state.backgrounds.some(({ url }) => url === choice.url)
   return {
     ...state,
     choice,
@@ -60,7 +58,7 @@ function useOfferedBackground({ roomId, settings, onChange }: RoomBackgroundFiel
   }
 }
 
-/** The background that a room offers: a scene, a picture of its own, or any colour. */
+/** The background that a room offers: a scene, a picture of its own, or any color. */
 export function RoomBackgroundFields(props: RoomBackgroundFieldsProps) {
   const t = useTranslation()
   const background = useOfferedBackground(props)

@@ -28,7 +28,7 @@ import {
   type Room,
 } from '../room'
 
-/** The icon and the cover's colour of each type of room. */
+/** The icon and the cover's color of each type of room. */
 export const ROOM_TYPE_COVERS: Readonly<Record<RoomType, readonly [icon: LucideIcon, color: string]>> = {
   meeting: [Video, '#7c3aed'],
   podcast: [Mic, '#d97706'],

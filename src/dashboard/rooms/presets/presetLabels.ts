@@ -46,7 +46,7 @@ interface Described {
 
 const described = (label: string, icon: LucideIcon, blurb: string): Described => ({ label, icon, blurb })
 
-/** How each category is shown; `band` is its colour, as a class. */
+/** How each category is shown; `band` is its color, as a class. */
 export const CATEGORY_LOOKS: Readonly<Record<PresetCategory, Described & { emoji: string; band: string }>> = {
   webinar: {
     ...described(text('Webinar'), Presentation, text('One stage, a large audience, questions at the end.')),

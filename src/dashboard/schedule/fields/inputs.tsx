@@ -16,7 +16,7 @@ interface ValueProps {
   onChange: (value: string) => void
 }
 
-/** A labelled line of text. */
+/** A labeled line of text. */
 export const TextField = ({
   label,
   help,
@@ -31,7 +31,7 @@ export const TextField = ({
   </Field>
 )
 
-/** Several labelled lines, with a count of their characters once the limit is near. */
+/** Several labeled lines, with a count of their characters once the limit is near. */
 export function NoteField({
   label,
   help,
@@ -58,7 +58,7 @@ export function NoteField({
 
 export type Choice = readonly [value: string, label: string]
 
-/** A labelled list to choose from. */
+/** A labeled list to choose from. */
 export function ChoiceField({
   label,
   help,

@@ -5,12 +5,12 @@ import {
   DEFAULT_BRAND_PRIMARY as PRIMARY,
 } from '@/public/model/page/landingTemplate'
 
-/** A shape of a sketch on a page of 96 × 54: x, y, width, height and colour. */
+/** A shape of a sketch on a page of 96 × 54: x, y, width, height and color. */
 type Shape = readonly [number, number, number, number, string]
 
 const [WHITE, INK, PALE, MIST] = ['#fff', '#1e293b', '#cbd5e1', '#ffffff55']
 
-/** The templates that a host can choose, each with its page colour and a sketch. */
+/** The templates that a host can choose, each with its page color and a sketch. */
 // oxfmt-ignore
 const LANDING_LAYOUT_CHOICES = [
   {

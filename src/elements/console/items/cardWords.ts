@@ -5,7 +5,7 @@ import type { ElementViewItem } from '../state/viewItems'
 
 type Item = Pick<ElementViewItem, 'type' | 'name' | 'preview'>
 
-/** The category by which cards are coloured. */
+/** The category by which cards are colored. */
 export const ELEMENT_TONE_CATEGORY = {
   announce: 'promote',
   ask: 'engage',

@@ -83,7 +83,7 @@ test('nothing is asked of the server about an element that came without an id, o
   ])
 })
 
-test('a refused favourite loses its star again', async () => {
+test('a refused favorite loses its star again', async () => {
   const { tab, elements } = await openTab()
   const starring = tab.library.elements.toggleFavorite(elements()[1])
   expect(elements()[1].is_favorite).toBe(true)

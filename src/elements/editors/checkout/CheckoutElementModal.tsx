@@ -2,7 +2,7 @@ import { CreditCard } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import { type CheckoutPayload, readCheckout } from '../../records/selling/checkout'
-import { useCatalogue } from '../../selling/useCatalogue'
+import { useCatalog } from '../../selling/useCatalog'
 import { Checkout } from '../../stage/checkout/Checkout'
 import { CheckoutPanel } from '../../stage/checkout/panel/CheckoutPanel'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
@@ -44,7 +44,7 @@ const STEPS = [
 
 /** The buyer's panel, at the step that shows what is being edited. */
 function Preview({ draft, at }: { draft: CheckoutPayload; at: 'cart' | 'details' }) {
-  const { products } = useCatalogue()
+  const { products } = useCatalog()
   const [checkout] = useState(() => new Checkout({ checkout: draft }))
   useEffect(
     () => checkout.cart.take({ checkout: readCheckout(buildCheckoutPayload(asSoldNow(draft, products))) }),

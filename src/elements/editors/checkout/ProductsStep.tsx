@@ -3,16 +3,12 @@ import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { useTranslation } from '@/lib/language/translate'
 import { formatMoney } from '@/lib/money'
-import {
-  type CheckoutProduct,
-  createCheckoutProduct,
-  fillFromCatalogue,
-} from '../../records/selling/checkout'
+import { type CheckoutProduct, createCheckoutProduct, fillFromCatalog } from '../../records/selling/checkout'
 import type { CommerceProduct } from '../../records/selling/commerce'
 import { AmountField } from '../../selling/AmountField'
 import { CURRENCY_OPTIONS, INTERVAL_OPTIONS, PRODUCT_TYPE_OPTIONS } from '../../selling/productLabels'
 import { ProductPicture } from '../../selling/ProductPicture'
-import { useCatalogue } from '../../selling/useCatalogue'
+import { useCatalog } from '../../selling/useCatalog'
 import { NumberField, SelectField, SettingToggleRow, TextField } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
 import { PictureField } from '../shared/files/PictureField'
@@ -94,10 +90,10 @@ function OwnProductFields({ line, patch }: LineProps) {
 function LineFields({
   line,
   patch,
-  catalogue,
-}: LineProps & { catalogue: readonly CommerceProduct[] | undefined }) {
+  catalog,
+}: LineProps & { catalog: readonly CommerceProduct[] | undefined }) {
   const t = useTranslation()
-  const onSale = catalogue?.filter(({ isActive }) => isActive !== false) ?? []
+  const onSale = catalog?.filter(({ isActive }) => isActive !== false) ?? []
   const linked = onSale.find(({ _id }) => _id === line.productId)
   const sources = [
     { value: OWN_PRODUCT, label: t('A product of its own') },
@@ -106,11 +102,10 @@ function LineFields({
   ]
   const pick = (id: string) => {
     const product = onSale.find(({ _id }) => _id === id)
-    if (product) patch(fillFromCatalogue(line, product))
+    if (product) patch(fillFromCatalog(line, product))
     else if (id === OWN_PRODUCT) patch({ productId: undefined })
   }
-  const error =
-    catalogue && line.productId && !linked && t('{name} is no longer on sale.', { name: line.name })
+  const error = catalog && line.productId && !linked && t('{name} is no longer on sale.', { name: line.name })
   return (
     <>
       <SelectField
@@ -158,7 +153,7 @@ function LineFields({
 /** What a checkout sells. */
 export function ProductsStep({ editor: { draft, patch, setDraft, setError } }: StepProps) {
   const t = useTranslation()
-  const { products: catalogue, isError } = useCatalogue()
+  const { products: catalog, isError } = useCatalog()
   const { products } = draft
   const add = () =>
     patch({
@@ -190,7 +185,7 @@ export function ProductsStep({ editor: { draft, patch, setDraft, setError } }: S
           canRemove={products.length > 1}
           onChange={(changed) => patch({ products: changed })}
         >
-          <LineFields line={line} catalogue={catalogue} patch={(fields) => patchLine(line.id, fields)} />
+          <LineFields line={line} catalog={catalog} patch={(fields) => patchLine(line.id, fields)} />
         </EntryCard>
       ))}
       <Button variant="outline" className="self-start" onClick={add}>

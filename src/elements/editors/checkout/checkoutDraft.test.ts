@@ -45,7 +45,7 @@ it.each([
   expect(formFields).toHaveLength(2 + more.length)
 })
 
-it('the preview has the price that the catalogue has now', () => {
+it('the preview has the price that the catalog has now', () => {
   const products = [
     { name: 'Kit', price: 50, productId: 'kit' },
     { name: 'Call', price: 9 },

@@ -7,7 +7,7 @@ import {
   type CheckoutPayload,
   type CheckoutPaymentMethod,
   createCheckoutProduct,
-  fillFromCatalogue,
+  fillFromCatalog,
   readCheckout,
 } from '../../records/selling/checkout'
 import type { CommerceProduct } from '../../records/selling/commerce'
@@ -157,14 +157,14 @@ export const buildCheckoutPayload = (draft: CheckoutPayload): CheckoutPayload =>
   })),
 })
 
-/** The draft as buyers see it: products from the catalogue show their present price and texts. */
+/** The draft as buyers see it: products from the catalog show their present price and texts. */
 export const asSoldNow = (
   draft: CheckoutPayload,
-  catalogue: readonly CommerceProduct[] = [],
+  catalog: readonly CommerceProduct[] = [],
 ): CheckoutPayload => ({
   ...draft,
   products: draft.products.map((line) => {
-    const product = line.productId && catalogue.find(({ _id }) => _id === line.productId)
-    return product ? fillFromCatalogue(line, product) : line
+    const product = line.productId && catalog.find(({ _id }) => _id === line.productId)
+    return product ? fillFromCatalog(line, product) : line
   }),
 })

@@ -27,7 +27,7 @@ const BUTTON_SIZES = [
 
 export interface CtaStepProps {
   editor: ElementDraft<CtaPayload>
-  /** The colours of the brand kit in force. */
+  /** The colors of the brand kit in force. */
   kit: CtaBrandPatch | null
 }
 

@@ -9,7 +9,7 @@ import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 
-type Labelled = Omit<FieldProps, 'children'>
+type Labeled = Omit<FieldProps, 'children'>
 
 /** A group of controls under a heading. */
 export function EditorSection({
@@ -39,7 +39,7 @@ export function EditorSection({
 
 interface TextFieldProps
   extends
-    Labelled,
+    Labeled,
     Pick<
       ComponentProps<'input'>,
       'placeholder' | 'maxLength' | 'autoFocus' | 'disabled' | 'inputMode' | 'type' | 'min' | 'max'
@@ -51,7 +51,7 @@ interface TextFieldProps
   onBlur?: () => void
 }
 
-/** A labelled text of one line, or of several. */
+/** A labeled text of one line, or of several. */
 export function TextField({
   label,
   help,
@@ -85,7 +85,7 @@ interface Range {
   onChange: (value: number) => void
 }
 
-/** A labelled number. What is typed stays in the field until it is left; the caller only gets numbers within the bounds. */
+/** A labeled number. What is typed stays in the field until it is left; the caller only gets numbers within the bounds. */
 export function NumberField({
   label,
   help,
@@ -95,7 +95,7 @@ export function NumberField({
   unit,
   onChange,
   ...input
-}: Labelled & Range) {
+}: Labeled & Range) {
   const [typed, setTyped] = useState<string | null>(null)
   // Many browsers drop the comma of "8,1" in a number field, and the tax is ten times as high.
   const hasDecimals = (input.step ?? 1) < 1
@@ -141,16 +141,16 @@ interface Choice<Value> {
   onChange: (value: Value) => void
 }
 
-/** A labelled list box. */
+/** A labeled list box. */
 export function SelectField<Value extends string>({
   value,
   options,
   onChange,
   disabled,
-  ...labelled
-}: Labelled & Choice<Value> & { disabled?: boolean }) {
+  ...labeled
+}: Labeled & Choice<Value> & { disabled?: boolean }) {
   return (
-    <Field {...labelled}>
+    <Field {...labeled}>
       {(field) => (
         <ChoiceSelect
           {...field}
@@ -227,13 +227,13 @@ export function OptionCardGroup<Value extends string | number>({
   )
 }
 
-/** The browser's picker takes only colours of six digits. */
+/** The browser's picker takes only colors of six digits. */
 function pickerColorOf(color: string): string {
   if (/^#[\da-f]{3}$/i.test(color)) return color.replace(/[\da-f]/gi, '$&$&')
   return /^#[\da-f]{6}/i.exec(color)?.[0] ?? '#000000'
 }
 
-/** The browser's colour picker as a small square. */
+/** The browser's color picker as a small square. */
 export function ColorSwatchInput({
   label,
   value,
@@ -259,7 +259,7 @@ export function ColorSwatchInput({
   )
 }
 
-/** A colour, picked or typed; `onChange` gets the text as it is. */
+/** A color, picked or typed; `onChange` gets the text as it is. */
 export function ColorInputField({
   label,
   pickerLabel,

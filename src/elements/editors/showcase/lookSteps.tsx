@@ -152,7 +152,7 @@ export function DisplayStep({ editor: { draft, patch, patchGroup } }: StepProps)
   )
 }
 
-/** Colours, font and button of the cards. */
+/** Colors, font and button of the cards. */
 export function BrandingStep({ editor: { draft, patch, patchGroup } }: StepProps) {
   const t = useTranslation()
   const { branding } = draft

@@ -83,7 +83,7 @@ interface SegmentListProps {
   onChange: (items: SpinWheelSegment[]) => void
 }
 
-/** The segments of a wheel, each with its colour and its weight. */
+/** The segments of a wheel, each with its color and its weight. */
 export function SpinWheelSegmentList({ label, items, mode, onChange }: SegmentListProps) {
   const t = useTranslation()
   const add = (

@@ -109,7 +109,7 @@ function LeadThanks({
   )
 }
 
-/** A form for an e-mail address. Only attendees can fill it; the others see its picture. */
+/** A form for an email address. Only attendees can fill it; the others see its picture. */
 export function LiveElementLeadCard({ model, view, level, runtime, actions }: LiveCardProps<'lead_capture'>) {
   const { kicker, headline, tagline, buttonText, successMessage } = model.content
   const [wasSentHere, setSentHere] = useState(false)

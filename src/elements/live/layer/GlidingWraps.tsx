@@ -39,7 +39,7 @@ function glideFrom(places: Places) {
 }
 
 /**
- * When a card comes or goes, its neighbours change place and size. This lets them glide there, and
+ * When a card comes or goes, its neighbors change place and size. This lets them glide there, and
  * holds a leaving card where it was. Only class components have `getSnapshotBeforeUpdate`.
  */
 export class GlidingWraps extends Component<GlidingWrapsProps> {

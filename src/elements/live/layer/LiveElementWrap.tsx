@@ -66,7 +66,7 @@ function useCardMotion({ model: { id, key, design }, preview, leaving, narrow, f
   return { wrapRef, isSettled }
 }
 
-/** One card on the stage, with its colours, its motion and what only the host sees of it. */
+/** One card on the stage, with its colors, its motion and what only the host sees of it. */
 export const LiveElementWrap = memo(function LiveElementWrap(props: WrapProps) {
   const t = useTranslation()
   const { model, preview, leaving, view, canSpin, runtimes } = props

@@ -49,7 +49,7 @@ function brandOf(kit: Kit, overrides: Overrides): Brand {
   return { primary: read('primary'), accent: read('accent') }
 }
 
-/** The colours of a style before any override. They are also written in the cards' style sheet. */
+/** The colors of a style before any override. They are also written in the cards' style sheet. */
 function presetColors(preset: LivePreset, brand: string) {
   const ink = inkFor(brand)
   return {
@@ -85,7 +85,7 @@ function brandTokens({ primary, accent }: Brand): Tokens {
   }
 }
 
-/** The host's own colours, and those that must follow them to stay readable. */
+/** The host's own colors, and those that must follow them to stay readable. */
 function overrideTokens(brand: Brand, overrides: Overrides, preset: LivePreset): Tokens {
   const own = (role: LiveColorRole) => normalizeHexColor(overrides?.[role])
   const usual = presetColors(preset, brand.primary)
@@ -126,7 +126,7 @@ function fontTokens(kit: Kit, overrides: Overrides, preset: LivePreset): Tokens 
   }
 }
 
-/** The CSS variables that give a card its colours and font: `--k-` from the kit, `--o-` from overrides. */
+/** The CSS variables that give a card its colors and font: `--k-` from the kit, `--o-` from overrides. */
 export function liveElementTokens(kit: Kit, overrides?: Overrides, preset: LivePreset = 'studio'): Tokens {
   const brand = brandOf(kit, overrides)
   const tokens = {
@@ -139,7 +139,7 @@ export function liveElementTokens(kit: Kit, overrides?: Overrides, preset: LiveP
 
 export type LivePalette = Record<LiveColorRole | 'font', string>
 
-/** The colours and the font that a card ends up with, for the designer to show and check. */
+/** The colors and the font that a card ends up with, for the designer to show and check. */
 export function liveElementPalette(kit: Kit, preset: LivePreset, overrides?: Overrides): LivePalette {
   const brand = brandOf(kit, overrides)
   const usual = presetColors(preset, brand.primary)

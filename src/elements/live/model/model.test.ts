@@ -22,7 +22,7 @@ it('makes a model only of a designed element of a live kind', () => {
   })
 })
 
-describe('colours and fonts', () => {
+describe('colors and fonts', () => {
   it.each(COLORS)('keep all that is derived from the background %s readable', (background) => {
     expect(hslToHex(hexToHsl(background))).toBe(background)
     for (const preset of ['studio', 'spotlight', 'editorial'] as const) {
@@ -78,7 +78,7 @@ describe('a spin', () => {
     expect(spinStartRotation(spin, seconds)).toBe(from)
   })
 
-  it('never has two neighbours of one colour', () => {
+  it('never has two neighbors of one color', () => {
     for (let count = 2; count <= 8; count++) {
       for (let index = 0; index < count; index++) {
         expect(segmentSlot(index, count)).not.toBe(segmentSlot((index + 1) % count, count))

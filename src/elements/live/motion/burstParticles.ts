@@ -36,7 +36,7 @@ function measureCard(card: HTMLElement, fxRoot: HTMLElement) {
 }
 
 interface Flight {
-  /** Radians, from the card's centre. */
+  /** Radians, from the card's center. */
   angle: number
   /** The size factor of its layer. */
   size: number
@@ -86,7 +86,7 @@ function launchParticle({ angle, size, spread, width, height }: Flight): HTMLEle
   return particle
 }
 
-/** Throws particles in the brand's colours from the edge of a card. They remove themselves. */
+/** Throws particles in the brand's colors from the edge of a card. They remove themselves. */
 export function burstParticles(
   card: HTMLElement,
   fxRoot: HTMLElement | null,

@@ -2,7 +2,7 @@ import { expoOut } from '@/lib/motion/easing'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 import { createTimeline } from '@/lib/motion/timeline'
 
-/** A circle that spreads from where an element was pressed; from its centre for a key. */
+/** A circle that spreads from where an element was pressed; from its center for a key. */
 export function rippleAt(element: HTMLElement | null, point?: { x: number; y: number } | null): void {
   if (!element?.offsetWidth || prefersReducedMotion()) return
   const { clientWidth: width, clientHeight: height } = element

@@ -23,7 +23,7 @@ function styleGroup<Data extends object>(
   return { ...data, brand_kit_id: kit.id, [group]: { ...own, ...style(own) } }
 }
 
-/** A poll in the kit's look. Its options take turns with all its colours but the background. */
+/** A poll in the kit's look. Its options take turns with all its colors but the background. */
 export function applyPollBrandKit<Data extends object>(poll: Data, kit: MaybeKit): Data {
   if (!kit) return poll
   const { colors = {}, fonts = {} } = kit
@@ -43,7 +43,7 @@ export function applyPollBrandKit<Data extends object>(poll: Data, kit: MaybeKit
   }))
 }
 
-/** A lead form in the kit's colours. */
+/** A lead form in the kit's colors. */
 export function applyLeadCaptureBrandKit<Data extends object>(form: Data, kit: MaybeKit): Data {
   if (!kit) return form
   const { colors = {} } = kit
@@ -54,7 +54,7 @@ export function applyLeadCaptureBrandKit<Data extends object>(form: Data, kit: M
   }))
 }
 
-/** A product showcase in the kit's colours and font. */
+/** A product showcase in the kit's colors and font. */
 export function applyProductShowcaseBrandKit<Data extends object>(showcase: Data, kit: MaybeKit): Data {
   if (!kit) return showcase
   const { colors = {}, fonts = {} } = kit

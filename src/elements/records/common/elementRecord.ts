@@ -119,7 +119,7 @@ function folderFieldsOf(element: unknown): unknown[] {
 export const elementFolderIdOrNull = (element: unknown): string | null =>
   folderFieldsOf(element).map(toIdOrNull).find(Boolean) ?? null
 
-/** The place of an element or a folder among its neighbours; 0 when it has none. */
+/** The place of an element or a folder among its neighbors; 0 when it has none. */
 export const elementOrderOf = (record: unknown): number =>
   numberOf(firstField(recordOf(record), 'order', 'sortorder'))
 

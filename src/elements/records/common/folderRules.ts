@@ -11,7 +11,7 @@ const FOLDER_NAME_MIN_LENGTH = 2
 export const FOLDER_NAME_MAX_LENGTH = 50
 export const DEFAULT_FOLDER_COLOR = '#6a1fbf'
 
-/** The colours that a folder may be given. */
+/** The colors that a folder may be given. */
 export const FOLDER_COLORS = [
   DEFAULT_FOLDER_COLOR,
   '#00c853',

@@ -2,7 +2,7 @@ import type { ElementKind } from '@/lib/elements/elementKinds'
 import { text } from '@/lib/language/text'
 import { isElementKind, resolveElementTypeAlias } from './elementRecord'
 
-/** The four groups in which libraries sort and colour the kinds. */
+/** The four groups in which libraries sort and color the kinds. */
 export const ELEMENT_TONES = {
   announce: { label: text('Promote'), color: '#a64dff', icon: '🔥' },
   ask: { label: text('Engage'), color: '#6a1fbf', icon: '💬' },
@@ -20,7 +20,7 @@ export interface ElementKindMeta {
   tone: ElementTone
 }
 
-/** How each kind is named and coloured. */
+/** How each kind is named and colored. */
 const ELEMENT_KIND_CATALOG: Readonly<Record<ElementKind, ElementKindMeta>> = {
   cta: { label: text('CTA Banner'), hue: 330, emoji: '📣', tone: 'announce' },
   talking_point: { label: text('Talking Point'), hue: 270, emoji: '💬', tone: 'announce' },

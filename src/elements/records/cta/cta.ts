@@ -75,7 +75,7 @@ export interface CtaPayload extends CtaGroups {
   backdropBlur: boolean
 }
 
-/** The colours and fonts that a brand kit gives a call to action. */
+/** The colors and fonts that a brand kit gives a call to action. */
 export interface CtaBrandPatch {
   brand_kit_id?: string
   headline?: Partial<CtaTextStyle>
@@ -91,7 +91,7 @@ const LEGIBLE = 3
 const VISIBLE = 1.8
 const INKS = ['#ffffff', '#15100c']
 
-/** The first wanted colour that is legible on the whole gradient, else the clearer of `INKS`. */
+/** The first wanted color that is legible on the whole gradient, else the clearer of `INKS`. */
 function inkOn(ends: readonly string[], ...wanted: readonly string[]): string {
   const known = ends.flatMap((end) => normalizeHexColor(end) ?? [])
   const clarity = (ink: string) =>
@@ -135,7 +135,7 @@ const filledOver = <Group extends object>(group: Group, patch: object = {}): Gro
   ...Object.fromEntries(Object.entries(patch).filter(([, value]) => value)),
 })
 
-/** Gives a design the colours and fonts of a patch, and changes nothing else. */
+/** Gives a design the colors and fonts of a patch, and changes nothing else. */
 export function applyCtaBrandPatch(cta: CtaPayload, patch: CtaBrandPatch): CtaPayload {
   const background = { ...filledOver(cta.background, patch.background), type: cta.background.type }
   const buttons = cta.buttons.map((button, index) => filledOver(button, patch.buttons?.[index]))

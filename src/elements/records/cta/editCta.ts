@@ -19,7 +19,7 @@ export function startCta(templateId: string, translate: Words): CtaPayload {
   }
 }
 
-/** Gives a design another template's words. Its look stays, and so do the colours of a kit. */
+/** Gives a design another template's words. Its look stays, and so do the colors of a kit. */
 export function chooseCtaTemplate(
   design: CtaPayload,
   fresh: CtaPayload,
@@ -48,7 +48,7 @@ export function chooseCtaTemplate(
   return applyCtaBrandPatch(moved, { ...kit, ...lines })
 }
 
-/** Takes a brand kit off a design: colours and fonts are the usual ones again, and the words stay. */
+/** Takes a brand kit off a design: colors and fonts are the usual ones again, and the words stay. */
 export function withoutCtaBrandKit(design: CtaPayload): CtaPayload {
   const { headline, tagline, bodyText, buttons, secondaryButton, background } = createCtaDefaults()
   const lookOf = ({ color, font }: { color: string; font: string }) => ({ color, font })

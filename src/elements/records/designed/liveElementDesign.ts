@@ -14,7 +14,7 @@ export interface LiveElementKit {
 
 export type LiveColorRole = 'primary' | 'accent' | 'background' | 'text' | 'muted' | 'button' | 'buttonText'
 
-/** The colours and the font that a host chose for this one element. */
+/** The colors and the font that a host chose for this one element. */
 export type LiveElementOverrides = Partial<Record<LiveColorRole | 'font', string>>
 
 /** The block that makes an element a designed one; it is stored as `design` in the element's `data`. */

@@ -9,7 +9,7 @@ import {
 
 const BRANDING = {
   primaryColor: '#8B5CF6',
-  /** Empty: the primary colour. */
+  /** Empty: the primary color. */
   buttonColor: '',
   backgroundColor: '#1F2937',
   logoUrl: '',

@@ -15,7 +15,7 @@ import type { CommerceProduct, RecurringInterval } from './commerce'
 
 export interface CheckoutProduct {
   id: string
-  /** The catalogue's product that filled the line. Its price and download replace the line's. */
+  /** The catalog's product that filled the line. Its price and download replace the line's. */
   productId?: string
   name: string
   description: string
@@ -277,8 +277,8 @@ export function changesOfCheckout(opened: AnyRecord, edited: AnyRecord, stored: 
 export const createCheckoutProduct = (name: string, index: number): CheckoutProduct =>
   readProduct({ id: `prod_${Date.now()}_${index}` }, index, name)
 
-/** A line with what a product of the catalogue says; its id and quantities stay. */
-export const fillFromCatalogue = (line: CheckoutProduct, product: CommerceProduct): CheckoutProduct => ({
+/** A line with what a product of the catalog says; its id and quantities stay. */
+export const fillFromCatalog = (line: CheckoutProduct, product: CommerceProduct): CheckoutProduct => ({
   ...line,
   productId: idText(product._id ?? product.id),
   name: product.name ?? '',

@@ -7,7 +7,7 @@ export const CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD'] as const
 
 export type RecurringInterval = 'monthly' | 'yearly'
 
-/** What a host says about a product of the catalogue. */
+/** What a host says about a product of the catalog. */
 export interface ProductForm {
   name: string
   description: string
@@ -103,7 +103,7 @@ export interface CommerceOrder extends Partial<PriceLines> {
   }[]
   customerName?: string
   customerEmail?: string
-  /** What the buyer entered besides name and e-mail. */
+  /** What the buyer entered besides name and email. */
   answers?: readonly { label: string; value: string }[]
   createdAt?: string
   paidAt?: string
@@ -143,7 +143,7 @@ export interface CommerceAnalytics {
   }[]
 }
 
-/** What a buyer's page asks for. It holds no prices: the server takes them from the element and the catalogue. */
+/** What a buyer's page asks for. It holds no prices: the server takes them from the element and the catalog. */
 export interface CheckoutRequest {
   elementId: string
   eventId: string

@@ -33,7 +33,7 @@ export interface ShowcaseLayout {
   animation: (typeof SHOWCASE_ANIMATIONS)[number]
   /** 0 stays until it is closed. */
   autoHideSeconds: number
-  /** Dims the stage behind a centred or full-screen showcase. */
+  /** Dims the stage behind a centered or full-screen showcase. */
   backdrop: boolean
   carouselAutoAdvance: boolean
   /** Milliseconds for each product. */

@@ -146,7 +146,7 @@ export function buildTimerSaveConfig({ timer_type: type, config: draft }: TimerD
   }
 }
 
-/** The draft with a brand kit's colours in its theme. */
+/** The draft with a brand kit's colors in its theme. */
 export function applyTimerBrandKit(draft: TimerDraft, kit: unknown): TimerDraft {
   if (!isRecord(kit)) return draft
   const first = (...names: string[]) => names.map((name) => textOf(recordOf(kit.colors)[name])).find(Boolean)

@@ -96,7 +96,7 @@ function timerTotalSeconds(timer: TimerPayload, run: StageTimerRuntime, value: n
   return run.serverStartTime === undefined ? value : (timer.targetTimestamp ?? 0) - run.serverStartTime
 }
 
-/** The urgency of the time that is left; null when the timer has no urgency colours. */
+/** The urgency of the time that is left; null when the timer has no urgency colors. */
 export function timerUrgency(timer: TimerPayload, run: StageTimerRuntime, value: number) {
   if (!timer.urgencyColors || timer.timer_type === 'countup') return null
   const total = timerTotalSeconds(timer, run, value)

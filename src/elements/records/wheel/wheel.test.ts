@@ -110,14 +110,14 @@ describe('a wheel', () => {
     expect([digital.outcomeMode, digital.rewards[0]?.type]).toEqual(['rewards', 'digital_access'])
   })
 
-  it('is saved with its labelled segments, and needs two', () => {
+  it('is saved with its labeled segments, and needs two', () => {
     const fresh = { ...createDefaultSpinWheel(), name: ' Draw ' }
-    const labelled = (...labels: string[]) => ({
+    const labeled = (...labels: string[]) => ({
       ...fresh,
       entries: labels.map((label) => ({ ...fresh.entries[0]!, label })),
     })
-    expect(canSaveSpinWheel(labelled('A', ' ', ''))).toBe(false)
-    expect(buildSpinWheelPayload(labelled(' A', 'B', ' '))).toMatchObject({
+    expect(canSaveSpinWheel(labeled('A', ' ', ''))).toBe(false)
+    expect(buildSpinWheelPayload(labeled(' A', 'B', ' '))).toMatchObject({
       name: 'Draw',
       entries: [{ label: ' A' }, { label: 'B' }],
     })

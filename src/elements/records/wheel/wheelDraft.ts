@@ -56,7 +56,7 @@ const USE_CASES = {
 
 export type WheelUseCase = keyof typeof USE_CASES
 
-/** A wheel in the kit's colours and font; the segments of both lists take the kit's palette in turn. */
+/** A wheel in the kit's colors and font; the segments of both lists take the kit's palette in turn. */
 export function applySpinWheelBrandKit<Wheel extends Partial<SpinWheelPayload>>(
   wheel: Wheel,
   kit: StylingKit | null | undefined,
@@ -168,17 +168,17 @@ export function createWheelSegment(mode: WheelOutcomeMode, length: number): Spin
   }
 }
 
-const labelled = (list: SpinWheelSegment[]) => list.filter(({ label }) => label.trim())
+const labeled = (list: SpinWheelSegment[]) => list.filter(({ label }) => label.trim())
 
-/** A wheel needs a name, a title and two labelled segments to spin. */
+/** A wheel needs a name, a title and two labeled segments to spin. */
 export const canSaveSpinWheel = (draft: SpinWheelPayload): boolean =>
-  Boolean(draft.name.trim() && draft.title.trim()) && labelled(draft[draft.outcomeMode]).length >= 2
+  Boolean(draft.name.trim() && draft.title.trim()) && labeled(draft[draft.outcomeMode]).length >= 2
 
 /** The record to store. */
 export const buildSpinWheelPayload = (draft: SpinWheelPayload): SpinWheelPayload => ({
   ...draft,
   name: draft.name.trim(),
   title: draft.title.trim(),
-  entries: labelled(draft.entries),
-  rewards: labelled(draft.rewards),
+  entries: labeled(draft.entries),
+  rewards: labeled(draft.rewards),
 })

@@ -11,7 +11,7 @@ export const drawEntrants = (names: readonly string[], random = Math.random): st
     .slice(0, MAX_WHEEL_SEGMENTS)
     .map(({ name }) => cutText(name, LONGEST_NAME))
 
-/** A spin's entrants as segments in the colours of the wheel's own; null when they are too few to spin. */
+/** A spin's entrants as segments in the colors of the wheel's own; null when they are too few to spin. */
 export function segmentsOfEntrants(
   entrants: unknown,
   own: readonly SpinWheelSegment[],

@@ -22,7 +22,7 @@ interface CtaIframeOverlayProps {
   /** The call to action's data, with its `name` and `id`. */
   cta?: AnyRecord | null
   onClose?: () => void
-  /** Presses beside a centred card reach the stage. */
+  /** Presses beside a centered card reach the stage. */
   passthroughBackdrop?: boolean
   /** A side panel or band takes the whole box that its caller has sized. */
   fill?: boolean
@@ -121,7 +121,7 @@ function CtaCenteredFrame({
   )
 }
 
-/** By the stage's edge: the panel's place among its neighbours, its border and its margins. */
+/** By the stage's edge: the panel's place among its neighbors, its border and its margins. */
 const EDGES = {
   left: { className: 'order-first self-stretch border-r', marginTop: STAGE_TOP, marginBottom: STAGE_BOTTOM },
   right: { className: 'order-last self-stretch border-l', marginTop: STAGE_TOP, marginBottom: STAGE_BOTTOM },
@@ -151,7 +151,7 @@ function CtaEdgeFrame({ cta, mode, position, motion, onClose, fill, isLeaving }:
   )
 }
 
-/** A classic call to action in its sandboxed frame: a centred card, or a side panel or band in a flex box. */
+/** A classic call to action in its sandboxed frame: a centered card, or a side panel or band in a flex box. */
 export function CtaIframeOverlay({ cta, ...props }: CtaIframeOverlayProps) {
   if (!cta) return null
   const mode = textOf(cta.displayMode) || 'centered'

@@ -7,7 +7,7 @@ export const CTA_FRAME_SANDBOX = 'allow-scripts allow-popups allow-popups-to-esc
 export const STAGE_TOP = 'var(--hv-stage-ui-top, 0px)'
 export const STAGE_BOTTOM = 'var(--hv-stage-ui-bottom, 0px)'
 
-/** The size of a side panel or a band; none for a centred card. */
+/** The size of a side panel or a band; none for a centered card. */
 export function ctaOverlaySizeStyle(mode: string): CSSProperties | undefined {
   if (mode === 'vertical') return { width: 'min(100%, clamp(240px, 20%, 420px))' }
   return mode === 'horizontal' ? { height: 'min(100%, clamp(120px, 20%, 250px))' } : undefined
@@ -35,7 +35,7 @@ export function ctaEntryVariants(entry: string, mode: string, position: string):
   return { initial: away, exit: away, seconds: 0.3, ...(entry === 'bounce' && { bounce: 0.5 }) }
 }
 
-/** Where the centred card stands in its layer. */
+/** Where the centered card stands in its layer. */
 export function ctaCenteredPlacement(position: string): CSSProperties {
   if (position === 'top_center') return { alignItems: 'flex-start', paddingTop: `calc(6vh + ${STAGE_TOP})` }
   if (position === 'bottom_center')

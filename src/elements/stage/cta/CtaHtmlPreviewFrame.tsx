@@ -25,7 +25,7 @@ export function CtaHtmlPreviewFrame({ cta, displayMode = 'centered', className }
       ref={frame}
       title={t('CTA Preview')}
       sandbox="allow-same-origin allow-popups allow-popups-to-escape-sandbox"
-      // A frame whose colour scheme differs from that of its document is not transparent.
+      // A frame whose color scheme differs from that of its document is not transparent.
       className={cn('block size-full border-0 scheme-normal', className)}
       // Some browsers replace the first blank document a moment later, so fill it again.
       onLoad={fill}

@@ -68,7 +68,7 @@ it.each([
   expect(ctaEntryAnimation({ position, animation: { entry: 'slide' } }, mode)).toBe(name)
 })
 
-it('words and button of an offer in brand colours can be read, whatever the colours are', () => {
+it('words and button of an offer in brand colors can be read, whatever the colors are', () => {
   const colors = { primary: '#b4532a', accent: '#e0a458', text: '#f6efe6', secondary_text: '#c9b8a6' }
   const { headline, tagline, buttons: [button] = [] } = ctaBrandKitPatch({ colors })
   for (const ink of [headline?.color, tagline?.color, button?.bgColor])
@@ -77,7 +77,7 @@ it('words and button of an offer in brand colours can be read, whatever the colo
   expect(contrastRatio(button?.textColor ?? '', button?.bgColor ?? '')).toBeGreaterThan(3)
 })
 
-it('another template brings its words and keeps the look; a kit brings colours and keeps the words', () => {
+it('another template brings its words and keeps the look; a kit brings colors and keeps the words', () => {
   const design = readCta({
     headline: { text: 'Mine', font: 'Lato', color: '#010101' },
     buttons: [{ url: 'a.com' }, {}],

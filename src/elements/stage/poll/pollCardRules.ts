@@ -29,7 +29,7 @@ export interface DrawnOption {
   share: number
 }
 
-/** Lets only colours into a style: an address there would be fetched by every viewer's page. */
+/** Lets only colors into a style: an address there would be fetched by every viewer's page. */
 const colorOf = (value: unknown, fallback = '') =>
   /^(?:#[\da-f]{3,8}|[a-z]+|(?:rgb|hsl)a?\([\d\s.,%/]+\))$/i.test(textOf(value)) ? textOf(value) : fallback
 

@@ -98,12 +98,12 @@ export class VoicePacer {
     try {
       listening.recognizer.stop()
     } catch {
-      // The recogniser had ended already.
+      // The recognizer had ended already.
     }
   }
 
   #listen(listening: Listening): void {
-    // Each run of a recogniser begins a transcript of its own.
+    // Each run of a recognizer begins a transcript of its own.
     listening.lastWordCount = 0
     try {
       listening.recognizer.start()

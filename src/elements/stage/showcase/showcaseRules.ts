@@ -42,7 +42,7 @@ export function showcaseBackdrop(
   return placement === 'center' && backdrop ? 'rgb(0 0 0 / 48%)' : null
 }
 
-/** The colours of a buy button. */
+/** The colors of a buy button. */
 export function showcaseButtonStyle({
   buttonStyle,
   primaryColor,

@@ -39,7 +39,7 @@ interface TalkingPointBannerProps {
   onAutoHide?: () => void
   /** The banner was taken off the stage and plays its exit. */
   isLeaving?: boolean
-  /** The room's brand, for a record without colours of its own. */
+  /** The room's brand, for a record without colors of its own. */
   branding?: unknown
 }
 

@@ -106,11 +106,11 @@ function CoinRow({ coin, ticker }: CoinProps) {
 
 function tickerPlacement(position: string): string {
   const isAtBottom = ['bottom', 'bottom_left', 'bottom_right', 'right'].includes(position)
-  const isCentred = position === 'top' || position === 'bottom'
+  const isCentered = position === 'top' || position === 'bottom'
   const side = ['left', 'top_left', 'bottom_left'].includes(position)
     ? 'justify-self-start'
     : 'justify-self-end'
-  return cn(isAtBottom ? 'self-end' : 'self-start', isCentred ? 'justify-self-center' : side)
+  return cn(isAtBottom ? 'self-end' : 'self-start', isCentered ? 'justify-self-center' : side)
 }
 
 /** Prices on a card, as a grid or a list. */

@@ -114,7 +114,7 @@ it('ends once at the end of the trim, for the room only on the authority', () =>
   expect(guest.player.isPlaying).toBe(false)
 })
 
-it('loops a background video silently, and takes the loop’s end for the neighbour of its start', () => {
+it('loops a background video silently, and takes the loop’s end for the neighbor of its start', () => {
   const { player, reaches, receives } = copyOf(
     { runtime: { isPlaying: true, currentTime: 19 } },
     { display_mode: 'background', playback: { start_at: 5, end_at: 20 } },

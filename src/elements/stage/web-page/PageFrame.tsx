@@ -58,7 +58,7 @@ export function PageFrame(props: PageFrameProps) {
 
   useEffect(() => {
     if (!frame?.isProxied) return undefined
-    // The proxied page has no origin, so its messages are recognised by their window.
+    // The proxied page has no origin, so its messages are recognized by their window.
     const hear = ({ source, origin, data }: MessageEvent) => {
       if (source && source === iframe.current?.contentWindow && origin === 'null') page.hear(data)
     }

@@ -67,7 +67,7 @@ export function buildWendroTicker(request: string, name: string) {
 
 export const wendroQrName = (link: string): string => cutText(`QR: ${hostLabel(link)}`, LONGEST_NAME)
 
-/** A code in the brand's secondary colour, darkened where a phone could not read it on white. */
+/** A code in the brand's secondary color, darkened where a phone could not read it on white. */
 export function buildWendroQrCode(url: string, name: string, kit: unknown) {
   const wanted = normalizeHexColor(resolveWendroBrandColors(kit).secondary)
   const isOwn = wanted && wanted !== WENDRO_DEFAULT_PALETTE.secondary

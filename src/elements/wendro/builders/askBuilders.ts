@@ -18,7 +18,7 @@ function contactKindOf({ type }: AnyRecord) {
   return type === 'email' ? 'email' : null
 }
 
-/** Gives each field its own key. The first e-mail and phone fields get the keys that leads need. */
+/** Gives each field its own key. The first email and phone fields get the keys that leads need. */
 function withUniqueKeys(fields: readonly AnyRecord[]) {
   const contacts = fields.map(contactKindOf)
   const used = new Set<string | null>(contacts)

@@ -1,5 +1,5 @@
 import type { ElementKind } from '@/lib/elements/elementKinds'
-import { getWendroTypeEntry } from '../catalogue/wendroTypeCatalog'
+import { getWendroTypeEntry } from '../catalog/wendroTypeCatalog'
 import { squeezeSpaces, titleCaseWords, withoutCommand } from '../reading/requestWords'
 
 export const LONGEST_NAME = 40

@@ -11,7 +11,7 @@ import { applyTimerBrandKit, normalizeTimerPayload } from '../../records/timer/t
 import type { WendroElementDraft } from '../wendroRequest'
 import { TALKING_POINT_BACKGROUND } from './announceBuilders'
 
-/** A colour that the request asked for is worth more than the kit's. */
+/** A color that the request asked for is worth more than the kit's. */
 const STYLERS: Partial<Record<ElementKind, (data: AnyRecord, kit: object) => object>> = {
   cta(data, kit) {
     const cta = readCta(data)

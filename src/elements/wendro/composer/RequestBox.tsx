@@ -8,7 +8,7 @@ import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { hasCoarsePointer } from '@/lib/look/mediaQueries'
 import { assetFileName } from '../builders/accountFile'
-import { findWendroCategory } from '../catalogue/wendroTypes'
+import { findWendroCategory } from '../catalog/wendroTypes'
 import { CategoryChips, Chip } from './chips'
 import type { WendroDraft } from './useWendroDraft'
 

@@ -32,7 +32,7 @@ function KitName({ kit }: { kit?: StoredBrandKit }) {
   )
 }
 
-/** Chooses the kit that colours new elements. Hidden for accounts without kits. */
+/** Chooses the kit that colors new elements. Hidden for accounts without kits. */
 export function WendroBrandKitChooser({
   brandKits,
   selectedBrandKitId,

@@ -98,7 +98,7 @@ describe('dictation', () => {
     expect([box().value, isIdle(), made.length]).toEqual(['Poll: tea or coffee', true, 2])
   })
 
-  test('a recogniser that never ends is given up, and one that never started at once', async () => {
+  test('a recognizer that never ends is given up, and one that never started at once', async () => {
     await listen()
     await press('Listening…')
     await wait(3_000)

@@ -3,10 +3,10 @@ import type { ComponentProps, CSSProperties } from 'react'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import type { WendroIntent } from '@/lib/elements/wendroCatalog'
 import { useTranslation } from '@/lib/language/translate'
-import { getWendroTypeEntry } from '../catalogue/wendroTypeCatalog'
-import { WENDRO_CATEGORIES, WENDRO_INTENTS } from '../catalogue/wendroTypes'
+import { getWendroTypeEntry } from '../catalog/wendroTypeCatalog'
+import { WENDRO_CATEGORIES, WENDRO_INTENTS } from '../catalog/wendroTypes'
 
-/** A small round choice; with `aria-pressed` it takes its colour. */
+/** A small round choice; with `aria-pressed` it takes its color. */
 export function Chip({ color, ...props }: ComponentProps<'button'> & { color?: string }) {
   const style = { '--chip': color } as CSSProperties
   return <button type="button" className="wendro-chip focus-ring" style={style} {...props} />

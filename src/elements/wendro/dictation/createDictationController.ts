@@ -8,7 +8,7 @@ const BENIGN_SPEECH_ERRORS = new Set(['no-speech', 'aborted'])
 export interface DictationOptions {
   SpeechRecognition?: SpeechRecognizerClass | null
   lang?: string
-  /** How long to wait for the last words after a recogniser has ended. */
+  /** How long to wait for the last words after a recognizer has ended. */
   restartGraceMs?: number
   onStarting?: () => void
   onStart?: () => void
@@ -28,14 +28,14 @@ function abortQuietly(recognizer: SpeechRecognizer | null): void {
   }
 }
 
-/** One dictation. Browsers end a recogniser after some silence, so it starts new ones until it is stopped. */
+/** One dictation. Browsers end a recognizer after some silence, so it starts new ones until it is stopped. */
 export class DictationController {
   readonly #Recognizer: SpeechRecognizerClass
   readonly #options: DictationOptions
   #wish: 'new' | 'listen' | 'stop' | 'finished' = 'new'
   #current: { recognizer: SpeechRecognizer; at: 'starting' | 'running' | 'ended'; words: string } | null =
     null
-  /** What earlier recognisers heard. */
+  /** What earlier recognizers heard. */
   #committed = ''
   #timer?: ReturnType<typeof setTimeout>
 
@@ -47,7 +47,7 @@ export class DictationController {
   isActive = (): boolean => this.#wish === 'listen'
   isRunning = (): boolean => this.#current?.at === 'running'
 
-  /** Returns whether a recogniser was started or runs. */
+  /** Returns whether a recognizer was started or runs. */
   start(): boolean {
     if (this.#wish === 'finished') return false
     this.#wish = 'listen'
@@ -148,7 +148,7 @@ export class DictationController {
   }
 }
 
-/** A dictation that has not started yet; null where the browser recognises no speech. */
+/** A dictation that has not started yet; null where the browser recognizes no speech. */
 export const createDictationController = (options: DictationOptions): DictationController | null =>
   typeof options.SpeechRecognition === 'function'
     ? new DictationController(options.SpeechRecognition, options)

@@ -1,6 +1,6 @@
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { kitColor, kitFont, WENDRO_DEFAULT_PALETTE } from '../builders/brandColors'
-import { findWendroCategory, WENDRO_TYPE_DESCRIPTIONS } from '../catalogue/wendroTypes'
+import { findWendroCategory, WENDRO_TYPE_DESCRIPTIONS } from '../catalog/wendroTypes'
 import type { WendroContext } from '../wendroRequest'
 
 const ROLE =

@@ -1,5 +1,5 @@
 import type { ElementKind } from '@/lib/elements/elementKinds'
-import { isWendroContentType } from '../catalogue/wendroTypes'
+import { isWendroContentType } from '../catalog/wendroTypes'
 
 const TEXT = { type: 'string' }
 const FILLED_TEXT = { type: 'string', minLength: 1 }

@@ -119,7 +119,7 @@ describe('with the model', () => {
     await expect(generateWendroElement({ prompt: 'Tea?' })).rejects.toThrow('Your prompt is still here.')
   })
 
-  test('a brand kit colours what the request left open', async () => {
+  test('a brand kit colors what the request left open', async () => {
     const context = {
       brandKit: { id: 'k', colors: { primary: '#111111', accent: '#222222', secondary: '#ffffff' } },
     }

@@ -12,7 +12,7 @@ import {
   isWendroContentType,
   resolveWendroType,
   WENDRO_TYPES,
-} from '../catalogue/wendroTypes'
+} from '../catalog/wendroTypes'
 import { findFirstLink, mediaKindFromUrl } from '../reading/requestLinks'
 import { wendroInputError, type WendroElementDraft, type WendroRequest } from '../wendroRequest'
 import { askWendroModel } from './askWendroModel'

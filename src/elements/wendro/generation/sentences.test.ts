@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { recordOf, textOf } from '@protocol/fields'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { answerModelRequest } from '../../../../local-platform/services/integrations/answerModelRequest'
-import { WENDRO_TYPE_CATALOG } from '../catalogue/wendroTypeCatalog'
+import { WENDRO_TYPE_CATALOG } from '../catalog/wendroTypeCatalog'
 import { generateWendroElement } from './generateWendroElement'
 
 // The whole way of a sentence: the prompt, the local platform's rules, the builders.

@@ -20,7 +20,7 @@ export function findFirstLink(words: string): string {
 
 export const findHttpsLink = (words: string): string => findFirstLink(words).replace(/^http:/, 'https:')
 
-/** Every link of a text, once and in order. An e-mail address holds none. */
+/** Every link of a text, once and in order. An email address holds none. */
 export function listSourceLinks(words: string): string[] {
   const links = [...words.matchAll(WENDRO_LINK_PATTERN)]
     .filter(({ 0: match, index }) => words[index - 1] !== '@' && !/^[^/]*@/.test(match))

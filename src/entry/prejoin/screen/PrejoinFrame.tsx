@@ -35,7 +35,7 @@ const PrejoinDecorShape = () => (
   </div>
 )
 
-/** The page around the prejoin screen, in the colours of its kind of session. */
+/** The page around the prejoin screen, in the colors of its kind of session. */
 export function PrejoinFrame({ sessionType, ownerBrand = null, children, ...audience }: PrejoinFrameProps) {
   const { label, theme } = sessionLookOf(sessionType)
   const [backdrop, setBackdrop] = useState<HTMLElement | null>(null)

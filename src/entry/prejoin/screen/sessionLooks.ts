@@ -11,7 +11,7 @@ const SESSION_LOOKS = {
   viewer: { label: text('Live Session'), theme: 'viewer' },
 }
 
-/** The name and the colours of a kind of session; an unknown kind looks like a meeting. */
+/** The name and the colors of a kind of session; an unknown kind looks like a meeting. */
 export const sessionLookOf = (sessionType: string) =>
   Object.hasOwn(SESSION_LOOKS, sessionType)
     ? SESSION_LOOKS[sessionType as keyof typeof SESSION_LOOKS]

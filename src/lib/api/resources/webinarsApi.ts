@@ -16,7 +16,7 @@ interface WebinarRegistrationRequest {
   smsReminderConsent?: boolean
   smsReminderPhone?: string
   smsReminderConsentVersion?: string
-  /** This browser's id: the webinar recognises by it who has registered, also without their personal link. */
+  /** This browser's id: the webinar recognizes by it who has registered, also without their personal link. */
   registrationDevice?: string
 }
 
@@ -106,7 +106,7 @@ const visitorCalls = {
       { ...PUBLIC, ...(signal && { signal }) },
     ),
 
-  /** Proves the registration by its e-mail address or by the token of the personal link. */
+  /** Proves the registration by its email address or by the token of the personal link. */
   verifyReplayAccess: <Answer = AnyRecord>(request: {
     webinarId: string
     email?: string

@@ -106,7 +106,7 @@ function PayoutRequestsTable({
   return <DataTable label={label} columns={columns} rows={rows} rowKey={({ _id }) => _id} />
 }
 
-/** The current run of each programme, with the requests that wait in it. */
+/** The current run of each program, with the requests that wait in it. */
 export function PayoutRuns({
   operations: { runs, requests, canReview, payoutsEnabled },
 }: {

@@ -107,7 +107,7 @@ function columnsOf(
   }))
 }
 
-function ProgrammeFigures() {
+function ProgramFigures() {
   const t = useTranslation()
   const { data: stats = {} } = useQuery({
     queryKey: [...AFFILIATE_KEYS.lists, 'stats'],
@@ -153,7 +153,7 @@ export function AffiliatesTable({ onSelectAffiliate }: { onSelectAffiliate?: (id
 
   return (
     <>
-      <ProgrammeFigures />
+      <ProgramFigures />
       <div className="flex flex-wrap gap-2">
         <SearchField
           className="flex-1 basis-64"

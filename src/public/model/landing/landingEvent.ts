@@ -80,7 +80,7 @@ export function readWebinarFacts(webinar: EventFields) {
   }
 }
 
-/** Two colours under all the names that readers of a page's record use. */
+/** Two colors under all the names that readers of a page's record use. */
 export const brandColorFields = (primary: string, accent: string, settings: EventFields = {}) => ({
   brand_primary_color: primary,
   primary_color: primary,

@@ -28,7 +28,7 @@ export function resolveLandingTemplate(event: EventLike, { allowStandard = true 
   return chosen === 'standard' && !allowStandard ? 'classic_saas' : (chosen ?? DEFAULT_LANDING_TEMPLATE)
 }
 
-/** The two colours of an event's page. */
+/** The two colors of an event's page. */
 export function landingBrandColors(event: EventLike): { primary: string; accent: string } {
   const fields = fieldsOf(event)
   const settings = fieldsOf(fields.settings as EventLike)

@@ -11,10 +11,10 @@ export interface RegistrationQuestion {
   options: string[]
 }
 
-/** The form asks for name and e-mail itself; some records also carry them in their list. */
+/** The form asks for name and email itself; some records also carry them in their list. */
 const IDENTITY_KEYS = new Set(['name', 'fullname', 'firstname', 'lastname', 'email', 'emailaddress'])
 
-/** The questions that visitors are asked besides name and e-mail, in the host's order. */
+/** The questions that visitors are asked besides name and email, in the host's order. */
 export function readQuestions(list: unknown): RegistrationQuestion[] {
   return listOf(list).flatMap((entry, index) => {
     if (!isRecord(entry) || entry.enabled === false || entry.locked === true) return []

@@ -2,7 +2,7 @@ import { createSignal } from '@/lib/live/Live'
 import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { fieldsOf } from '../eventFields'
 
-/** With which e-mail address this tab may watch the replay of a webinar. */
+/** With which email address this tab may watch the replay of a webinar. */
 
 const KEY_PREFIX = 'replay-access:'
 

@@ -51,7 +51,7 @@ export function normalizeRegistrationField(entry: unknown, index: number): Regis
   }
 }
 
-/** The questions of a record in form order, each key once; name and e-mail for a record that has none. */
+/** The questions of a record in form order, each key once; name and email for a record that has none. */
 export function normalizeRegistrationFields(list: unknown): RegistrationField[] {
   const entries = listOf(list).filter((entry) => isRecord(entry) || trimmedTextOf(entry))
   const byKey = new Map<string, RegistrationField>()
@@ -61,7 +61,7 @@ export function normalizeRegistrationFields(list: unknown): RegistrationField[] 
   return [...byKey.values()]
 }
 
-/** The questions that the public form asks besides its own for name and e-mail. */
+/** The questions that the public form asks besides its own for name and email. */
 export const customRegistrationFields = (fields: readonly RegistrationField[]): RegistrationField[] =>
   fields.filter((field) => field.enabled && !isLockedField(field))
 

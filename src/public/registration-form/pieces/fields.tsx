@@ -10,7 +10,7 @@ const BOXED = cn(FIELD_CLASSES, 'min-h-11 rounded-xl px-3.5 py-2.5 placeholder:t
 
 const useControlClasses = () => (useShownForm().look === 'editorial' ? 'editorial-input' : BOXED)
 
-function Labelled({
+function Labeled({
   id,
   label,
   required,
@@ -49,7 +49,7 @@ interface TextFieldProps extends ComponentProps<'input'> {
 export function TextField({ name, label, id = `registration-${name}`, ...input }: TextFieldProps) {
   const { flow, values } = useShownForm()
   return (
-    <Labelled id={id} label={label} required={input.required}>
+    <Labeled id={id} label={label} required={input.required}>
       <input
         id={id}
         name={name}
@@ -58,7 +58,7 @@ export function TextField({ name, label, id = `registration-${name}`, ...input }
         onChange={({ target }) => flow.type({ [name]: target.value })}
         {...input}
       />
-    </Labelled>
+    </Labeled>
   )
 }
 
@@ -88,7 +88,7 @@ export function QuestionField({ question }: { question: RegistrationQuestion }) 
       <input {...control} type={INPUT_TYPES.get(type) ?? 'text'} placeholder={placeholder || label} />
     )
   return (
-    <Labelled id={control.id} label={label} required={required}>
+    <Labeled id={control.id} label={label} required={required}>
       {type === 'select' ? (
         <select {...control}>
           <option value="">{placeholder || t('Select {field}', { field: label })}</option>
@@ -99,7 +99,7 @@ export function QuestionField({ question }: { question: RegistrationQuestion }) 
       ) : (
         textControl
       )}
-    </Labelled>
+    </Labeled>
   )
 }
 

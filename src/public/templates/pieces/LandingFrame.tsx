@@ -20,7 +20,7 @@ interface LandingFrameProps {
   children: ReactNode
 }
 
-/** The ground of every template, in the event's colours. */
+/** The ground of every template, in the event's colors. */
 export function LandingFrame({ event, tone, className, children }: LandingFrameProps) {
   const { primary, accent } = landingBrandColors(event)
   const brand = colorOr(primary, DEFAULT_BRAND_PRIMARY)

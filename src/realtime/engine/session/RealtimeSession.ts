@@ -65,7 +65,7 @@ export interface CaptureDeviceIssue {
 export interface VideoWishes {
   /** Shown large: screens, the pinned tile, the speaker. */
   highUids?: readonly MediaUid[] | null
-  /** Cameras of the neighbouring gallery pages. */
+  /** Cameras of the neighboring gallery pages. */
   warmUids?: readonly MediaUid[] | null
   totalCameraParticipants?: number
   visibleCameraCount?: number

@@ -67,7 +67,7 @@ export interface RealtimeSessionOptions {
   /** Remote people who get no tile for now, by uid; their media is still received. */
   heldBackTiles?: 'all' | ReadonlySet<string> | null
 
-  /** Gets every piece of recognised speech at once, drafts too. */
+  /** Gets every piece of recognized speech at once, drafts too. */
   onCaptionDraft?: ((draft: CaptionDraft) => void) | null
   /** Gets each finished sentence, and stores it. */
   onTranscript?: TranscriptSink | null

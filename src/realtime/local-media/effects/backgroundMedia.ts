@@ -45,7 +45,7 @@ export function releaseBackgroundMedia(media: BackgroundMedia | null): void {
   media.removeAttribute('src')
 }
 
-/** What the background processor is told; a choice whose picture did not load becomes a plain colour. */
+/** What the background processor is told; a choice whose picture did not load becomes a plain color. */
 export function backgroundProcessorOptions(
   choice: BackgroundChoice,
   source: BackgroundMedia | null,

@@ -81,6 +81,6 @@ it.each([
   ['\u0001\u0002\u0003 a \u0004 b', ''],
   ['\u0001\u0002 a', 'a'],
   [null, ''],
-])('the recognised text %j reads %j', (text, expected) => {
+])('the recognized text %j reads %j', (text, expected) => {
   expect(cleanTranscriptText(text)).toBe(expected)
 })

@@ -4,13 +4,13 @@ const NOISE = new RegExp(`[${CONTROL}]`, 'g')
 
 const EDGES = /^[^\p{L}\p{N}]+|(?<=[\p{L}\p{N}])[^\p{L}\p{N}]+$/gu
 
-/** Recognisers leave marks such as "en-US" between the words. */
+/** Recognizers leave marks such as "en-US" between the words. */
 function isLanguageTag(token: string): boolean {
   const word = token.replaceAll(EDGES, '')
   return /^[a-z]{2}-[A-Z]{2}$/.test(word) || word.toLowerCase() === 'transcribez'
 }
 
-/** Spoken text without what the recogniser left in it; empty when nothing but noise came. */
+/** Spoken text without what the recognizer left in it; empty when nothing but noise came. */
 export function cleanTranscriptText(text: unknown): string {
   const trimmed = typeof text === 'string' ? text.trim() : ''
   const noise = trimmed.match(NOISE)?.length ?? 0

@@ -51,10 +51,10 @@ function findWords(quoted: readonly string[], texts: readonly string[]): LineRan
   return null
 }
 
-function nearestTo(centre: number, ranges: readonly LineRange[], lines: readonly PlacedLine[]): LineRange {
+function nearestTo(center: number, ranges: readonly LineRange[], lines: readonly PlacedLine[]): LineRange {
   function distanceOf([first, last]: LineRange) {
     const start = lines[first]?.start ?? 0
-    return Math.abs((start + (lines[last]?.knownEnd ?? start)) / 2 - centre)
+    return Math.abs((start + (lines[last]?.knownEnd ?? start)) / 2 - center)
   }
   return ranges.reduce((best, range) => (distanceOf(range) < distanceOf(best) ? range : best))
 }

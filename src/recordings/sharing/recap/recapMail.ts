@@ -58,7 +58,7 @@ export function recapSummaryOf(value: unknown): string {
   }
 }
 
-/** The e-mail addresses in a text; all else is left out. */
+/** The email addresses in a text; all else is left out. */
 export const readRecipients = (typed: string): string[] =>
   typed.split(/[\s,;]+/).filter((entry) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(entry))
 

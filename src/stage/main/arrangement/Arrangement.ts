@@ -30,7 +30,7 @@ export interface Arrangement {
   strip?: { axis: 'x' | 'y'; end: number }
   /** The handle between a share and the pane beside it. */
   separator?: Box
-  pages?: { page: number; pageCount: number; neighbours: StageParticipant[] }
+  pages?: { page: number; pageCount: number; neighbors: StageParticipant[] }
   /** How the gallery is cut into rows. */
   rowsKey?: string
 }

@@ -78,7 +78,7 @@ export function arrangeGallery(area: Box, facts: ArrangementFacts): Arrangement 
   const side = facts.isCompactPhone ? 'width' : 'height'
   return {
     ...arrangeEquals(tilesOf(page), { ...area, [side]: area[side] - PAGER_PX }, 'normal', facts),
-    pages: { page, pageCount, neighbours: [...tilesOf(page + 1), ...tilesOf(page - 1)] },
+    pages: { page, pageCount, neighbors: [...tilesOf(page + 1), ...tilesOf(page - 1)] },
   }
 }
 

@@ -45,7 +45,7 @@ function recorderPane(all: readonly StageParticipant[], area: Box, facts: Arrang
   return { tiles: placed, main: { ...area, width: area.width - width - gap } }
 }
 
-/** Lines tiles up along the area's lower or right edge: centred while they fit, scrolling when they do not. */
+/** Lines tiles up along the area's lower or right edge: centered while they fit, scrolling when they do not. */
 export function arrangeStrip(
   tiles: readonly StageParticipant[],
   area: Box,

@@ -16,7 +16,7 @@ const POSITIONS = new Map([
 export const placementOf = (position: string, fallback: string) =>
   `hv-overlay-place ${POSITIONS.get(position) ?? POSITIONS.get(fallback)}`
 
-/** An overlay's two colours, or those of its kind. */
+/** An overlay's two colors, or those of its kind. */
 export function colorsOf({ type, settings }: StageOverlay): CSSProperties {
   const usual = defaultOverlaySettings(type)
   return {

@@ -70,14 +70,14 @@ export const BRAND_KIT_DEFAULTS = {
       button_label: 'Learn More',
     },
   },
-  /** True while a system colour follows the automatic value, false once a person set it. */
+  /** True while a system color follows the automatic value, false once a person set it. */
   system_color_auto_flags: { success_color: true, warning_color: true, error_color: true, muted_color: true },
   backgrounds: [] as unknown[],
 }
 
 type KitGroups = typeof BRAND_KIT_DEFAULTS
 
-/** An account's stored brand: colours, fonts, logos, tile frame, lower third and overlay settings. */
+/** An account's stored brand: colors, fonts, logos, tile frame, lower third and overlay settings. */
 export interface BrandKit extends KitGroups {
   id?: string
   _id?: string

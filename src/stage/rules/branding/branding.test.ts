@@ -15,7 +15,7 @@ it.each([
   [{ overlay_defaults: { name_tag: { enabled: false } } }, { hideParticipantNames: true }],
 ])('a kit with %j goes live', (kit, live) => expect(brandKitToLiveBranding(kit)).toMatchObject(live))
 
-it('lets a chosen kit end what the former one hid and coloured, but not the size of the logo or the words', () => {
+it('lets a chosen kit end what the former one hid and colored, but not the size of the logo or the words', () => {
   const former = readLiveBranding({
     ...brandKitToLiveBranding({ overlay_defaults: { name_tag: { enabled: false } } }),
     gradientColor1: '#111111',

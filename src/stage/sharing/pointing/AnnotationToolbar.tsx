@@ -55,7 +55,7 @@ interface AnnotationToolbarProps {
   isInFlow?: boolean
 }
 
-/** Tools and colours for drawing, at the bottom of the stage. In a narrow place the colours have their own row. */
+/** Tools and colors for drawing, at the bottom of the stage. In a narrow place the colors have their own row. */
 export function AnnotationToolbar({
   tool,
   onToolChange,

@@ -68,7 +68,7 @@ function VanishingLine({ points, length }: Drawn & { length: number }) {
   )
 }
 
-/** Only the toolbar's colours: others could load a picture, or look like print on a contract. */
+/** Only the toolbar's colors: others could load a picture, or look like print on a contract. */
 const inkOf = ({ color }: AnnotationStroke) =>
   ANNOTATION_COLORS.find(({ hex }) => hex === color)?.hex ?? DEFAULT_PEN_COLOR
 

@@ -1,14 +1,14 @@
 import { useTranslation } from '@/lib/language/translate'
 
 interface SwatchProps {
-  /** The colour's name, in English. */
+  /** The color's name, in English. */
   label: string
   fill: string
   isChosen: boolean
   onChoose: () => void
 }
 
-/** One colour of a pen or the laser. */
+/** One color of a pen or the laser. */
 export function Swatch({ label, fill, isChosen, onChoose }: SwatchProps) {
   const t = useTranslation()
   return (

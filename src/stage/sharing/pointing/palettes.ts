@@ -20,7 +20,7 @@ export const ANNOTATION_COLORS = [
 
 const PINK = { label: text('Pink'), hex: '#ec4899' }
 
-/** A laser is a white core in a glow of its colour; a dark hairline keeps it visible on a white page. */
+/** A laser is a white core in a glow of its color; a dark hairline keeps it visible on a white page. */
 function laserOf(id: LaserColorId) {
   const { label, hex } = ANNOTATION_COLORS.find((pen) => pen.id === id) ?? PINK
   return {
@@ -35,5 +35,5 @@ function laserOf(id: LaserColorId) {
 
 export const LASER_COLORS = LASER_COLOR_IDS.map(laserOf)
 
-/** The look of a laser colour; pink for an unknown one. */
+/** The look of a laser color; pink for an unknown one. */
 export const laserColorById = (id: unknown) => laserOf(normalizeLaserColorId(id))

@@ -78,7 +78,7 @@ describe('drawing', () => {
   })
 })
 
-it('draws in the colours of the pens alone, so that nothing looks like print on a contract', () => {
+it('draws in the colors of the pens alone, so that nothing looks like print on a contract', () => {
   const strokes = ['#ef4444', '#000000', '#111', 'url(#x)', undefined].map((color, index) => ({
     id: `${index}`,
     participantId: 'gus',

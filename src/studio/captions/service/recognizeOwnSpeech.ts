@@ -15,7 +15,7 @@ const RETRY_AFTER_MS = new Map([
 ])
 
 /**
- * Lets the browser recognise speech from this device's microphone, until the signal aborts. A
+ * Lets the browser recognize speech from this device's microphone, until the signal aborts. A
  * sentence that is unfinished then still arrives, because people mute themselves with their last
  * word. Browsers stop after some silence, so recognition is started again. After a failure this
  * happens only if it has worked before.
@@ -51,7 +51,7 @@ export function recognizeOwnSpeech(
   recognizer.onerror = ({ error }) => {
     if (error === 'no-speech') return
     restartAfterMs = hasWorked ? RETRY_AFTER_MS.get(error ?? '') : undefined
-    if (!signal.aborted) logger.warn('[Captions] The browser recognises no speech:', error)
+    if (!signal.aborted) logger.warn('[Captions] The browser recognizes no speech:', error)
   }
   recognizer.onend = () => {
     signal.removeEventListener('abort', stop)

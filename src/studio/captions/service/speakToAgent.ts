@@ -8,7 +8,7 @@ import { recognizeOwnSpeech } from './recognizeOwnSpeech'
 
 /**
  * Tells the running agent which language this person speaks. The agent of the local media network hears no sound, so
- * there it also gets the words that the browser recognises, while the microphone is on.
+ * there it also gets the words that the browser recognizes, while the microphone is on.
  */
 function speakToAgent(studio: Studio, signal: AbortSignal): void {
   const { room, media, mediaAccess } = studio

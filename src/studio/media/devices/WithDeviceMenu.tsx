@@ -8,7 +8,7 @@ import { useStudio } from '../../state/useStudio'
 
 const DeviceMenu = lazyPage(() => import('./DeviceMenu'))
 
-/** Gives a device's button a small neighbour that lists the other devices. A phone finds them in the settings. */
+/** Gives a device's button a small neighbor that lists the other devices. A phone finds them in the settings. */
 export function WithDeviceMenu({ kind, children }: { kind: 'audio' | 'camera'; children: ReactNode }) {
   const t = useTranslation()
   const label = kind === 'audio' ? t('Choose microphone and speaker') : t('Choose camera')

@@ -56,7 +56,7 @@ function boxOfDialogTitle(): DOMRect | undefined {
   return title?.getBoundingClientRect()
 }
 
-/** Where toasts may stand now: centred over the anchor, under its notices and beside its panels. */
+/** Where toasts may stand now: centered over the anchor, under its notices and beside its panels. */
 export function measureToastLanes(anchor: Element, insets: { left: number; right: number }): ToastPlacement {
   const band = freeBand(anchor)
   const from = Math.max(band.left, insets.left) + MARGIN_PX

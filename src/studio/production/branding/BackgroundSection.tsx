@@ -25,7 +25,7 @@ async function drawBackground(prompt: string, roomId: string): Promise<string> {
   }
 }
 
-/** What lies behind the tiles: the stage's own navy, the brand's colour, or a picture made from a sentence. */
+/** What lies behind the tiles: the stage's own navy, the brand's color, or a picture made from a sentence. */
 export function BackgroundSection({ branding, onChange, roomId }: BrandingProps & { roomId: string }) {
   const t = useTranslation()
   const [prompt, setPrompt] = useState('')

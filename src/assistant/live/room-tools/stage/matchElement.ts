@@ -48,7 +48,7 @@ const kindNamedBy = (phrase: string): string | undefined =>
   SPOKEN_ELEMENT_WORDS.get(phrase) ??
   [phrase.replaceAll(' ', '_'), phrase.replaceAll(' ', '')].map(resolveElementTypeAlias).find(isElementKind)
 
-/** The kind that the words name: all of them together, else a pair of neighbours, else one. */
+/** The kind that the words name: all of them together, else a pair of neighbors, else one. */
 export function kindFromSpokenWords(spoken: string): string | undefined {
   const words = normalizeSpokenName(spoken).split(/\s+/)
   const pairs = words.slice(1).map((word, index) => `${words[index]} ${word}`)

@@ -3,7 +3,7 @@ import { AGENCY_FAULTS, type Fault, findCompanyFault, normalizeAgencyColor } fro
 import { text } from '@/lib/language/translate'
 import type { AgencyBranding } from '../../records/agencyRecords'
 
-/** A branding with each colour as a field of its own, as typed. */
+/** A branding with each color as a field of its own, as typed. */
 export type BrandForm = Omit<AgencyBranding, 'colors'> & AgencyColors
 
 export const COLOR_ROWS = [

@@ -5,7 +5,7 @@ import { ContractShareMarksContext } from './ContractShareMarksContext'
 
 /**
  * The room's marks and laser over one page. The text under them stays readable, because people sign
- * it. Strokes have no shadow: under a white stroke it would look like grey print.
+ * it. Strokes have no shadow: under a white stroke it would look like gray print.
  */
 export function ContractMarksLayer({ index }: { index: number }) {
   const marks = use(ContractShareMarksContext)

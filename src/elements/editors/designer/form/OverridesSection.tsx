@@ -14,7 +14,7 @@ import {
 } from '../rules/designerDraft'
 import { DESIGNER_COLOR_ROLES } from '../rules/designerFields'
 
-/** The colours and the font that replace the brand kit's for one element. */
+/** The colors and the font that replace the brand kit's for one element. */
 export function OverridesSection({
   draft,
   onChange,

@@ -74,7 +74,7 @@ it.each(DESIGNER_TEMPLATES)('stores the template $id as it is shown, and opens i
   })
 })
 
-it('warns of colours that are hard to read, and refuses a font that is no name', () => {
+it('warns of colors that are hard to read, and refuses a font that is no name', () => {
   const warnings = (overrides: object) =>
     lowContrastLabels({ design: { ...design, overrides }, content: {}, kit: null })
   expect(warnings({})).toEqual([])

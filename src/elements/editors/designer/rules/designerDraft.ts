@@ -99,7 +99,7 @@ interface ContrastPair {
   label: string
   colors: [LiveColorRole, LiveColorRole]
   least: number
-  /** The pair is checked only while the host overrides one of these colours. */
+  /** The pair is checked only while the host overrides one of these colors. */
   causes: LiveColorRole[]
 }
 
@@ -125,10 +125,10 @@ const CONTRAST_PAIRS: readonly ContrastPair[] = [
   },
 ]
 
-/** The labels of texts and buttons that the host's own colours make hard to read. */
+/** The labels of texts and buttons that the host's own colors make hard to read. */
 export function lowContrastLabels({ design: { preset, overrides = {} }, kit }: DraftCard): string[] {
   const palette = liveElementPalette(kit, preset, overrides)
-  // In the spotlight style the brand colour is the background.
+  // In the spotlight style the brand color is the background.
   const changed = preset === 'spotlight' ? { background: overrides.primary, ...overrides } : overrides
   return CONTRAST_PAIRS.filter(
     ({ colors: [color, against], least, causes }) =>

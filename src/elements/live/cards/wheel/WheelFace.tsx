@@ -9,7 +9,7 @@ function pointAt(degrees: number, radius: number) {
   return { x: (50 + radius * Math.cos(angle)).toFixed(2), y: (50 + radius * Math.sin(angle)).toFixed(2) }
 }
 
-/** Which of the three colours a segment takes; the last never takes that of the first, its neighbour. */
+/** Which of the three colors a segment takes; the last never takes that of the first, its neighbor. */
 export const segmentSlot = (index: number, count: number): number =>
   count > 1 && count % 3 === 1 && index === count - 1 ? 1 : index % 3
 
@@ -24,7 +24,7 @@ export function WheelFace({ labels, winner }: { labels: readonly string[]; winne
     const path = `M50 50L${start.x} ${start.y}A45 45 0 0 1 ${end.x} ${end.y}Z`
     return { label, index, path, slot: segmentSlot(index, labels.length) }
   })
-  // The winner is drawn last, so that no neighbour covers its outline.
+  // The winner is drawn last, so that no neighbor covers its outline.
   const slices = segments.toSorted(
     (one, other) => Number(one.index === winner) - Number(other.index === winner),
   )

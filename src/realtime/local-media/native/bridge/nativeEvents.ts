@@ -29,7 +29,7 @@ export interface NativeInterruption {
   systemMuted?: boolean
   ownershipBegan?: boolean
   phoneCall?: boolean
-  /** Rises with every event, so that an older event that arrives late can be recognised. */
+  /** Rises with every event, so that an older event that arrives late can be recognized. */
   seq?: number
   sdkState?: number
   sdkReason?: number

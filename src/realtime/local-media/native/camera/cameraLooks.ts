@@ -85,7 +85,7 @@ async function encodeBackgroundImage(choice: BackgroundChoice): Promise<string |
   }
 }
 
-/** Covers the room with a colour while the picture loads, and also when it does not load. */
+/** Covers the room with a color while the picture loads, and also when it does not load. */
 async function prepareBackdrop(choice: BackgroundChoice | null): Promise<Backdrop | null> {
   if (!choice) return NO_BACKDROP
   if (choice.mode === 'color') return colorBackdrop(choice.color)

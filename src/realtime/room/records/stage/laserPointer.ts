@@ -3,7 +3,7 @@ import type { LaserPointerState } from '@protocol/room/records'
 import { textOrNull } from '../fields'
 import { toEpochMs } from '../session/recordingState'
 
-/** The colours a laser pointer can have, in the order of the picker. How each looks is the stage's matter. */
+/** The colors a laser pointer can have, in the order of the picker. How each looks is the stage's matter. */
 export const LASER_COLOR_IDS = [
   'pink',
   'red',

@@ -32,7 +32,7 @@ export const until = <Value>(check: () => Value): Promise<Value> =>
   vi.waitFor(check, { timeout: 20_000, interval: 5 })
 
 /**
- * For tests: a room server of its own in this process, with the behaviour that connections rely on. It ends with the
+ * For tests: a room server of its own in this process, with the behavior that connections rely on. It ends with the
  * test. Two of them are a fleet.
  */
 export async function startTestRoomServer(): Promise<TestRoomServer> {

@@ -8,7 +8,7 @@ interface ThumbnailProps {
   className?: string
 }
 
-/** A canvas as a small picture: each box in the colours of its kind. Boxes too narrow for words show their icon. */
+/** A canvas as a small picture: each box in the colors of its kind. Boxes too narrow for words show their icon. */
 export function SceneCanvasThumbnail({ items, compact = false, className }: ThumbnailProps) {
   return (
     <span aria-hidden className={cn('scene-canvas overflow-hidden rounded-lg', className)}>

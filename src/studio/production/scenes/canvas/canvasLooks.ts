@@ -22,7 +22,7 @@ const LOOKS = new Map([
   ['background', { Icon: Image, colors: 'scene-canvas-background border-white/10' }],
 ])
 
-/** The icon of a kind of box, and its colours in a thumbnail. */
+/** The icon of a kind of box, and its colors in a thumbnail. */
 export const canvasLookOf = (type: string) => LOOKS.get(type) ?? TEXT
 
 /** Where a box stands on its canvas. */

@@ -12,7 +12,7 @@ import { SCENE_COLORS, SCENE_LAYOUT_CHOICES, SCENE_TYPES } from '../sceneChoices
 import { SceneElementsButton } from './sceneLinks'
 import type { SceneDetailsForm } from './useSceneDetails'
 
-const Labelled = ({ label, children }: { label: string; children: ReactNode }) => (
+const Labeled = ({ label, children }: { label: string; children: ReactNode }) => (
   <div role="group" aria-label={label} className="flex flex-col gap-2">
     <span className="text-sm leading-none font-medium">{label}</span>
     {children}
@@ -90,36 +90,36 @@ export function SceneDetails({ scene, form: { save, typedField }, onSchedule }: 
           )}
         </Field>
       </div>
-      <Labelled label={t('Color')}>
+      <Labeled label={t('Color')}>
         <Swatches value={scene.color} onChange={(color) => void save({ color })} />
-      </Labelled>
-      <Labelled label={t('Background')}>
+      </Labeled>
+      <Labeled label={t('Background')}>
         <UploadButton
           label={scene.background_url ? t('Change background') : t('Upload')}
           accept="image/*,video/*"
           onUploaded={(url) => save({ background_url: url, thumbnail_url: url })}
         />
-      </Labelled>
+      </Labeled>
       {scene.sessionKind === 'studio' && (
         <>
-          <Labelled label={t('Active Elements')}>
+          <Labeled label={t('Active Elements')}>
             <SceneElementsButton
               scene={scene}
               onSave={(active_element_ids) => save({ active_element_ids })}
             />
-          </Labelled>
+          </Labeled>
           <SettingToggleRow
             label={t('Scene Status')}
             description={scene.is_draft ? t('Draft Mode') : t('Live Mode')}
             checked={!scene.is_draft}
             onCheckedChange={(isLive) => void save({ is_draft: !isLive })}
           />
-          <Labelled label={t('Auto Transition')}>
+          <Labeled label={t('Auto Transition')}>
             <Button variant="outline" onClick={onSchedule}>
               <CalendarClock aria-hidden />
               {scene.scheduled_transition?.enabled ? t('Edit Schedule') : t('Add Schedule')}
             </Button>
-          </Labelled>
+          </Labeled>
         </>
       )}
       <Field label={t('Notes')}>

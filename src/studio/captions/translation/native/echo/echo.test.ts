@@ -3,7 +3,7 @@ import { createLiveRecord } from '@/lib/live/Live'
 import { createTestLink, SPANISH_LISTENER } from '../../testing/createTestLink'
 import { type NativeFacts, NO_FACTS } from '../nativeFacts'
 import { createRoomEchoComparer } from './createRoomEchoComparer'
-import { analyseEcho } from './echoAnalysis'
+import { analyzeEcho } from './echoAnalysis'
 import { type EchoStream, RoomEchoDetector } from './RoomEchoDetector'
 import { RoomEchoReports } from './RoomEchoReports'
 
@@ -26,13 +26,13 @@ function noise(seed: number, length: number) {
 
 it('finds a quiet echo under other speech, with its delay', () => {
   const [played, other] = [noise(1, 16_000), noise(2, 8_000)]
-  const echoed = analyseEcho(
+  const echoed = analyzeEcho(
     played,
     other.map((sample, index) => sample + 0.4 * played[index + 7_000]!),
   )
   expect(echoed.delay).toBe(1_000)
   expect(echoed.score).toBeGreaterThan(14)
-  expect(analyseEcho(played, other).score).toBeLessThan(8)
+  expect(analyzeEcho(played, other).score).toBeLessThan(8)
 })
 
 const voice = noise(3, 12 * RATE)
@@ -49,7 +49,7 @@ it.each([
 ])('%s is reported so many times: %#', async (_, given, reports) => {
   const { heard, source, gapMs } = { source: 'hana', gapMs: 0, ...given }
   const onEcho = vi.fn<(near: string, far: string) => void>()
-  const detector = new RoomEchoDetector(onEcho, async (...windows) => analyseEcho(...windows))
+  const detector = new RoomEchoDetector(onEcho, async (...windows) => analyzeEcho(...windows))
   const takers: ((frame: AudioBuffer) => void)[] = []
   const track: EchoStream['track'] = { setAudioFrameCallback: (take) => take && takers.push(take) }
   detector.watch(

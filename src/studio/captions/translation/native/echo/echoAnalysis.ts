@@ -1,4 +1,4 @@
-/** Samples a second of everything that is analysed. */
+/** Samples a second of everything that is analyzed. */
 export const ECHO_ANALYSIS_RATE = 4_000
 /** The longest delay that is searched: two seconds. */
 export const ECHO_MAX_LAG = 8_000
@@ -126,7 +126,7 @@ function measureAt(delay: number, played: Float32Array, heard: Float32Array, fro
 }
 
 /** Looks for the played sound in the heard one. */
-export function analyseEcho(played: Float32Array, heard: Float32Array): EchoComparison {
+export function analyzeEcho(played: Float32Array, heard: Float32Array): EchoComparison {
   const { score, delay } = phatCorrelate(played, heard)
   const [far, near] = [limitBand(played), limitBand(heard)]
   const fresh = measureAt(delay, far, near, near.length - ECHO_FRESH_SAMPLES)

@@ -1,5 +1,5 @@
-import { analyseEcho, type EchoRequest } from './echoAnalysis'
+import { analyzeEcho, type EchoRequest } from './echoAnalysis'
 
 self.addEventListener('message', ({ data: { id, played, heard } }: MessageEvent<EchoRequest>) => {
-  self.postMessage({ id, ...analyseEcho(played, heard) }, {})
+  self.postMessage({ id, ...analyzeEcho(played, heard) }, {})
 })

@@ -4,15 +4,15 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
-import { ENROLMENT_TEXTS } from '../../doorTexts'
+import { ENROLLMENT_TEXTS } from '../../doorTexts'
 import { PasswordField } from '../../form/PasswordField'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorCard } from '../../frame/DoorCard'
-import { mayTryAgain } from './enrolmentState'
-import type { Enrolment } from './useEnrolment'
+import { mayTryAgain } from './enrollmentState'
+import type { Enrollment } from './useEnrollment'
 
 /** Asks for the password: else whoever finds an open session could lock its owner out. */
-function StartForm({ enrolment: { state, isPasswordWrong, isSigningOut, start } }: EnrolmentBoxProps) {
+function StartForm({ enrollment: { state, isPasswordWrong, isSigningOut, start } }: EnrollmentBoxProps) {
   const t = useTranslation()
   const [password, setPassword] = useState('')
   const isStarting = state === 'starting'
@@ -42,20 +42,20 @@ function StartForm({ enrolment: { state, isPasswordWrong, isSigningOut, start } 
   )
 }
 
-export interface EnrolmentBoxProps {
-  enrolment: Enrolment
+export interface EnrollmentBoxProps {
+  enrollment: Enrollment
   isGrace: boolean
 }
 
 /** Why a phone is asked for, or what became of it, and what can be done. */
-export function EnrolmentBox({ enrolment, isGrace }: EnrolmentBoxProps) {
+export function EnrollmentBox({ enrollment, isGrace }: EnrollmentBoxProps) {
   const t = useTranslation()
   const heading = useRef<HTMLHeadingElement>(null)
-  const { state, notice, isSigningOut, signOut, postpone } = enrolment
+  const { state, notice, isSigningOut, signOut, postpone } = enrollment
   useEffect(() => heading.current?.focus({ preventScroll: true }), [state])
 
   const isCalm = state === 'intro' || state === 'starting'
-  const { title, body } = ENROLMENT_TEXTS[isGrace && state === 'intro' ? 'graceIntro' : state]
+  const { title, body } = ENROLLMENT_TEXTS[isGrace && state === 'intro' ? 'graceIntro' : state]
   const Icon = isCalm ? ShieldCheck : TriangleAlert
   return (
     <DoorCard role={isCalm ? undefined : 'alert'} aria-busy={state === 'starting'}>
@@ -82,7 +82,7 @@ export function EnrolmentBox({ enrolment, isGrace }: EnrolmentBoxProps) {
           </Alert>
         )}
         <div className="flex w-full flex-col gap-2">
-          <StartForm enrolment={enrolment} isGrace={isGrace} />
+          <StartForm enrollment={enrollment} isGrace={isGrace} />
           {postpone && (
             <Button
               size="lg"

@@ -3,7 +3,7 @@ import { Field, type FieldProps } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { NativeSelect } from './NativeSelect'
 
-type Labelled<Control> = Omit<FieldProps, 'children'> &
+type Labeled<Control> = Omit<FieldProps, 'children'> &
   Omit<Control, 'onChange'> & { onChange: (value: string) => void }
 
 /** A one-line input with its label. */
@@ -14,7 +14,7 @@ export function TextField({
   className,
   onChange,
   ...input
-}: Labelled<ComponentProps<'input'>>) {
+}: Labeled<ComponentProps<'input'>>) {
   return (
     <Field label={label} help={help} error={error} className={className}>
       {(attributes) => (
@@ -25,7 +25,7 @@ export function TextField({
 }
 
 /** A native select with its label. */
-export function SelectField(props: Labelled<ComponentProps<'select'>>) {
+export function SelectField(props: Labeled<ComponentProps<'select'>>) {
   const { label, help, error, className, onChange, ...select } = props
   return (
     <Field label={label} help={help} error={error} className={className}>

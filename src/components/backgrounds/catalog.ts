@@ -71,7 +71,7 @@ export const BACKGROUND_SWATCHES = [
 ] as const satisfies readonly BackgroundChoice[]
 
 /** The built-in background that a record means: by its id or, when it has none, by its address. */
-export function findCatalogueItem(record: AnyRecord): BackgroundChoice | undefined {
+export function findCatalogItem(record: AnyRecord): BackgroundChoice | undefined {
   const id = idText(record.id)
   return BACKGROUND_COLLECTIONS.flatMap(({ items }) => items).find((item) =>
     id ? item.id === id : item.url === record.url,

@@ -4,7 +4,7 @@ import { useLayoutEffect, type RefObject } from 'react'
  * Writes the loader's distance from the window's top into `--sl-top`. The loader leaves the same
  * height free at the bottom, so its scene stands in the middle of the window, like the splash's.
  */
-export function useWindowCentre(rootRef: RefObject<HTMLElement | null>, isEnabled: boolean): void {
+export function useWindowCenter(rootRef: RefObject<HTMLElement | null>, isEnabled: boolean): void {
   useLayoutEffect(() => {
     const root = rootRef.current
     if (!root || !isEnabled) return

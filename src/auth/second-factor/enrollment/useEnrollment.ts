@@ -6,9 +6,9 @@ import { startMfaEnrollment, type MfaSignInResult } from '../challenge/codes'
 import { useChallenge } from '../challenge/useChallenge'
 import { AUTH_SESSION_OPTIONS } from '../../session/authSessionOptions'
 import { keepSignIn } from '../../session/keepSignIn'
-import { mayTryAgain, stateAfterPanel, stateAfterStart, type EnrolmentState } from './enrolmentState'
+import { mayTryAgain, stateAfterPanel, stateAfterStart, type EnrollmentState } from './enrollmentState'
 
-export interface EnrolmentWays {
+export interface EnrollmentWays {
   /** The session has a proven phone now. */
   onVerified: () => void
   onSignOut: () => void
@@ -19,19 +19,19 @@ export interface EnrolmentWays {
 const EXPIRED = text('Your verification expired. Please start again.')
 
 /** Adds a phone to the account that is signed in. While there is a challenge, its step is shown. */
-export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) {
+export function useEnrollment({ onVerified, onSignOut, onClose }: EnrollmentWays) {
   const [starts] = useState(createStillWanted)
   useEffect(() => starts.end, [starts])
-  const [state, setState] = useState<EnrolmentState>('intro')
+  const [state, setState] = useState<EnrollmentState>('intro')
   const [notice, setNotice] = useState('')
   const [isPasswordWrong, setIsPasswordWrong] = useState(false)
   const [isSigningOut, setIsSigningOut] = useState(false)
-  /** The session in which the enrolment began. All of its requests use this one. */
+  /** The session in which the enrollment began. All of its requests use this one. */
   const [authToken, setAuthToken] = useState('')
   const isVerified = useRef(false)
   const { challenge, open, close } = useChallenge(() => undefined)
 
-  const show = (next: EnrolmentState) => {
+  const show = (next: EnrollmentState) => {
     close()
     setState(next)
   }
@@ -120,4 +120,4 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
   }
 }
 
-export type Enrolment = ReturnType<typeof useEnrolment>
+export type Enrollment = ReturnType<typeof useEnrollment>

@@ -2,12 +2,12 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { commerceApi } from './commerceApi'
 
-export const CATALOGUE_KEY = ['commerceProducts']
+export const CATALOG_KEY = ['commerceProducts']
 
 /** The workspace's products that fit a search. While the next search loads, or when it fails, the last rows stay. */
-export function useCatalogue(search = '') {
+export function useCatalog(search = '') {
   const { data, isError, isPending } = useQuery({
-    queryKey: [...CATALOGUE_KEY, search],
+    queryKey: [...CATALOG_KEY, search],
     queryFn: async () => (await commerceApi.listProducts({ search })).data ?? [],
     staleTime: 0,
     retry: false,
