@@ -65,7 +65,7 @@ const readChat = async (page: TestPage): Promise<string[]> => {
   return chatMessages.map(({ message }: { message: string }) => message)
 }
 
-it("keeps out of the hosts' call after a webinar everybody whom the webinar had let in", async () => {
+it('lets nobody from a webinar into the call that its hosts have afterwards', async () => {
   const { page, host, moveClock, platform } = test
   const { id, settings } = await plan('webinar')
   const { room } = settings
@@ -120,7 +120,7 @@ it.each([
   expect(sessionsIn(platform).need(next.id).currentStatus === 'live').toBe(isNext)
 })
 
-it('ends in the next webinar when only its speaker is there, whom a host has let in', async () => {
+it("ends a call for the next webinar when only that one's speaker is there, let in by a host", async () => {
   const { host, moveClock } = test
   const { settings } = await plan('webinar', { room_id: 'demo' })
   const later = { room_id: 'demo', scheduled_start: new Date(Date.now() + 40 * MINUTE) }
@@ -149,45 +149,42 @@ it('ends in the next webinar when only its speaker is there, whom a host has let
 it.each([
   ['webinar', {}],
   ['meeting', { requireRegistration: true, room_id: 'demo' }],
-])(
-  'gives the recording of a guest whom hosts see after a planned %s to nobody who came to that',
-  async (kind, more) => {
-    const { host, moveClock, platform } = test
-    const browsers = fakeBrowsers()
-    const { id, settings } = await plan(kind, more)
-    const { room } = settings
-    const record = async () => {
-      // The recording before may not be saved yet.
-      await vi.waitUntil(
-        async () => (await call('POST', '/recording/start', { meetingId: room })).success,
-        20_000,
-      )
-      await call('POST', '/recording/ready', { readyToken: browsers.at(-1)?.readyToken })
-      browsers.at(-1)?.captures(2)
-    }
-    const hana = await host(settings).enter()
-    if (kind === 'webinar') await hana.ask('meeting-state:session-update', { webinarStarted: true })
-    await record()
-    if (kind === 'webinar') await call('POST', `/agora/force-end-meeting/${room}`, { webinarEnd: true })
-    await moveClock(60 * MINUTE)
-    await receive(hana, 'Bea')
-    // The recording of the event has ended with it.
-    await record()
-    expect(platform.records.of(RECORDINGS).find({ status: 'recording' })).toMatchObject({ eventId: null })
-    const ofEvent = platform.records
-      .of(RECORDINGS)
-      .list({})
-      .filter(({ eventId }) => eventId === id)
-    expect(ofEvent.flatMap(({ participants }) => participants.map(({ name }) => name))).toEqual(['Hana'])
+])('gives the recording of a call after a planned %s to nobody who came to that', async (kind, more) => {
+  const { host, moveClock, platform } = test
+  const browsers = fakeBrowsers()
+  const { id, settings } = await plan(kind, more)
+  const { room } = settings
+  const record = async () => {
+    // The recording before may not be saved yet.
+    await vi.waitUntil(
+      async () => (await call('POST', '/recording/start', { meetingId: room })).success,
+      20_000,
+    )
+    await call('POST', '/recording/ready', { readyToken: browsers.at(-1)?.readyToken })
+    browsers.at(-1)?.captures(2)
+  }
+  const hana = await host(settings).enter()
+  if (kind === 'webinar') await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await record()
+  if (kind === 'webinar') await call('POST', `/agora/force-end-meeting/${room}`, { webinarEnd: true })
+  await moveClock(60 * MINUTE)
+  await receive(hana, 'Bea')
+  // The recording of the event has ended with it.
+  await record()
+  expect(platform.records.of(RECORDINGS).find({ status: 'recording' })).toMatchObject({ eventId: null })
+  const ofEvent = platform.records
+    .of(RECORDINGS)
+    .list({})
+    .filter(({ eventId }) => eventId === id)
+  expect(ofEvent.flatMap(({ participants }) => participants.map(({ name }) => name))).toEqual(['Hana'])
 
-    // A host who reloads the page comes by the event's link again, and that does not begin it
-    // again.
-    const again = await host(settings).enter()
-    expect(await readChat(again)).toEqual(['My divorce'])
-    expect(sessionsIn(platform).need(id)).toMatchObject({ currentStatus: 'ended' })
-    expect((await test.page('Eve', { room }).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-  },
-)
+  // A host who reloads the page comes by the event's link again, and that does not begin it
+  // again.
+  const again = await host(settings).enter()
+  expect(await readChat(again)).toEqual(['My divorce'])
+  expect(sessionsIn(platform).need(id)).toMatchObject({ currentStatus: 'ended' })
+  expect((await test.page('Eve', { room }).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
 
 it.each([
   ['early, with one host', ['Hana'], 10],

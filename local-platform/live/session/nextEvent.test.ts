@@ -317,7 +317,7 @@ it('lets nobody from the event before into one for registered people, even if th
   expect(await cole.join(), 'the co-host of the one before').toBe('door_changed')
 })
 
-it('begins the next event behind a waiting room for people whom its host has let in, not for those of the one before', async () => {
+it('begins the next event behind a waiting room for newly admitted people, not for those of the one before', async () => {
   const { host, page, moveClock } = test
   const MINUTE = 60_000
   const room = 'lobby'
@@ -515,7 +515,7 @@ it('removes an outsider who was co-host of the former event only', async () => {
   expect(await namesIn(hana)).toEqual(['Hana'])
 })
 
-it('shows a client with the link to their recording nothing of the next one, whom a colleague who stays records', async () => {
+it('shows a client with the link to their recording nothing of the next client, recorded by a colleague', async () => {
   const { platform, host, page } = test
   const [browsers, token] = [fakeBrowsers(), await platform.signIn('ada@example.com')]
   const call = async (method: string, path: string, body?: object, who = token) =>

@@ -326,7 +326,7 @@ it('keeps one guest for each connection, and shows no pictures from other server
   expect((await manage(hana)).waitingList).toMatchObject([{ odId: 'guest-third', odAvatar: null }])
 })
 
-it("no longer makes a guest wait for the host's decision whom an earlier version kept waiting without need", async () => {
+it("lets a guest in whom an earlier version kept waiting for the host's decision without need", async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
   await gus.next('waiting-room-join-complete')

@@ -79,7 +79,7 @@ it('sends a clinic’s requests for a specialist to its owner when the colleague
   expect(await readEmail()).toBe('klara@example.com')
 })
 
-it('hides from people who have left a clinic for whom an appointment is to which they were invited', async () => {
+it('cancels the invitation of a colleague who leaves a clinic, and tells them no other patient’s name', async () => {
   const { platform } = live
   const [token, doctor] = [await platform.signIn('klara@example.com'), 'dorian@example.com']
   const ask = async (method: string, path: string, body?: object) =>
