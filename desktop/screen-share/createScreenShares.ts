@@ -21,7 +21,7 @@ interface ScreenShareRequest {
   systemAudio: boolean
 }
 
-type WithoutRequest<Pick> = Pick extends unknown ? Omit<Pick, 'requestId'> : never
+type WithoutRequest<Content> = Content extends unknown ? Omit<Content, 'requestId'> : never
 
 export type ScreenShares = ReturnType<typeof createScreenShares>
 

@@ -166,7 +166,7 @@ export function createStudioWindows({ runtime, files, addresses, liveSessions }:
     windowsByApp.forEach(sendChromeState)
   }
 
-  /** The window of an app page that shows the app; the owner of all channels between the two. */
+  /** Finds the window of a page that shows the app. Such a window owns the channels of its page. */
   const findAppWindow = (page: Page, frameUrl: string): StudioWindow | null =>
     addresses.isAllowedRequestOrigin(frameUrl) ? findStudioWindow(page) : null
 

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 
 const SLACK_PX = 4
 
-/** A reference for a scrolling element, and whether more of its content lies below what is visible. */
+/** A ref for a scrolling element, and whether more of its content lies below what is visible. */
 export function useScrollOverflow<Scroller extends HTMLElement = HTMLDivElement>() {
   const scroller = useRef<Scroller>(null)
   const [isOverflowing, setOverflowing] = useState(false)

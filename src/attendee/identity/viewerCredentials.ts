@@ -3,7 +3,7 @@ import { API_BASE_URL } from '@/lib/settings/appParams'
 import { readRoomPasswordToken } from '@/realtime/room/credentials/roomPassword'
 import { admissionKeyPrefix } from './viewerKeys'
 
-/** Who watches what: all that an attendee's requests are made from. */
+/** Who watches which room and event. All requests of an attendee are made from it. */
 export interface ViewerIdentity {
   roomId: string
   webinarId: string

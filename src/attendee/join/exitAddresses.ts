@@ -5,7 +5,7 @@ import { createPageUrl } from '@/lib/links/pageUrl'
 import { postEventReplayRedirect } from '@/public/model/replay/replayPaths'
 import { firstParam, handOver } from '../identity/viewerAddress'
 
-/** Those of the named parameters that the present address has. */
+/** Returns those of the named parameters that the current address has. */
 export function carriedParams(names: readonly string[], search = window.location.search): [string, string][] {
   const given = new URLSearchParams(search)
   return names.map((name): [string, string] => [name, firstParam(given, name)]).filter(([, value]) => value)

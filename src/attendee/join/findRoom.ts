@@ -24,7 +24,7 @@ export type RoomLookup =
 export const ROOM_NOT_FOUND = text('Room not found. Double-check the link or ID.')
 
 /** Where a name leads that isn't that of one room. Not for links that name their webinar. */
-function readWayOn({ forward, door, choose, ...reply }: AnyRecord): RoomLookup | null {
+function readRedirect({ forward, door, choose, ...reply }: AnyRecord): RoomLookup | null {
   const meeting = recordOf(reply.meeting)
   const [roomId, webinarId] = ['roomId', 'webinarId'].map((name) => textOf(recordOf(forward)[name]))
   if (roomId && webinarId) {
@@ -44,8 +44,8 @@ function readLookup({ status, body }: Reply, { room, webinarId }: Link): RoomLoo
     logger.error('[Viewer] Room lookup failed:', status)
     return { at: 'failed', error: text('Could not verify the room.') }
   }
-  const wayOn = webinarId ? null : readWayOn(body ?? {})
-  if (wayOn) return wayOn
+  const redirect = webinarId ? null : readRedirect(body ?? {})
+  if (redirect) return redirect
   const meeting = recordOf(body?.meeting)
   if (meeting.authRequired) return { at: 'sign-in' }
   if (textOf(meeting.roomId)) return { at: 'found', roomId: textOf(meeting.roomId), meeting }

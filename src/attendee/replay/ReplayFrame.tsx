@@ -6,7 +6,7 @@ import { RecordingBackdrop } from '@/recordings/RecordingBackdrop'
 export interface ReplayFrameProps {
   /** Stands beside the logo. */
   label: string
-  /** At the other end of that line. */
+  /** Stands at the right end of the header. */
   action?: ReactNode
   /** Gives the page its width. */
   className: string

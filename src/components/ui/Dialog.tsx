@@ -18,7 +18,7 @@ export interface DialogContentProps extends ComponentProps<typeof DialogKit.Cont
   overlayClassName?: string
   /** The cross in the corner. Off where the dialog brings its own way out. */
   closeButton?: boolean
-  /** Another name for that cross. */
+  /** The accessible name of the cross, if not "Close". */
   closeLabel?: string
   /** Where the dialog is drawn, if not at the page's end. Needed inside a native modal dialog. */
   container?: HTMLElement | null

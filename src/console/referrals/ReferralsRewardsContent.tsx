@@ -31,13 +31,13 @@ function ProgramTabs({
 }) {
   const t = useTranslation()
   const [tab, setTab] = useState('overview')
-  const [kind, setKind] = useState<PayoutProgram>('referral')
+  const [chosen, setChosen] = useState<PayoutProgram>('referral')
   const { affiliate, payoutsEnabled, earnOnJoin } = summary
   const isOrvaneMember = belongsToOrvane(affiliate)
   const hadCommission = hasEarlierCommission(summary)
   const memberId = affiliate.userId
   const openStudioPayout = () => {
-    setKind('studio')
+    setChosen('studio')
     setTab('payouts')
   }
   return (
@@ -75,7 +75,7 @@ function ProgramTabs({
       <TabsContent value="payouts">
         <ReferralPayoutsTab
           isOrvaneMember={isOrvaneMember && !hadCommission}
-          {...{ summary, kind, setKind, refresh }}
+          {...{ summary, chosen, setChosen, refresh }}
         />
       </TabsContent>
     </Tabs>

@@ -38,7 +38,7 @@ export interface CopyAttempt {
 
 /** All that must outlive the dialog, so that a retry repeats requests and never makes new ones. */
 export interface HostSignAttempt extends CopyAttempt {
-  /** Of the revision and the value that `command` was built for. */
+  /** Identifies the revision and the value that `command` was built for. */
   fingerprint?: string
   input?: HostSignForm
   /** There once the first copy is signed. */

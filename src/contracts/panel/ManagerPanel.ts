@@ -22,7 +22,7 @@ export type SendReceipt = Pick<SendResult, 'created' | 'failed' | 'sharedCopy'> 
 }
 
 interface PanelState {
-  /** Of the last check of whether this workspace has contracts. */
+  /** The result of the last check whether this workspace has contracts. */
   check: 'checking' | 'available' | 'unavailable' | 'error'
   hasChecked: boolean
   accountId: string | null

@@ -9,7 +9,7 @@ const UTC_NAME = 'Coordinated Universal Time'
 export interface TimeZoneEntry {
   /** The name that was asked for; a pick gives this one. */
   id: string
-  /** Its current name. */
+  /** The current name of the zone. */
   key: string
   city: string
   region: string

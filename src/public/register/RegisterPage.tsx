@@ -54,10 +54,10 @@ function WebinarPage({ webinar, address }: { webinar: AnyRecord; address: URLSea
     [id, ref, src],
   )
 
-  const wayOn = hasNothingLeft(eventState)
+  const redirect = hasNothingLeft(eventState)
     ? buildPostEventReplayPath(firstText(webinar, 'registration_target_id') || id)
     : liveJoinPath(webinar)
-  if (wayOn) return <Navigate to={wayOn} replace />
+  if (redirect) return <Navigate to={redirect} replace />
 
   const approvalMode = firstText(webinar, 'approval_mode', 'registrationApprovalMode')
   const notice = chooseRegisterNotice(address.get('notice'), {

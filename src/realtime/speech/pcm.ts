@@ -10,7 +10,7 @@ export function encodePcm(samples: Float32Array): ArrayBuffer {
   return bytes.buffer
 }
 
-/** The way back; an odd last byte is left out. */
+/** Reads what `encodePcm` has written. An odd last byte is left out. */
 export function decodePcm(pcm: Pcm): Float32Array<ArrayBuffer> {
   const bytes = ArrayBuffer.isView(pcm)
     ? new DataView(pcm.buffer, pcm.byteOffset, pcm.byteLength)

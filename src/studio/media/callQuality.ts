@@ -14,7 +14,7 @@ export interface CallQualitySample {
   source: 'agora-rtc'
   /** The round trip, in milliseconds. */
   latency: number | null
-  /** Of what this page sends, in percent. */
+  /** The lost share of the packets that this page sends, in percent. */
   packetLoss: number | null
   bitrate: null
   availableBandwidth: null

@@ -11,7 +11,7 @@ interface ChoiceProps {
 
 interface WhiteboardToolbarProps extends ChoiceProps {
   compact: boolean
-  /** Of the compact tray. */
+  /** Whether the compact tray is open. */
   open: boolean
   onOpenChange: (open: boolean) => void
   /** Given to hosts only. */

@@ -51,7 +51,10 @@ function useAttendeeStage(onOpenChat: () => void): ElementStage {
   }, [attendee, room, participantId, branding, hasSmallTiles, onOpenChat])
 }
 
-/** Not a checkout, which each buyer has for themselves, nor a contract, which is always drawn. */
+/**
+ * Whether the stream of a recorded room shows this card. Each buyer has a checkout of their own,
+ * and a contract is always drawn here.
+ */
 const isAlsoRecorded = ({ type }: StageElement) =>
   isAnsweredKind(type) && type !== 'checkout' && type !== 'contract'
 

@@ -1,4 +1,4 @@
-/** The digits of a number, whatever stands between them. */
+/** How many digits a number has, whatever stands between them. */
 export const countDigits = (typed: string): number => typed.replace(/\D/g, '').length
 
 /** A United States number as texts are sent to it; null for one that can't be. */

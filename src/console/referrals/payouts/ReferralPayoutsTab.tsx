@@ -7,7 +7,7 @@ import { ChoiceButtons } from '../controls'
 import { PayoutRequestPanel, type PayoutRequestPanelProps } from './PayoutRequestPanel'
 import { PayoutSchedulePanel } from './PayoutSchedulePanel'
 
-const describeKind = (name: string, ready: string, terms: string) => (
+const describeProgram = (name: string, ready: string, terms: string) => (
   <span className="flex flex-col gap-0.5 px-1 py-1.5 text-left">
     <span className="text-base font-semibold">{name}</span>
     <span className="tabular-nums">{ready}</span>
@@ -16,20 +16,20 @@ const describeKind = (name: string, ready: string, terms: string) => (
 )
 
 export interface ReferralPayoutsTabProps extends Omit<PayoutRequestPanelProps, 'program'> {
-  kind: PayoutProgram
-  setKind: (kind: PayoutProgram) => void
+  chosen: PayoutProgram
+  setChosen: (program: PayoutProgram) => void
 }
 
 /** Where earnings become a payout request. Orvane members have the Studio Rewards payout only. */
-export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsTabProps) {
+export function ReferralPayoutsTab({ chosen, setChosen, ...panel }: ReferralPayoutsTabProps) {
   const t = useTranslation()
   const { affiliate, payoutsEnabled, commissions, rewards } = panel.summary
-  const program = panel.isOrvaneMember ? 'studio' : kind
+  const program = panel.isOrvaneMember ? 'studio' : chosen
   const rewardsValue = formatCentsAsUsd(rewardsValueCents(rewards.available, rewards.rate))
-  const kinds = [
+  const programs = [
     {
       id: 'referral',
-      content: describeKind(
+      content: describeProgram(
         t('Referral payout'),
         t('Commission: {amount} available', { amount: formatCentsAsUsd(commissions.available) }),
         t('USD via PayPal or Rally Digital Rewards. Paid on the 15th and 30th.'),
@@ -37,7 +37,7 @@ export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsT
     },
     {
       id: 'studio',
-      content: describeKind(
+      content: describeProgram(
         t('Studio Rewards payout'),
         `${t('{amount} Digital Rewards available', { amount: formatRewardAmount(rewards.available) })} (~${rewardsValue})`,
         t('Rally Digital Rewards only. Paid once a month, on the 30th.'),
@@ -56,9 +56,9 @@ export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsT
       {!panel.isOrvaneMember && (
         <ChoiceButtons
           label={t('Payout type')}
-          choices={kinds}
-          chosen={kind}
-          onChoose={setKind}
+          choices={programs}
+          chosen={chosen}
+          onChoose={setChosen}
           className="gap-3"
         />
       )}

@@ -19,7 +19,7 @@ interface SupportAttachmentsUploaderProps {
   attachments: SupportAttachments
   disabled?: boolean
   className?: string
-  /** Of the button that opens the file picker, for a label. */
+  /** The id of the button that opens the file picker, for its label. */
   id?: string
 }
 

@@ -15,7 +15,7 @@ export type LibraryEditor =
   | { at: 'copy'; copy: { id: string; revision: number; renewExpiry: boolean } }
 
 export interface LibraryState {
-  /** Of the last full read. The lists keep their last good content while it runs and when it failed. */
+  /** How the last full read went. While one runs, or if it fails, the lists keep their content. */
   read: 'loading' | 'confirmed' | 'failed'
   records: readonly ContractTemplateRow[]
   copies: readonly ContractCopy[]

@@ -23,7 +23,10 @@ export interface ContractStageFrameProps extends ViewControlsProps {
   live: string
   meetingName?: string
   revision?: number
-  /** Of the copy that is shown; without both there is no button for `signers`. */
+  /**
+   * How many of `total` signers have signed the shown copy. Without both numbers, `signers` has no
+   * button.
+   */
   signed?: number | null
   total?: number | null
   signers?: ReactNode

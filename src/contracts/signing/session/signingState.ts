@@ -61,7 +61,7 @@ export const FIRST_STATE: SigningState = {
 export const copyOf = ({ content }: SigningState): LoadedCopy | null =>
   content.at === 'loaded' ? content.copy : null
 
-/** Neither an action nor a load is running. */
+/** Whether neither an action nor a load is running. */
 export const isAtRest = ({ isBusy, content }: SigningState): boolean => !isBusy && content.at !== 'loading'
 
 /** Whether the Sign button may show. */

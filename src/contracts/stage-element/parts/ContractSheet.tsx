@@ -36,7 +36,7 @@ interface ContractSheetProps {
 }
 
 interface ContractDocumentProps extends Pick<ContractSheetProps, 'contract' | 'onTextChange'> {
-  /** Of the uploaded document. */
+  /** The address of the uploaded document. */
   url: string | null
   onShown: (isShown: boolean) => void
 }

@@ -4,7 +4,7 @@ import type { RegistrantGroup } from './registrant'
 /** What the host reads before turning people away or removing them: who is mailed, whose seat is freed. */
 
 export interface Consequences {
-  /** Of the button, and of the confirming one. */
+  /** The label of the button that asks, and of the one that confirms. */
   label: string
   title: string
   description: string

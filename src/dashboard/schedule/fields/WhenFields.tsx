@@ -40,7 +40,7 @@ function describeEnd({ day, time, minutes, zone }: When, t: Translate): string |
 export interface WhenFieldsProps {
   value: When
   onChange: (value: When) => void
-  /** Its fields "start" and "duration" may be at fault. */
+  /** Its errors for "start" and "duration" are shown here. */
   form: FormState
   presets?: readonly number[]
 }

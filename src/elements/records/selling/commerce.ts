@@ -114,7 +114,7 @@ export interface CommerceOrder extends Partial<PriceLines> {
   stripeRefundAccountId?: string
   paypalOrderId?: string
   paypalCaptureId?: string
-  /** Of the latest refund request. */
+  /** The status of the latest refund request. */
   refundStatus?: RefundStatus
   /** The provider's id of a pending refund; absent while the request is unconfirmed. */
   refundId?: string

@@ -23,7 +23,7 @@ import { ClosedDoor, HostLight, HostLink } from './HostLink'
 import { useCalmView } from './useCalmView'
 import { WaitingRoomHeader } from './WaitingRoomHeader'
 import { WaitingStatus } from './WaitingStatus'
-import { WayOn } from './WayOn'
+import { RetryButton } from './RetryButton'
 import { CoverImage, HostNote, Welcome } from './Welcome'
 
 const RegistrationStatePage = lazyPage(() => import('@/public/register/RegistrationStatePage'))
@@ -150,7 +150,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
                     {t('Scheduled start')}: {startLabel}
                   </p>
                 )}
-                {isOver ? <WayOn guest={guest} /> : <DeviceSummary cameraOn={cameraOn} micOn={micOn} />}
+                {isOver ? <RetryButton guest={guest} /> : <DeviceSummary cameraOn={cameraOn} micOn={micOn} />}
               </div>
             </div>
           </div>

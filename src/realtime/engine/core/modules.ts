@@ -39,7 +39,7 @@ export interface CameraModule extends DeviceModule {
 
 /** The phone app's own engine. While it runs, `microphone` and perhaps `camera` of the session are its modules. */
 export interface NativeMediaModule {
-  /** It carries the pictures too, through clients of its own. */
+  /** Whether the engine also carries pictures, through clients of its own. */
   readonly carriesVideo: boolean
   /** Decides, before a join, what it carries. */
   choose(): void
@@ -47,7 +47,7 @@ export interface NativeMediaModule {
   createScreenClient(): MediaClient
   setRoute: NativeVoiceActions['setNativeVoiceRoute']
   readMicLevel: NonNullable<NativeVoiceActions['getNativeMicLevel']>
-  /** Its call has joined, and may send. */
+  /** Whether the engine's call has joined and may send. */
   isOnStage(): boolean
   /** After the end of a session: settles when the phone has let go of the microphone. */
   whenCaptureReleased(): Promise<void>

@@ -13,7 +13,7 @@ export interface ParticipantTile {
   kind: 'camera' | 'screen-share'
   isScreenShare: boolean
   ownerUid: string | null
-  /** Not on the local tile. */
+  /** Missing on the local tile. */
   participantId?: string
   ownerParticipantId: string | null
   name: string

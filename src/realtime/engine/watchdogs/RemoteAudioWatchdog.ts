@@ -33,7 +33,7 @@ import {
 const TAG = '[Agora] Remote-audio watchdog:'
 const HEALTHY_RESET_MS = 60_000
 const OUTPUT_SAMPLE_GAP_MS = 30_000
-/** Of 100. */
+/** On a scale from 0 to 100. */
 const AUDIBLE_RECEIVE_LEVEL = 5
 
 interface Watched extends AudioTrouble {

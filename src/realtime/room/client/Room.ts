@@ -78,7 +78,7 @@ export interface Room {
   readonly handlers: Partial<RoomNoticeHandlers>
   readonly selfUnmute: SelfUnmute
 
-  /** Neither left nor put out. */
+  /** Whether this page is in the room: it has neither left nor been put out. */
   isLive: () => boolean
   isOwn: (ids: { participantId?: unknown; agoraUid?: unknown; accountUserId?: unknown }) => boolean
   /** The running session; null while none is known, and once this page has left. */

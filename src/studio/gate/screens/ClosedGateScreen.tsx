@@ -63,7 +63,7 @@ interface ClosedGateScreenProps extends ScreenBrand {
   onWaitForNext?: () => void
 }
 
-function wayOn({ state, webinarId, onWaitForNext }: ClosedGateScreenProps) {
+function actionOf({ state, webinarId, onWaitForNext }: ClosedGateScreenProps) {
   if (state === 'ended' && onWaitForNext)
     return { actionLabel: text('Join the next session'), onAction: onWaitForNext }
   // No other meeting may be planned, but hosts also agree on a new time without planning it, and
@@ -83,7 +83,7 @@ function wayOn({ state, webinarId, onWaitForNext }: ClosedGateScreenProps) {
 export function ClosedGateScreen(props: ClosedGateScreenProps) {
   const { state, brandName, loaderBrand } = props
   const [icon, title, description] = SCREENS[state]
-  return <StudioStatusScreen {...{ icon, title, description, brandName, loaderBrand }} {...wayOn(props)} />
+  return <StudioStatusScreen {...{ icon, title, description, brandName, loaderBrand }} {...actionOf(props)} />
 }
 
 interface LostSignInScreenProps extends ScreenBrand {

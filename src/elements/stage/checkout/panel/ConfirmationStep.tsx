@@ -113,7 +113,7 @@ interface ConfirmationStepProps {
   onClose?: () => void
 }
 
-function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
+function ConfirmationActions({ checkout, order, onClose }: ConfirmationStepProps) {
   const t = useTranslation()
   const { progress, isAbandoned, isFollowed } = useLive(order.state)
   const { isProcessing, handOff } = useLive(checkout.state)
@@ -170,7 +170,7 @@ export function ConfirmationStep(props: ConfirmationStepProps) {
     progress.at === 'paid' && sanitizeRedirectUrl(progress.order.redirectUrl ?? confirmation.redirectUrl)
   const { bill } = order
   return (
-    <Step footer={<WaysOn {...props} />}>
+    <Step footer={<ConfirmationActions {...props} />}>
       <div role="status" className="flex flex-col items-center gap-1 pt-2 text-center wrap-anywhere">
         <span className={cn('mb-2 grid size-14 place-items-center rounded-full', look)}>
           <Icon aria-hidden className="size-7" />

@@ -25,7 +25,9 @@ class VirtualBackground extends PictureEffect implements BackgroundProcessor {
     else this.#useVideo(options.source)
   }
 
-  /** Also answers a track while the effect is off: callers check whether the chain is alive. */
+  /**
+   * Returns a track also while the effect is off, because callers check whether the chain is alive.
+   */
   getProcessedTrack(): MediaStreamTrack | undefined {
     return this.output ?? this.source ?? undefined
   }

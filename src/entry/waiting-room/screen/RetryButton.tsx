@@ -3,7 +3,7 @@ import { useTranslation } from '@/lib/language/translate'
 import type { WaitingRoomGuestValue } from '../guest/useWaitingRoomGuest'
 
 /** What somebody can do whose waiting is over. */
-export function WayOn({ guest }: { guest: WaitingRoomGuestValue }) {
+export function RetryButton({ guest }: { guest: WaitingRoomGuestValue }) {
   const t = useTranslation()
   const { status, canRequestAgain, requestAgain, retryCoolingDown } = guest
   if (status === 'rate_limited') {
