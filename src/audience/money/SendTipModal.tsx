@@ -4,8 +4,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { AmountField } from '@/elements/selling/AmountField'
 import { cn } from '@/lib/look/classNames'
 import { toast } from '@/lib/toasts/toast'
@@ -82,17 +81,13 @@ export default function SendTipModal({ isOpen, hostName = 'Host', onClose }: Sen
             </p>
           ))}
         </section>
-        <Field label="Add a Message (Optional)">
-          {(field) => (
-            <Input
-              {...field}
-              placeholder="Say something nice..."
-              maxLength={100}
-              value={message}
-              onChange={(event) => setMessage(event.target.value)}
-            />
-          )}
-        </Field>
+        <TextField
+          label="Add a Message (Optional)"
+          placeholder="Say something nice..."
+          maxLength={100}
+          value={message}
+          onChange={setMessage}
+        />
         <Button
           size="lg"
           disabled={amount < 1}

@@ -1,7 +1,7 @@
 import { HANDOFF_OUTCOMES, type HandoffFacets } from '@protocol/clinic'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { OUTCOME_LOOKS } from './handoffWords'
 
@@ -46,16 +46,12 @@ export function HandoffLogFilters({ agency, facets, filters, onChange }: Handoff
       onChange({ ...filters, ...(name === 'doctor' && { room: '' }), [name]: value }),
   })
   const date = (name: 'from' | 'to', label: string) => (
-    <Field label={label}>
-      {(field) => (
-        <Input
-          {...field}
-          type="date"
-          value={filters[name]}
-          onChange={({ target }) => bind(name).onChange(target.value)}
-        />
-      )}
-    </Field>
+    <TextField
+      label={label}
+      type="date"
+      value={filters[name]}
+      onChange={(typed) => bind(name).onChange(typed)}
+    />
   )
   return (
     <div className="grid grid-cols-[repeat(auto-fit,minmax(9.5rem,1fr))] gap-3">

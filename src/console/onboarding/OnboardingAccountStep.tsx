@@ -7,7 +7,7 @@ import { TimezonePicker } from '@/components/pickers/TimezonePicker'
 import { Button } from '@/components/ui/Button'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { authApi } from '@/lib/api/authApi'
 import { requestJson } from '@/lib/api/requestJson'
 import { refreshInterfaceLocale } from '@/lib/language/refreshInterfaceLocale'
@@ -128,18 +128,16 @@ export function OnboardingAccountStep({
       >
         <div className="grid gap-5 sm:grid-cols-2">
           {TEXT_FIELDS.map(({ name, label, hint, ...input }) => (
-            <Field key={name} label={t(label)} error={form.errorOf(name)}>
-              {(field) => (
-                <Input
-                  {...field}
-                  {...input}
-                  name={name}
-                  placeholder={t(hint)}
-                  value={values[name]}
-                  onChange={(event) => edit(name, event.target.value)}
-                />
-              )}
-            </Field>
+            <TextField
+              key={name}
+              label={t(label)}
+              error={form.errorOf(name)}
+              {...input}
+              name={name}
+              placeholder={t(hint)}
+              value={values[name]}
+              onChange={(typed) => edit(name, typed)}
+            />
           ))}
           <Field label={t('Timezone')}>
             {({ id }) => (

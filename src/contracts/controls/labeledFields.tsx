@@ -1,28 +1,9 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { Field, type FieldProps } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { NativeSelect } from './NativeSelect'
 
 type Labeled<Control> = Omit<FieldProps, 'children'> &
   Omit<Control, 'onChange'> & { onChange: (value: string) => void }
-
-/** A one-line input with its label. */
-export function TextField({
-  label,
-  help,
-  error,
-  className,
-  onChange,
-  ...input
-}: Labeled<ComponentProps<'input'>>) {
-  return (
-    <Field label={label} help={help} error={error} className={className}>
-      {(attributes) => (
-        <Input {...attributes} {...input} onChange={(event) => onChange(event.target.value)} />
-      )}
-    </Field>
-  )
-}
 
 /** A native select with its label. */
 export function SelectField(props: Labeled<ComponentProps<'select'>>) {

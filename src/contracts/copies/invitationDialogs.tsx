@@ -4,6 +4,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { copyToClipboard } from '@/lib/platform/clipboard'
 import { isSignerRole } from '../core/document/roles'
@@ -179,20 +180,16 @@ export function ContractAddEmailDialog({ copy, changes, onClose }: CopyDialogPro
           </NativeSelect>
         )}
       </Field>
-      <Field label={t('Email address')}>
-        {(attributes) => (
-          <Input
-            {...attributes}
-            data-autofocus=""
-            type="email"
-            required
-            maxLength={254}
-            autoCapitalize="none"
-            value={entry.email}
-            onChange={({ target }) => enter(entry.roleId, target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Email address')}
+        data-autofocus=""
+        type="email"
+        required
+        maxLength={254}
+        autoCapitalize="none"
+        value={entry.email}
+        onChange={(typed) => enter(entry.roleId, typed)}
+      />
     </RequestDialog>
   )
 }

@@ -12,9 +12,9 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
 import { Switch } from '@/components/ui/Switch'
+import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
@@ -87,16 +87,13 @@ function AnnouncementFields({
     label: string,
     more: ComponentProps<'input'>,
   ) => (
-    <Field label={label} error={field === 'link_url' && linkError}>
-      {(attributes) => (
-        <Input
-          {...attributes}
-          {...more}
-          value={form[field]}
-          onChange={({ target }) => edit({ [field]: target.value })}
-        />
-      )}
-    </Field>
+    <TextField
+      label={label}
+      error={field === 'link_url' && linkError}
+      {...more}
+      value={form[field]}
+      onChange={(typed) => edit({ [field]: typed })}
+    />
   )
   const toggle = (field: 'dismissible' | 'is_active', label: string) => (
     <Label className="flex items-center gap-3">

@@ -14,9 +14,8 @@ import {
   DialogTitle,
   DialogTrigger,
 } from '@/components/ui/Dialog'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { platformAdminApi } from '../client'
@@ -33,18 +32,14 @@ function NewUserForm() {
     toast.success(resetEmailSent ? t('Password reset email sent.') : t('User created'))
   })
   const textField = (field: 'name' | 'email', label: string) => (
-    <Field label={label}>
-      {(attributes) => (
-        <Input
-          {...attributes}
-          autoComplete="off"
-          inputMode={field === 'email' ? 'email' : undefined}
-          placeholder={label}
-          value={form[field]}
-          onChange={({ target }) => setForm({ ...form, [field]: target.value })}
-        />
-      )}
-    </Field>
+    <TextField
+      label={label}
+      autoComplete="off"
+      inputMode={field === 'email' ? 'email' : undefined}
+      placeholder={label}
+      value={form[field]}
+      onChange={(typed) => setForm({ ...form, [field]: typed })}
+    />
   )
   return (
     <form

@@ -3,8 +3,7 @@ import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import {
@@ -63,17 +62,13 @@ function FolderForm({ folder, onSave, onClose }: Omit<RecordingFolderDialogProps
         if (name.trim()) void save.run({ name: name.trim(), color })
       }}
     >
-      <Field label={t('Folder Name')}>
-        {(field) => (
-          <Input
-            {...field}
-            maxLength={80}
-            placeholder={t('Enter folder name...')}
-            value={name}
-            onChange={({ target }) => setName(target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Folder Name')}
+        maxLength={80}
+        placeholder={t('Enter folder name...')}
+        value={name}
+        onChange={setName}
+      />
       <Swatches chosen={color} onChoose={setColor} />
       <DialogFooter>
         <Button type="button" variant="outline" disabled={save.isBusy} onClick={onClose}>

@@ -6,9 +6,9 @@ import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
-import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { text, useTranslation } from '@/lib/language/translate'
 import { sessionNounOf } from '@/public/model/page/sessionNoun'
@@ -142,17 +142,14 @@ export function ReplayAccessForm(props: ReplayAccessFormProps) {
   const mode = MODES[isSignUp ? 'signUp' : registeredMode]
   const title = textOf(webinar.title)
   const field = (name: keyof typeof typed, label: string, input: Parameters<typeof Input>[0]) => (
-    <Field label={label} error={form.errorOf(name)}>
-      {(attributes) => (
-        <Input
-          {...attributes}
-          {...input}
-          name={name}
-          value={typed[name]}
-          onChange={({ target }) => type({ [name]: target.value })}
-        />
-      )}
-    </Field>
+    <TextField
+      label={label}
+      error={form.errorOf(name)}
+      {...input}
+      name={name}
+      value={typed[name]}
+      onChange={(typed) => type({ [name]: typed })}
+    />
   )
   const busyLabel = isSignUp ? t('Starting your replay...') : t('Verifying...')
   return (

@@ -8,6 +8,7 @@ import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Field } from '@/components/ui/Field'
+import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
 import { audiencesOf, memberIdOf, segmentOf } from '@/lib/agency/agencyAudiences'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
@@ -18,7 +19,6 @@ import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useAgencyCache, useAgencyQuery } from '../agencyQueries'
 import type { AgencyPageProps } from '../agencyTabs'
 import { formatAgencyDateTime } from '../records/agencyFormats'
-import { TextField } from '../shell/formParts'
 import {
   AgencyButton,
   AgencyPageHeader,

@@ -2,10 +2,10 @@ import type { AgencyPortalUser } from '@protocol/partners/agency'
 import { Camera } from 'lucide-react'
 import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
+import { TextField } from '@/components/ui/TextField'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import type { AgencyPageProps } from '../agencyTabs'
 import { formatStatus } from '../records/agencyFormats'
-import { TextField } from '../shell/formParts'
 import { AgencyAvatar, AgencyPageHeader, AgencySection } from '../shell/pageParts'
 
 /** Photo and password are changed in the console; the portal only shows the profile. */

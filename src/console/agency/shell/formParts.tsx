@@ -2,25 +2,10 @@ import { type ComponentProps, type ReactNode, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { type Draft, useDraft } from '@/components/forms/useDraft'
 import { Alert } from '@/components/ui/Alert'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import type { Fault } from '@/lib/agency/agencyBrand'
 import { useTranslation } from '@/lib/language/translate'
 import { useSaveSettings } from '../agencyQueries'
 import { SuccessLine } from './pageParts'
-
-interface TextFieldProps extends Omit<ComponentProps<typeof Input>, 'onChange'> {
-  label: string
-  help?: ReactNode
-  error?: string
-  onChange?: (value: string) => void
-}
-
-export const TextField = ({ label, help, error, className, onChange, ...input }: TextFieldProps) => (
-  <Field {...{ label, help, error, className }}>
-    {(field) => <Input {...field} {...input} onChange={(event) => onChange?.(event.target.value)} />}
-  </Field>
-)
 
 interface SettingsGroupRules<Values> {
   saved: Values

@@ -3,8 +3,7 @@ import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -45,21 +44,18 @@ export function CohostInviteDialog({
           if (email) void run(email)
         }}
       >
-        <Field label={t('Email address')} error={error}>
-          {(field) => (
-            <Input
-              {...field}
-              required
-              type="email"
-              placeholder="sam@example.com"
-              value={typed}
-              onChange={({ target }) => {
-                setTyped(target.value)
-                clearError()
-              }}
-            />
-          )}
-        </Field>
+        <TextField
+          label={t('Email address')}
+          error={error}
+          required
+          type="email"
+          placeholder="sam@example.com"
+          value={typed}
+          onChange={(typed) => {
+            setTyped(typed)
+            clearError()
+          }}
+        />
         <div className="rounded-lg bg-muted/50 p-3 text-sm">
           <p className="font-medium">{t('What happens next:')}</p>
           <ul className="mt-1 list-disc pl-5 text-muted-foreground">

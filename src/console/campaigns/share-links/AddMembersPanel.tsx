@@ -6,7 +6,8 @@ import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
-import { type Choice, ChoiceField, TextField } from '@/dashboard/schedule/fields/inputs'
+import { TextField } from '@/components/ui/TextField'
+import { type Choice, ChoiceField } from '@/dashboard/schedule/fields/inputs'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { type Campaign, campaignIdOf, campaignTitleOf } from '../record/campaign'
@@ -66,8 +67,9 @@ export function NewLinkForm({
         void create.run()
       }}
     >
-      <TextField type="email" label={t('Email *')} value={email} onChange={setEmail} />
+      <TextField autoComplete="off" type="email" label={t('Email *')} value={email} onChange={setEmail} />
       <TextField
+        autoComplete="off"
         label={t('Display Name')}
         placeholder={t('Name (optional)')}
         value={name}

@@ -3,7 +3,8 @@ import { useState } from 'react'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
-import { ChoiceField, TextField } from '@/dashboard/schedule/fields/inputs'
+import { TextField } from '@/components/ui/TextField'
+import { ChoiceField } from '@/dashboard/schedule/fields/inputs'
 import { SettingToggleRow } from '@/dashboard/schedule/fields/sections'
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { apiClient } from '@/lib/api/apiClient'
@@ -69,6 +70,7 @@ function RuleFields({ values, set }: { values: Values; set: (changes: Partial<Va
       />
       {values.tier_structure === 'two_tier' && (
         <TextField
+          autoComplete="off"
           type="number"
           min={1}
           label={t('Tier 2 Links Cap (optional)')}

@@ -1,8 +1,9 @@
 import { type AnyRecord, firstText, textOf } from '@protocol/fields'
 import { Plus } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
+import { TextField } from '@/components/ui/TextField'
 import { ImageField } from '@/dashboard/schedule/fields/ImageField'
-import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/schedule/fields/inputs'
+import { type Choice, ChoiceField, NoteField } from '@/dashboard/schedule/fields/inputs'
 import { EditorSection } from '@/elements/editors/shared/controls'
 import { EntryCard } from '@/elements/editors/shared/EntryCard'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -57,6 +58,7 @@ function ContentList({ list, values, set }: StepProps & { list: (typeof CONTENT_
         >
           {Object.entries(list.fields).map(([field, label]) => (
             <TextField
+              autoComplete="off"
               key={field}
               label={t(label)}
               maxLength={600}
@@ -102,6 +104,7 @@ export function PageStep({ brandKits, ...step }: StepProps & { brandKits: readon
         onChange={(brand_kit_id) => set({ brand_kit_id })}
       />
       <TextField
+        autoComplete="off"
         label={t('Subheadline')}
         help={t('Leave it empty to show the description.')}
         value={values.hero_subheadline}

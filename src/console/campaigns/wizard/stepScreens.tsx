@@ -4,7 +4,8 @@ import { DateTimeField } from '@/components/pickers/DateTimeField'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Field } from '@/components/ui/Field'
-import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/schedule/fields/inputs'
+import { TextField } from '@/components/ui/TextField'
+import { type Choice, ChoiceField, NoteField } from '@/dashboard/schedule/fields/inputs'
 import { nextSeriesStart } from '@/dashboard/sessions/series/seriesRule'
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
@@ -160,6 +161,7 @@ export function EventStep(step: WithSessions) {
   return (
     <>
       <TextField
+        autoComplete="off"
         name="name"
         label={t('Campaign name')}
         maxLength={200}
@@ -210,20 +212,23 @@ export function RegistrationStep({ values, set, errorOf }: StepProps) {
   return (
     <>
       <div className="grid gap-5 sm:grid-cols-2">
-        <TextField {...bind('form_title')} label={t('Form title')} maxLength={120} />
+        <TextField autoComplete="off" {...bind('form_title')} label={t('Form title')} maxLength={120} />
         <TextField
+          autoComplete="off"
           {...bind('cta_text')}
           label={t('Button text')}
           maxLength={60}
           placeholder={t('Register Now')}
         />
         <TextField
+          autoComplete="off"
           {...bind('capacity_total')}
           label={t('Seats')}
           inputMode="numeric"
           placeholder={t('Leave empty for unlimited')}
         />
         <TextField
+          autoComplete="off"
           {...bind('seats_threshold_warning')}
           label={t('Limited-seats notice')}
           help={t('Shown when this many seats are left.')}

@@ -3,8 +3,7 @@ import { Contact } from 'lucide-react'
 import { useId, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { goHighLevelApi } from '../connectionApis'
 import { useDisconnect } from '../disconnecting'
@@ -126,31 +125,23 @@ export default function GoHighLevelDialog({
             />
           )}
           <ScopeHelp />
-          <Field label={t('Private Integration Token')}>
-            {(field) => (
-              <Input
-                {...field}
-                name="ghl-api-key"
-                type="password"
-                autoComplete="off"
-                placeholder={TOKEN_PLACEHOLDER}
-                value={token}
-                onChange={({ target }) => setToken(target.value)}
-              />
-            )}
-          </Field>
-          <Field label={t('Location ID')}>
-            {(field) => (
-              <Input
-                {...field}
-                name="ghl-location-id"
-                autoComplete="off"
-                placeholder={t('Your GoHighLevel location id')}
-                value={location}
-                onChange={({ target }) => setTypedLocation(target.value)}
-              />
-            )}
-          </Field>
+          <TextField
+            label={t('Private Integration Token')}
+            name="ghl-api-key"
+            type="password"
+            autoComplete="off"
+            placeholder={TOKEN_PLACEHOLDER}
+            value={token}
+            onChange={setToken}
+          />
+          <TextField
+            label={t('Location ID')}
+            name="ghl-location-id"
+            autoComplete="off"
+            placeholder={t('Your GoHighLevel location id')}
+            value={location}
+            onChange={setTypedLocation}
+          />
           {connect.error && <Alert>{connect.error}</Alert>}
         </form>
       )}

@@ -4,8 +4,7 @@ import { BrainCircuit } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { type Action, useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { quentaApi } from '../connectionApis'
@@ -51,18 +50,15 @@ function TokenForm({ connect, label, baseUrl, children }: TokenFormProps) {
         void connect.run(token.trim(), baseUrl.trim())
       }}
     >
-      <Field label={label} error={connect.error}>
-        {(field) => (
-          <Input
-            {...field}
-            type="password"
-            autoComplete="off"
-            placeholder={TOKEN_PLACEHOLDER}
-            value={token}
-            onChange={({ target }) => setToken(target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label={label}
+        error={connect.error}
+        type="password"
+        autoComplete="off"
+        placeholder={TOKEN_PLACEHOLDER}
+        value={token}
+        onChange={setToken}
+      />
       {children}
     </form>
   )
@@ -83,19 +79,13 @@ function NewLink({ status, connect }: { status: QuentaStatus; connect: Connect }
         )}
       </Alert>
       <TokenForm {...{ connect, baseUrl }} label={t('Quenta API Token')}>
-        <Field
+        <TextField
           label={t('Quenta API Base URL')}
           help={t('Leave as default for production. Use your staging URL for testing.')}
-        >
-          {(field) => (
-            <Input
-              {...field}
-              inputMode="url"
-              value={baseUrl}
-              onChange={({ target }) => setTypedBaseUrl(target.value)}
-            />
-          )}
-        </Field>
+          inputMode="url"
+          value={baseUrl}
+          onChange={setTypedBaseUrl}
+        />
       </TokenForm>
     </>
   )

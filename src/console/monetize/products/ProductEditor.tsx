@@ -7,7 +7,9 @@ import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { Field } from '@/components/ui/Field'
 import { Spinner } from '@/components/ui/Spinner'
-import { SelectField, SettingToggleRow, TextField } from '@/elements/editors/shared/controls'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
+import { SelectField, SettingToggleRow } from '@/elements/editors/shared/controls'
 import { type CommerceProduct, type ProductForm, productFormOf } from '@/elements/records/selling/commerce'
 import { AmountField, UNREADABLE_AMOUNT } from '@/elements/selling/AmountField'
 import { commerceApi } from '@/elements/selling/commerceApi'
@@ -99,8 +101,7 @@ function ProductFields({
         value={currency}
         onChange={(chosen) => patch({ currency: chosen })}
       />
-      <TextField
-        multiline
+      <TextAreaField
         className="col-span-full"
         label={t('Description')}
         placeholder={t('Product description')}

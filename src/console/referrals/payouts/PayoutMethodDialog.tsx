@@ -7,6 +7,7 @@ import { DialogFooter } from '@/components/ui/Dialog'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { formatUtcShortDate } from '@protocol/utcDays'
@@ -150,17 +151,13 @@ export function PayoutMethodDialog({
       >
         {!isOrvaneMember && <MethodChoice method={method} onChoose={setMethod} scheduled={pendingPayout} />}
         {byPaypal && (
-          <Field label={t('PayPal email')}>
-            {(field) => (
-              <Input
-                {...field}
-                required
-                type="email"
-                value={paypalEmail}
-                onChange={({ target }) => setPaypalEmail(target.value)}
-              />
-            )}
-          </Field>
+          <TextField
+            label={t('PayPal email')}
+            required
+            type="email"
+            value={paypalEmail}
+            onChange={setPaypalEmail}
+          />
         )}
         <WalletField byPaypal={byPaypal} value={wallet} onChange={setWallet} />
         {needsTaxForm && !byPaypal && (

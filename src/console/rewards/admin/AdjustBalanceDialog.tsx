@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { parseDecimal } from '@/lib/money'
 import { toast } from '@/lib/toasts/toast'
@@ -85,17 +86,13 @@ export function AdjustBalanceDialog({ user, available, send, onClose }: AdjustBa
               </div>
             )}
           </Field>
-          <Field label={t('Reason')}>
-            {(field) => (
-              <Input
-                {...field}
-                maxLength={500}
-                placeholder={t('Why are you making this adjustment?')}
-                value={reason}
-                onChange={({ target }) => setReason(target.value)}
-              />
-            )}
-          </Field>
+          <TextField
+            label={t('Reason')}
+            maxLength={500}
+            placeholder={t('Why are you making this adjustment?')}
+            value={reason}
+            onChange={setReason}
+          />
           <DialogFooter>
             <Button type="submit" disabled={apply.isBusy}>
               {apply.isBusy ? t('Processing...') : t('Apply Adjustment')}

@@ -7,6 +7,7 @@ import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { parseDecimal } from '@/lib/money'
@@ -94,18 +95,14 @@ function WithdrawalForm(funds: Funds) {
             </div>
           )}
         </Field>
-        <Field label={t('Wallet address')}>
-          {(field) => (
-            <Input
-              {...field}
-              autoComplete="off"
-              spellCheck={false}
-              placeholder={t('Enter your wallet address')}
-              value={wallet}
-              onChange={({ target }) => setWallet(target.value)}
-            />
-          )}
-        </Field>
+        <TextField
+          label={t('Wallet address')}
+          autoComplete="off"
+          spellCheck={false}
+          placeholder={t('Enter your wallet address')}
+          value={wallet}
+          onChange={setWallet}
+        />
         <Button type="submit" disabled={submitWithdrawal.isBusy}>
           {submitWithdrawal.isBusy ? t('Processing...') : t('Request Withdrawal')}
         </Button>

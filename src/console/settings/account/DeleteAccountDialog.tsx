@@ -5,9 +5,8 @@ import { AccountDeletionScreen } from '@/components/session/AccountDeletionScree
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '@/components/ui/Dialog'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { authApi } from '@/lib/api/authApi'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -141,20 +140,16 @@ export default function DeleteAccountDialog({
         }}
       >
         {error && <Alert>{error}</Alert>}
-        <Field label={t('Enter your password to confirm')}>
-          {(field) => (
-            <Input
-              {...field}
-              type="password"
-              autoComplete="current-password"
-              placeholder={t('Your password')}
-              disabled={isBusy}
-              value={password}
-              onChange={({ target }) => setPassword(target.value)}
-            />
-          )}
-        </Field>
-        <Field
+        <TextField
+          label={t('Enter your password to confirm')}
+          type="password"
+          autoComplete="current-password"
+          placeholder={t('Your password')}
+          disabled={isBusy}
+          value={password}
+          onChange={setPassword}
+        />
+        <TextField
           label={
             <span>
               {before}
@@ -162,19 +157,13 @@ export default function DeleteAccountDialog({
               {after}
             </span>
           }
-        >
-          {(field) => (
-            <Input
-              {...field}
-              autoComplete="off"
-              autoCapitalize="characters"
-              placeholder={CONFIRMATION}
-              disabled={isBusy}
-              value={confirmation}
-              onChange={({ target }) => setConfirmation(target.value)}
-            />
-          )}
-        </Field>
+          autoComplete="off"
+          autoCapitalize="characters"
+          placeholder={CONFIRMATION}
+          disabled={isBusy}
+          value={confirmation}
+          onChange={setConfirmation}
+        />
         <DialogFooter>
           <Button type="button" variant="outline" disabled={isBusy} onClick={onClose}>
             {t('Cancel')}

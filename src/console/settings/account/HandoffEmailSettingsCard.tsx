@@ -5,9 +5,8 @@ import { Form } from '@/components/forms/Form'
 import { useDraft } from '@/components/forms/useDraft'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { ReadFailure } from '@/components/ui/ReadFailure'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { SaveButton, SettingsCard } from '../SettingsCard'
@@ -58,20 +57,18 @@ function HandoffEmailForm({ settings }: { settings: HandoffEmailSettings }) {
   }
   return (
     <Form form={form} onSubmit={submit}>
-      <Field label={t('Handoff email')} help={helpFor(t, settings)} error={form.errorOf('email')}>
-        {(field) => (
-          <Input
-            {...field}
-            name="email"
-            type="email"
-            maxLength={254}
-            disabled={!isEditable}
-            placeholder={isEditable ? 'callcenter@example.com' : t('No handoff email set')}
-            value={isEditable ? values.email : email}
-            onChange={({ target }) => edit({ email: target.value })}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Handoff email')}
+        help={helpFor(t, settings)}
+        error={form.errorOf('email')}
+        name="email"
+        type="email"
+        maxLength={254}
+        disabled={!isEditable}
+        placeholder={isEditable ? 'callcenter@example.com' : t('No handoff email set')}
+        value={isEditable ? values.email : email}
+        onChange={(typed) => edit({ email: typed })}
+      />
       {isEditable && (
         <div className="flex flex-wrap justify-end gap-2">
           {source === 'custom' && (

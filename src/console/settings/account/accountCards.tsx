@@ -6,6 +6,7 @@ import { Checkbox } from '@/components/ui/Checkbox'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { INTERFACE_LOCALES_ENABLED } from '@/lib/settings/buildEnv'
 import { SettingsCard } from '../SettingsCard'
@@ -40,43 +41,31 @@ export function OrganizationCard({
     label: string,
     input: ComponentProps<typeof Input>,
   ) => (
-    <Field
+    <TextField
       label={label}
       help={canEdit && `${values[name].length}/${ACCOUNT_FIELD_LIMITS[name]}`}
       error={name === 'phone' && phoneError}
-    >
-      {(field) => (
-        <Input
-          {...field}
-          {...input}
-          disabled={!canEdit}
-          value={values[name]}
-          onChange={({ target }) => edit({ [name]: limitTyping(name, target.value) })}
-        />
-      )}
-    </Field>
+      {...input}
+      disabled={!canEdit}
+      value={values[name]}
+      onChange={(typed) => edit({ [name]: limitTyping(name, typed) })}
+    />
   )
   return (
     <SettingsCard icon={Building2} title={t('Organization Details')} description={note}>
       <div className="grid items-start gap-5 sm:grid-cols-2">
         {limited('company_name', t('Company / Organization Name'), { placeholder: t('Enter company name') })}
         {limited('owner_name', t('Owner / Admin Name'), { placeholder: t('Enter name') })}
-        <Field
+        <TextField
           label={t('Contact Email')}
           help={signInAddress && t('The owner signs in with {email}.', { email: signInAddress })}
-        >
-          {(field) => (
-            <Input
-              {...field}
-              type="email"
-              required
-              disabled={!canEdit}
-              placeholder="you@company.com"
-              value={values.owner_email}
-              onChange={({ target }) => edit({ owner_email: target.value })}
-            />
-          )}
-        </Field>
+          type="email"
+          required
+          disabled={!canEdit}
+          placeholder="you@company.com"
+          value={values.owner_email}
+          onChange={(typed) => edit({ owner_email: typed })}
+        />
         {limited('phone', t('Phone (Optional)'), { type: 'tel', placeholder: '+1 (555) 000-0000' })}
       </div>
     </SettingsCard>

@@ -4,8 +4,7 @@ import { useAction } from '@/components/actions/useAction'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { statusOf } from '@/lib/api/ApiError'
 import { authApi } from '@/lib/api/authApi'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -58,17 +57,15 @@ export function PasswordCard() {
         <div className="grid gap-5 sm:grid-cols-2">
           <div className="flex flex-col gap-4">
             {FIELDS.map(({ name, label, autoComplete }) => (
-              <Field key={name} label={t(label)} error={form.errorOf(name)}>
-                {(field) => (
-                  <Input
-                    {...field}
-                    {...{ name, autoComplete }}
-                    type="password"
-                    value={values[name]}
-                    onChange={({ target }) => setValues({ ...values, [name]: target.value })}
-                  />
-                )}
-              </Field>
+              <TextField
+                key={name}
+                label={t(label)}
+                error={form.errorOf(name)}
+                {...{ name, autoComplete }}
+                type="password"
+                value={values[name]}
+                onChange={(typed) => setValues({ ...values, [name]: typed })}
+              />
             ))}
           </div>
           <ul className="flex flex-col justify-center gap-2.5 rounded-lg bg-muted/40 p-4 text-sm">

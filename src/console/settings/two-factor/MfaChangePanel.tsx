@@ -5,9 +5,8 @@ import { CODE_LENGTH, CodeInput } from '@/auth/second-factor/shared/CodeInput'
 import { useNowUntil } from '@/auth/second-factor/shared/useNowUntil'
 import { AUTH_SESSION_OPTIONS } from '@/auth/session/authSessionOptions'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import type { MfaMethodsState } from './mfaSettingsApi'
 import { titleOfChange } from './mfaTexts'
@@ -42,18 +41,15 @@ function TextSender({ flow, settings, isBusy }: StageProps) {
       }}
     >
       {isNewPhone && (
-        <Field label={t('Mobile number')} className="flex-1 basis-48">
-          {(field) => (
-            <Input
-              {...field}
-              type="tel"
-              autoComplete="tel"
-              placeholder="+1 555 000 0000"
-              value={phone}
-              onChange={({ target }) => setPhone(target.value)}
-            />
-          )}
-        </Field>
+        <TextField
+          label={t('Mobile number')}
+          className="flex-1 basis-48"
+          type="tel"
+          autoComplete="tel"
+          placeholder="+1 555 000 0000"
+          value={phone}
+          onChange={setPhone}
+        />
       )}
       <Button type="submit" variant="outline" className="tabular-nums" disabled={!canSend}>
         {sent ? again : t('Send code')}
@@ -116,17 +112,14 @@ function PasswordForm({ flow, isBusy }: StageProps) {
         if (!isBusy && password) void flow.submitCode(password).then(() => setPassword(''))
       }}
     >
-      <Field label={t('Your password')} className="flex-1 basis-48">
-        {(field) => (
-          <Input
-            {...field}
-            type="password"
-            autoComplete="current-password"
-            value={password}
-            onChange={({ target }) => setPassword(target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Your password')}
+        className="flex-1 basis-48"
+        type="password"
+        autoComplete="current-password"
+        value={password}
+        onChange={setPassword}
+      />
       <Button type="submit" disabled={isBusy || !password}>
         {isBusy && <Spinner />}
         {t('Continue')}

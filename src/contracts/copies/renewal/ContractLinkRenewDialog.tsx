@@ -2,8 +2,7 @@ import { useState } from 'react'
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { ContractExpiry } from '@protocol/contracts/records'
 import { Alert } from '@/components/ui/Alert'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { isValidContractEmail } from '../../core/document/isValidContractEmail'
@@ -32,20 +31,18 @@ function AddressField({ row, onChange }: { row: RenewalRow; onChange: (email: st
   const t = useTranslation()
   const error = row.email.trim() && !isReady(row) && t('Enter a valid email address.')
   return (
-    <Field label={`${t('Signer')}: ${row.name}`} help={noteOn(row, t)} error={error}>
-      {(attributes) => (
-        <Input
-          {...attributes}
-          type="email"
-          placeholder={t('Email')}
-          maxLength={254}
-          readOnly={!row.isEditable}
-          required={row.isEditable}
-          value={row.email}
-          onChange={({ target }) => onChange(target.value)}
-        />
-      )}
-    </Field>
+    <TextField
+      label={`${t('Signer')}: ${row.name}`}
+      help={noteOn(row, t)}
+      error={error}
+      type="email"
+      placeholder={t('Email')}
+      maxLength={254}
+      readOnly={!row.isEditable}
+      required={row.isEditable}
+      value={row.email}
+      onChange={onChange}
+    />
   )
 }
 

@@ -5,8 +5,10 @@ import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
-import { SelectField, TextField } from '@/elements/editors/shared/controls'
+import { SelectField } from '@/elements/editors/shared/controls'
 import { withoutExtension } from '@/elements/editors/shared/files/mediaFiles'
 import { apiClient } from '@/lib/api/apiClient'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -174,7 +176,7 @@ export function ContractFormDialog({ contract, saving, onClose }: ContractFormDi
             {...bind('signerEmail')}
           />
         </div>
-        <TextField multiline rows={2} label={t('Notes')} {...bind('notes')} />
+        <TextAreaField rows={2} label={t('Notes')} {...bind('notes')} />
         <DialogFooter>
           <Button type="button" variant="outline" onClick={cancel}>
             {t('Cancel')}

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import type { SignatureMethod } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -101,18 +102,15 @@ export function RecipientSignatureForm({ token, contract, onSigned }: RecipientS
       }}
     >
       <h2 className="text-lg font-semibold">{t('Recipient signature')}</h2>
-      <Field label={t('Legal name')} help={wholeName(name)}>
-        {(field) => (
-          <Input
-            {...field}
-            required
-            autoComplete="name"
-            placeholder={t('Type your full name')}
-            value={name}
-            onChange={({ target }) => setName(target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Legal name')}
+        help={wholeName(name)}
+        required
+        autoComplete="name"
+        placeholder={t('Type your full name')}
+        value={name}
+        onChange={setName}
+      />
       <div className="flex gap-2">
         <Button
           type="button"

@@ -1,7 +1,7 @@
 import type { ContractHostSignView } from '@protocol/contracts/records'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { TextField } from '../../controls/labeledFields'
 import { ContractConsentText } from '../../core/signature/ContractConsentText'
 import { SignatureInput, type SignatureKind } from '../../core/signature/SignatureInput'
 import { CheckRow, FormSection, OwnField, SignerDetails } from '../../signing/dialog/SigningFields'

@@ -1,8 +1,8 @@
 import type { ContractObserver } from '@protocol/contracts/records'
 import { type KeyboardEvent, type ReactNode, useRef } from 'react'
 import { Button } from '@/components/ui/Button'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
-import { TextField } from '../../controls/labeledFields'
 import { isValidAddress, isValidName } from '../state/sendRules'
 
 /** One subject of a step. */

@@ -3,6 +3,7 @@ import { textOf } from '@protocol/fields'
 import type { ComponentProps, ReactNode } from 'react'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { EMAIL_MAX_LENGTH } from '../../core/document/isValidContractEmail'
 import { wholeName } from '../../core/signature/wholeName'
@@ -42,18 +43,15 @@ export function SignerDetails({ form, onChange, emailLocked }: FormPartProps & {
   return (
     <FormSection title={t('Signer details')}>
       <div className="grid gap-4 sm:grid-cols-2">
-        <Field label={t('Legal name')} help={wholeName(form.legalName)}>
-          {(attributes) => (
-            <Input
-              {...attributes}
-              required
-              autoComplete="name"
-              maxLength={NAME_MAX_LENGTH}
-              value={form.legalName}
-              onChange={(event) => onChange({ legalName: event.target.value })}
-            />
-          )}
-        </Field>
+        <TextField
+          label={t('Legal name')}
+          help={wholeName(form.legalName)}
+          required
+          autoComplete="name"
+          maxLength={NAME_MAX_LENGTH}
+          value={form.legalName}
+          onChange={(typed) => onChange({ legalName: typed })}
+        />
         <Field label={t('Email')} help={emailLocked && t('Your verified email address')}>
           {(attributes) => (
             <Input
@@ -92,18 +90,14 @@ export function OwnField({ field, form, onChange }: FormPartProps & { field: Con
       </CheckRow>
     )
   return (
-    <Field label={label}>
-      {(attributes) => (
-        <Input
-          {...attributes}
-          type={type}
-          required={required}
-          maxLength={type === 'email' ? EMAIL_MAX_LENGTH : TEXT_VALUE_MAX_LENGTH}
-          placeholder={field.placeholder}
-          value={textOf(entry)}
-          onChange={(event) => enter(event.target.value)}
-        />
-      )}
-    </Field>
+    <TextField
+      label={label}
+      type={type}
+      required={required}
+      maxLength={type === 'email' ? EMAIL_MAX_LENGTH : TEXT_VALUE_MAX_LENGTH}
+      placeholder={field.placeholder}
+      value={textOf(entry)}
+      onChange={enter}
+    />
   )
 }

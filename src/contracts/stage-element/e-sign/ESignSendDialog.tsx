@@ -6,7 +6,9 @@ import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { EditorSection, SettingToggleRow, TextField } from '@/elements/editors/shared/controls'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
+import { EditorSection, SettingToggleRow } from '@/elements/editors/shared/controls'
 import { type ContractElement, providerNameOf } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
@@ -123,8 +125,7 @@ export function ESignSendDialog({ contract, onSend, onClose }: ESignSendDialogPr
           </Alert>
         )}
         <Recipients recipients={recipients} onChange={setRecipients} />
-        <TextField
-          multiline
+        <TextAreaField
           label={t('Message to Recipients')}
           placeholder={t('Add a personal message...')}
           value={message}

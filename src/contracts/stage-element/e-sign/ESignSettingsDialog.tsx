@@ -4,7 +4,8 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
-import { SettingToggleRow, TextField } from '@/elements/editors/shared/controls'
+import { TextField } from '@/components/ui/TextField'
+import { SettingToggleRow } from '@/elements/editors/shared/controls'
 import { ESIGN_PROVIDERS } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
@@ -45,18 +46,14 @@ function ProviderForm({ settings, onChange, testResult, words, fields, toggle }:
           <p className="rounded-xl border border-warning/30 bg-warning/10 px-3.5 py-2.5 text-xs">
             {words.notice}
           </p>
-          <Field label={t('API Key')}>
-            {(field) => (
-              <Input
-                {...field}
-                type="password"
-                autoComplete="new-password"
-                placeholder={words.keyPlaceholder}
-                value={settings.api_key}
-                onChange={({ target }) => onChange({ api_key: target.value })}
-              />
-            )}
-          </Field>
+          <TextField
+            label={t('API Key')}
+            type="password"
+            autoComplete="new-password"
+            placeholder={words.keyPlaceholder}
+            value={settings.api_key}
+            onChange={(typed) => onChange({ api_key: typed })}
+          />
           {fields}
           <SettingToggleRow
             label={t('Auto-sync signed documents')}

@@ -11,8 +11,9 @@ import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { ACCOUNT_QUERY } from '@/console/data/account'
-import { TextField } from '@/elements/editors/shared/controls'
 import { RunningUploads } from '@/elements/editors/shared/files/useFileUpload'
 import { useBrandKits } from '@/elements/editors/wizard/useBrandKits'
 import { apiClient } from '@/lib/api/apiClient'
@@ -59,8 +60,7 @@ function Workbench({ kit, setValue }: KitForm) {
             error={nameFault && t(nameFault)}
             onChange={(name) => setValue('name', name)}
           />
-          <TextField
-            multiline
+          <TextAreaField
             rows={2}
             label={t('Description')}
             value={kit.description}

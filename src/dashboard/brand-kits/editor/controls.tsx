@@ -4,12 +4,12 @@ import { useId, useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Input } from '@/components/ui/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
+import { TextField } from '@/components/ui/TextField'
 import {
   ColorSwatchInput,
   SelectField,
   SettingSliderRow,
   SettingToggleRow,
-  TextField,
 } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
 import { type Choices, optionsOf } from '../brandChoices'

@@ -12,8 +12,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@/components/ui/Dialog'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { requestJson } from '@/lib/api/requestJson'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -124,24 +123,18 @@ export function GenerateBrandKitDialog({
             if (canGenerate) void generate()
           }}
         >
-          <Field
+          <TextField
             label={t('Website URL')}
             help={
               /^(?!https?:)[^/\s]+\.[^\s.]{2}/i.test(address.trim())
                 ? t('Begin the address with https://')
                 : t('We read the colors and fonts of the page. You add the logos yourself.')
             }
-          >
-            {(field) => (
-              <Input
-                {...field}
-                inputMode="url"
-                placeholder="https://www.example.com"
-                value={address}
-                onChange={({ target }) => setAddress(target.value)}
-              />
-            )}
-          </Field>
+            inputMode="url"
+            placeholder="https://www.example.com"
+            value={address}
+            onChange={setAddress}
+          />
           {isGenerating && <Progress />}
           {error && (
             <Alert>

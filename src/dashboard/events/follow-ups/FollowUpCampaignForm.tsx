@@ -8,8 +8,8 @@ import { Card, CardTitle } from '@/components/ui/Card'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
-import { TextField } from '@/dashboard/schedule/fields/inputs'
 import { SettingToggleRow } from '@/dashboard/schedule/fields/sections'
 import { type FieldsProps, useDraft } from '@/dashboard/schedule/form/useDraft'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -88,12 +88,14 @@ export function FollowUpCampaignForm({
       <CardTitle>{campaign ? t('Edit Campaign') : t('New Campaign')}</CardTitle>
       <Form form={form} onSubmit={submit}>
         <TextField
+          autoComplete="off"
           label={t('Campaign Name')}
           placeholder={t('Post-webinar follow-up')}
           {...textProps('name')}
         />
         <TargetFields values={values} set={set} />
         <TextField
+          autoComplete="off"
           label={t('Email Subject')}
           placeholder={t('Thanks for joining our webinar!')}
           {...textProps('email_subject')}
@@ -160,6 +162,7 @@ function TargetFields({ values, set }: FieldsProps<CampaignFields>) {
         )}
       </Field>
       <TextField
+        autoComplete="off"
         label={t('Send Delay (hours)')}
         help={t('A note for yourself: you send the emails with “Send Now”.')}
         type="number"

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
 import { DatePickerButton } from '@/components/pickers/DatePickerButton'
 import { Field } from '@/components/ui/Field'
+import { TextField } from '@/components/ui/TextField'
 import { WEEKDAY_LABELS } from '@/dashboard/schedule/calendar/monthGrid'
-import { ChoiceField, TextField } from '@/dashboard/schedule/fields/inputs'
+import { ChoiceField } from '@/dashboard/schedule/fields/inputs'
 import { CapacityField } from '@/dashboard/schedule/fields/meetingFields'
 import { Chip, SettingToggleRow } from '@/dashboard/schedule/fields/sections'
 import type { FieldsProps } from '@/dashboard/schedule/form/useDraft'
@@ -125,6 +126,7 @@ export function RepeatFields({ values, set }: Props) {
           )}
         </Field>
         <TextField
+          autoComplete="off"
           label={t('Number of events')}
           placeholder={values.ends_on ? t('Optional') : String(USUAL_OCCURRENCES)}
           inputMode="numeric"

@@ -9,6 +9,7 @@ import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text } from '@/lib/language/translate'
@@ -116,18 +117,15 @@ function NameFields({
   const slugHelp = slugCheck === 'checking' ? t('Checking…') : linkHelp
   return (
     <>
-      <Field label={t('Room name')} error={form.errorOf('name')}>
-        {(field) => (
-          <Input
-            {...field}
-            name="name"
-            maxLength={60}
-            autoComplete="off"
-            value={values.name}
-            onChange={({ target }) => rename(target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Room name')}
+        error={form.errorOf('name')}
+        name="name"
+        maxLength={60}
+        autoComplete="off"
+        value={values.name}
+        onChange={rename}
+      />
       <Field
         label={t('Room URL')}
         help={slugHelp}

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import type { FormState } from '@/components/forms/useForm'
-import { Field } from '@/components/ui/Field'
-import { Input, type InputProps } from '@/components/ui/Input'
+import type { InputProps } from '@/components/ui/Input'
 import { SwitchRow, type SwitchRowProps } from '@/components/ui/SwitchRow'
+import { TextField } from '@/components/ui/TextField'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { RoomBackgroundFields } from './RoomBackgroundFields'
 import type { RoomFormSettings } from './roomForm'
@@ -39,17 +39,15 @@ export function RoomSettingsFields({ roomId, form, settings, onChange }: RoomSet
     onChange: (isOn: boolean) => onChange({ [name]: isOn }),
   })
   const field = (name: NameOf<string>, label: string, input: InputProps, help?: string) => (
-    <Field label={label} help={help} error={form.errorOf(name)}>
-      {(attributes) => (
-        <Input
-          {...attributes}
-          {...input}
-          name={name}
-          value={settings[name]}
-          onChange={({ target }) => onChange({ [name]: target.value })}
-        />
-      )}
-    </Field>
+    <TextField
+      label={label}
+      help={help}
+      error={form.errorOf(name)}
+      {...input}
+      name={name}
+      value={settings[name]}
+      onChange={(typed) => onChange({ [name]: typed })}
+    />
   )
   const address = { type: 'url', placeholder: 'https://' }
   const passwordHelp = settings.has_password

@@ -4,11 +4,12 @@ import { DatePickerButton } from '@/components/pickers/DatePickerButton'
 import { TimePicker } from '@/components/pickers/TimePicker'
 import { TimezonePicker } from '@/components/pickers/TimezonePicker'
 import { Field } from '@/components/ui/Field'
+import { TextField } from '@/components/ui/TextField'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { formatTimeInZone, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { zonedLocalToIso } from '@/lib/time/wallClock'
 import { leadingWholeNumber } from '@/public/model/webinar/settingReaders'
-import { type Choice, ChoiceField, TextField } from './inputs'
+import { type Choice, ChoiceField } from './inputs'
 
 const PRESET_DURATIONS = [15, 30, 45, 60, 90, 120, 180]
 
@@ -89,6 +90,7 @@ export function WhenFields({ value, onChange, form, presets = PRESET_DURATIONS }
         />
         {isCustom && (
           <TextField
+            autoComplete="off"
             name="duration"
             label={t('Minutes')}
             inputMode="numeric"

@@ -1,7 +1,6 @@
-import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
 import { getRoomName, isRoomProtected, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
@@ -15,21 +14,6 @@ interface ValueProps {
   value: string
   onChange: (value: string) => void
 }
-
-/** A labeled line of text. */
-export const TextField = ({
-  label,
-  help,
-  error,
-  onChange,
-  ...input
-}: ValueProps & Omit<ComponentProps<'input'>, 'onChange'>) => (
-  <Field label={label} help={help} error={error}>
-    {(field) => (
-      <Input {...field} autoComplete="off" {...input} onChange={({ target }) => onChange(target.value)} />
-    )}
-  </Field>
-)
 
 /** Several labeled lines, with a count of their characters once the limit is near. */
 export function NoteField({

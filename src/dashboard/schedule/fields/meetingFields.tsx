@@ -1,10 +1,11 @@
 import type { FormState } from '@/components/forms/useForm'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { MAX_WEBINAR_CAPACITY } from '@/public/model/webinar/settingReaders'
 import { addInvitee, type InviteeDraft, NO_INVITEE } from '../form/addresses'
 import { LONGEST_TITLE, longestDescription, type MeetingForm } from '../form/meetingForm'
 import type { FieldsProps } from '../form/useDraft'
-import { NoteField, TextField } from './inputs'
+import { NoteField } from './inputs'
 import { InviteeField } from './peopleFields'
 import { SettingToggleRow } from './sections'
 import { WhenFields } from './WhenFields'
@@ -26,6 +27,7 @@ export function TitleFields({
   return (
     <>
       <TextField
+        autoComplete="off"
         name="title"
         label={t('Title')}
         placeholder={placeholder}
@@ -110,6 +112,7 @@ export function CapacityField({
   const t = useTranslation()
   return (
     <TextField
+      autoComplete="off"
       label={t('Seat limit')}
       help={t('Up to {max} seats. Leave it empty for no limit.', { max: MAX_WEBINAR_CAPACITY })}
       placeholder={t('No limit')}

@@ -5,8 +5,8 @@ import { StreamKeyInput } from '@/components/fields/StreamKeyInput'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
-import { TextField } from '../fields/inputs'
 import { Chip } from '../fields/sections'
 import {
   destinationAt,

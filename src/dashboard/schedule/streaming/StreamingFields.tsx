@@ -1,7 +1,8 @@
 import { type AnyRecord, idText, textOf } from '@protocol/fields'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { ImageField } from '../fields/ImageField'
-import { ChoiceField, TextField } from '../fields/inputs'
+import { ChoiceField } from '../fields/inputs'
 import { SettingToggleRow } from '../fields/sections'
 import type { FieldsProps } from '../form/useDraft'
 import { StreamDestinationList } from './StreamDestinationList'
@@ -58,6 +59,7 @@ export function WatchPageFields({ values, set }: FieldsProps<StreamingSettings>)
           onChange={(privacy) => set({ privacy })}
         />
         <TextField
+          autoComplete="off"
           label={t('Category')}
           maxLength={100}
           value={values.category}

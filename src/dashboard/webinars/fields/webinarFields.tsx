@@ -4,12 +4,14 @@ import type { FormState } from '@/components/forms/useForm'
 import { DatePickerButton } from '@/components/pickers/DatePickerButton'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { SMS_REMINDERS_SETTING_ENABLED } from '@/public/model/page/smsReminders'
 import { passcodeDigits } from '@/public/model/webinar/settingReaders'
 import { DEFAULT_CTA_TEXT } from '@/public/model/webinar/settingsTable'
 import { ImageField } from '../../schedule/fields/ImageField'
-import { NoteField, TextField } from '../../schedule/fields/inputs'
+import { NoteField } from '../../schedule/fields/inputs'
 import {
   AttendeeViewFields,
   CapacityField,
@@ -197,15 +199,19 @@ export function ReplayFields(props: Props) {
         }
         {...switchFor(props, 'require_passcode')}
       >
-        <TextField
-          name="passcode"
-          label={t('4-digit passcode')}
-          inputMode="numeric"
-          className="w-32 font-mono tracking-[0.4em]"
-          error={props.form.errorOf('passcode')}
-          value={props.values.passcode}
-          onChange={(typed) => props.set({ passcode: passcodeDigits(typed) })}
-        />
+        <Field label={t('4-digit passcode')} error={props.form.errorOf('passcode')}>
+          {(field) => (
+            <Input
+              {...field}
+              name="passcode"
+              autoComplete="off"
+              inputMode="numeric"
+              className="w-32 font-mono tracking-[0.4em]"
+              value={props.values.passcode}
+              onChange={({ target }) => props.set({ passcode: passcodeDigits(target.value) })}
+            />
+          )}
+        </Field>
       </SettingToggleRow>
     </>
   )
@@ -216,6 +222,7 @@ export function ButtonTextField(props: Props) {
   const t = useTranslation()
   return (
     <TextField
+      autoComplete="off"
       label={t('Button text')}
       placeholder={t(DEFAULT_CTA_TEXT)}
       maxLength={40}
@@ -270,8 +277,14 @@ export function EmailFields({
   return (
     <>
       <div className="grid gap-4 sm:grid-cols-2">
-        <TextField label={t('Sender name')} maxLength={100} {...textFor(props, 'emailFromName')} />
         <TextField
+          autoComplete="off"
+          label={t('Sender name')}
+          maxLength={100}
+          {...textFor(props, 'emailFromName')}
+        />
+        <TextField
+          autoComplete="off"
           name="replyTo"
           label={t('Replies go to')}
           type="email"

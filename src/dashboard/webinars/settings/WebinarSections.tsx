@@ -4,13 +4,14 @@ import type { FormState } from '@/components/forms/useForm'
 import { DateTimeField } from '@/components/pickers/DateTimeField'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
+import { TextField } from '@/components/ui/TextField'
 import type { Room } from '@/dashboard/rooms/room'
 import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { webinarStartUrl } from '@/dashboard/sessions/sessionRooms'
 import { useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
-import { RoomField, TextField } from '../../schedule/fields/inputs'
+import { RoomField } from '../../schedule/fields/inputs'
 import { StartFields, TitleFields } from '../../schedule/fields/meetingFields'
 import { CollapsibleSection, SettingToggleRow } from '../../schedule/fields/sections'
 import type { FieldsProps } from '../../schedule/form/useDraft'
@@ -34,13 +35,24 @@ function Basics({ session, rooms, ...fields }: Props) {
       <div className="grid gap-4 sm:grid-cols-2">
         <RoomField rooms={rooms} {...Fields.textFor(fields, 'room_id')} />
         <TextField
+          autoComplete="off"
           label={t('Internal name')}
           placeholder={t('Only your team sees it')}
           maxLength={100}
           {...Fields.textFor(fields, 'internalName')}
         />
-        <TextField label={t('Host name')} maxLength={100} {...Fields.textFor(fields, 'host_name')} />
-        <TextField label={t('Host email')} type="email" {...Fields.textFor(fields, 'host_email')} />
+        <TextField
+          autoComplete="off"
+          label={t('Host name')}
+          maxLength={100}
+          {...Fields.textFor(fields, 'host_name')}
+        />
+        <TextField
+          autoComplete="off"
+          label={t('Host email')}
+          type="email"
+          {...Fields.textFor(fields, 'host_email')}
+        />
       </div>
       <div className="flex flex-wrap gap-2">
         <CopyButton size="sm" label={t('Copy page link')} value={toPublicAppUrl(pagePath)} />

@@ -1,9 +1,10 @@
 import { type AnyRecord, firstText, idText, recordOf, textOf } from '@protocol/fields'
 import { ClipboardList, Image, MessagesSquare, PlayCircle, Users } from 'lucide-react'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { ImageField } from '../../schedule/fields/ImageField'
-import { type Choice, ChoiceField, RoomField, TextField } from '../../schedule/fields/inputs'
+import { type Choice, ChoiceField, RoomField } from '../../schedule/fields/inputs'
 import { TitleFields } from '../../schedule/fields/meetingFields'
 import { CollapsibleSection, SettingToggleRow } from '../../schedule/fields/sections'
 import { WhenFields } from '../../schedule/fields/WhenFields'
@@ -90,6 +91,7 @@ export function DetailsStep({
           {...Fields.textFor(fields, 'room_id')}
         />
         <TextField
+          autoComplete="off"
           label={t('Internal name')}
           placeholder={t('Only your team sees it')}
           maxLength={100}
@@ -149,7 +151,12 @@ export function LandingStep({ wizard, brandKits }: StepProps) {
         />
         <Fields.ButtonTextField {...fields} />
       </div>
-      <TextField label={t('Host name')} maxLength={100} {...Fields.textFor(fields, 'host_name')} />
+      <TextField
+        autoComplete="off"
+        label={t('Host name')}
+        maxLength={100}
+        {...Fields.textFor(fields, 'host_name')}
+      />
     </>
   )
 }

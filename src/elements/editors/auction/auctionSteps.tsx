@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { EyeOff, TrendingUp } from 'lucide-react'
 import { Alert } from '@/components/ui/Alert'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import {
   type AuctionPayload,
@@ -16,7 +18,6 @@ import {
   OptionCardGroup,
   SelectField,
   SettingToggleRow,
-  TextField,
 } from '../shared/controls'
 import { PictureField } from '../shared/files/PictureField'
 import { translateLabels } from '../shared/translateLabels'
@@ -88,8 +89,7 @@ export function ItemStep({ draft: { name, item }, patch, patchGroup }: StepProps
         value={item.name}
         onChange={(typed) => patchGroup('item', { name: typed })}
       />
-      <TextField
-        multiline
+      <TextAreaField
         label={t('Description')}
         maxLength={1_000}
         value={item.description}

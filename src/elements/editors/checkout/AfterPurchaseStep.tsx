@@ -1,4 +1,6 @@
 import { textOf } from '@protocol/fields'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { WEB_ADDRESS_HINT } from '@/lib/forms/fieldChecks'
 import { text, useTranslation } from '@/lib/language/translate'
 import {
@@ -9,7 +11,7 @@ import {
 import { resolvePlayableVideo } from '../../records/selling/resolvePlayableVideo'
 import { AUTOMATION_ACTION_TYPES } from '../../selling/automationKinds'
 import { sanitizeRedirectUrl } from '../../selling/sanitizeRedirectUrl'
-import { EditorSection, NumberField, SettingToggleRow, TextField } from '../shared/controls'
+import { EditorSection, NumberField, SettingToggleRow } from '../shared/controls'
 import {
   INVALID_DOWNLOAD_URL,
   isBrokenLink,
@@ -159,8 +161,7 @@ function Confirmation({ editor: { draft, patchGroup } }: StepProps) {
   return (
     <EditorSection title={t('Confirmation')} description={t('Buyers see this once their order is paid.')}>
       <TextField label={t('Heading')} value={confirmation.heading} onChange={(heading) => set({ heading })} />
-      <TextField
-        multiline
+      <TextAreaField
         rows={2}
         label={t('Message')}
         value={confirmation.message}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { textOf } from '@protocol/fields'
 import { Alert } from '@/components/ui/Alert'
 import { Switch } from '@/components/ui/Switch'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { CheckoutPaymentMethod } from '../../records/selling/checkout'
@@ -16,7 +17,6 @@ import {
 } from '../../records/selling/paymentMethods'
 import { commerceApi } from '../../selling/commerceApi'
 import { PAYMENT_KINDS } from '../../selling/paymentKinds'
-import { TextField } from '../shared/controls'
 import {
   INVALID_CHECKOUT_URL,
   isBrokenLink,

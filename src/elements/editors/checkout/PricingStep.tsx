@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import type { CheckoutDiscountCode, ShippingOption } from '../../records/selling/checkout'
 import { AmountField } from '../../selling/AmountField'
-import { NumberField, SelectField, SettingToggleRow, TextField } from '../shared/controls'
+import { NumberField, SelectField, SettingToggleRow } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
 import { askingWhereTo, currencyOf, patchEntry, type StepProps } from './checkoutDraft'
 

@@ -1,9 +1,11 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { CheckoutBranding, CheckoutFormField } from '../../records/selling/checkout'
-import { ColorInputField, SelectField, SettingToggleRow, TextField } from '../shared/controls'
+import { ColorInputField, SelectField, SettingToggleRow } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
 import { PictureField } from '../shared/files/PictureField'
 import { translateLabels } from '../shared/translateLabels'
@@ -43,8 +45,7 @@ function FieldSettings({
         />
       </div>
       {type === 'select' ? (
-        <TextField
-          multiline
+        <TextAreaField
           label={t('Choices, one per line')}
           value={options.join('\n')}
           onChange={(typed) => set({ options: typed.split('\n') })}

@@ -1,10 +1,11 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { formatMinuteClock } from '@/lib/time/formats'
 import type { Trim } from '../../records/media/playback'
-import { EditorSection, NumberField, TextField } from '../shared/controls'
+import { EditorSection, NumberField } from '../shared/controls'
 
 /** An editor's first field. */
 export function NameField(props: ComponentProps<typeof TextField>) {

@@ -1,11 +1,13 @@
 import { AppWindow, Eye, FileText, Maximize, PenLine } from 'lucide-react'
 import { Alert } from '@/components/ui/Alert'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { type ContractElement, ESIGN_PROVIDERS, providerNameOf } from '../../records/contract'
 import { SourceCard } from '../clips/clipParts'
-import { OptionCardGroup, SelectField, SettingToggleRow, TextField } from '../shared/controls'
+import { OptionCardGroup, SelectField, SettingToggleRow } from '../shared/controls'
 import { ElementFileField } from '../shared/files/ElementFileField'
 import type { FileUpload } from '../shared/files/useFileUpload'
 import type { ElementDraft } from '../shared/useElementDraft'
@@ -74,8 +76,7 @@ export function ContentStep({ editor: { draft, patch }, upload }: StepProps & { 
       <p className="flex items-center gap-3 text-xs text-muted-foreground before:flex-1 before:border-t after:flex-1 after:border-t">
         {t('or type it')}
       </p>
-      <TextField
-        multiline
+      <TextAreaField
         rows={7}
         label={t('Contract text (for interactive mode)')}
         placeholder={t('Paste or type your contract text here...')}

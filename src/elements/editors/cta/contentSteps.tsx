@@ -1,6 +1,8 @@
 import { Plus, X } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { type CtaBrandPatch, type CtaPayload, createCtaDefaults } from '@/elements/records/cta/cta'
 import { CTA_TEMPLATES } from '@/elements/records/cta/ctaTemplates'
 import { chooseCtaTemplate, startCta, withCtaAccent, withCtaButton } from '@/elements/records/cta/editCta'
@@ -14,7 +16,6 @@ import {
   SelectField,
   SettingSliderRow,
   SettingToggleRow,
-  TextField,
 } from '../shared/controls'
 import { translateLabels } from '../shared/translateLabels'
 import type { ElementDraft } from '../shared/useElementDraft'
@@ -99,7 +100,7 @@ export function ContentStep({ editor: { draft, patch, patchGroup } }: CtaStepPro
     <>
       <TextField label={t('Headline')} {...words('headline')} />
       <TextField label={t('Tagline')} {...words('tagline')} />
-      <TextField label={t('Body text')} multiline rows={2} {...words('bodyText')} />
+      <TextAreaField label={t('Body text')} rows={2} {...words('bodyText')} />
       <ListField items={draft.listItems} onChange={(listItems) => patch({ listItems })} />
       <SettingToggleRow
         label={t('Show a price')}

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { type FieldEdit, updateLeadCaptureField } from '../../records/lead-form/leadCapture'
 import {
@@ -8,7 +9,7 @@ import {
   inListOrder,
   type LeadCaptureField,
 } from '../../records/lead-form/leadCaptureTemplates'
-import { SelectField, SettingToggleRow, TextField } from '../shared/controls'
+import { SelectField, SettingToggleRow } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
 import { translateLabels } from '../shared/translateLabels'
 import { AddressField, addressFaults, type LeadStepProps } from './leadFormSteps'

@@ -1,6 +1,7 @@
 import { CalendarDays, Download, ListChecks, Mail, MessageSquare, MonitorPlay, Upload } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { isWebAddress } from '@/lib/links/parseUrl'
 import type { LeadCapturePayload } from '../../records/lead-form/leadCapture'
@@ -14,7 +15,6 @@ import {
   SelectField,
   SettingSliderRow,
   SettingToggleRow,
-  TextField,
 } from '../shared/controls'
 import { PictureField } from '../shared/files/PictureField'
 import { useFileChooser } from '../shared/files/useFileChooser'

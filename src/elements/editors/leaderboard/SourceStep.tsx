@@ -1,5 +1,6 @@
 import { Coins, Globe, ListOrdered, Plus } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import {
   LEADERBOARD_MAX_REFRESH_SECONDS,
@@ -7,7 +8,7 @@ import {
   type LeaderboardEntry,
   type LeaderboardPayload,
 } from '../../records/leaderboard'
-import { EditorSection, NumberField, OptionCardGroup, TextField } from '../shared/controls'
+import { EditorSection, NumberField, OptionCardGroup } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
 import { translateLabels } from '../shared/translateLabels'
 import type { ElementDraft } from '../shared/useElementDraft'

@@ -1,15 +1,10 @@
 import { CircleDot, ListChecks, Plus, Star, ThumbsUp, X } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { createPollOption, POLL_OPTION_COUNT, type PollOption, type PollPayload } from '../../records/poll'
-import {
-  ColorSwatchInput,
-  EditorSection,
-  OptionCardGroup,
-  SettingSliderRow,
-  TextField,
-} from '../shared/controls'
+import { ColorSwatchInput, EditorSection, OptionCardGroup, SettingSliderRow } from '../shared/controls'
 import type { ElementDraft } from '../shared/useElementDraft'
 
 /** Whether the host writes the answers; the other kinds of poll bring their own. */

@@ -2,11 +2,12 @@ import { FileUp } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { formatMinuteClock } from '@/lib/time/formats'
 import { countWords, withImportedScript, type PrompterPayload } from '../../records/prompter'
-import { TextField } from '../shared/controls'
 import { useFileChooser } from '../shared/files/useFileChooser'
 import type { ElementDraft } from '../shared/useElementDraft'
 
@@ -51,8 +52,7 @@ export function ScriptStep({ draft, patch, setDraft, setError }: ElementDraft<Pr
           <TabsTrigger value="import">{t('Import a file')}</TabsTrigger>
         </TabsList>
         <TabsContent value="write">
-          <TextField
-            multiline
+          <TextAreaField
             rows={11}
             label={t('Script')}
             placeholder={t('Write or paste what you want to say.')}

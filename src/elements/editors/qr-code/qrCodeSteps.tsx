@@ -1,6 +1,7 @@
 import { ImagePlus, X } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { normalizeQrDestination, type QrCodeDraft } from '@/elements/records/qrCode'
 import { WEB_ADDRESS_HINT } from '@/lib/forms/fieldChecks'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -10,7 +11,6 @@ import {
   ElementOptionCard,
   OptionCardGroup,
   SettingToggleRow,
-  TextField,
 } from '../shared/controls'
 import { useFileChooser } from '../shared/files/useFileChooser'
 import type { FileUpload } from '../shared/files/useFileUpload'

@@ -1,11 +1,10 @@
 import type { LucideIcon } from 'lucide-react'
-import { useState, type ComponentProps, type ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field, type FieldProps } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Slider } from '@/components/ui/Slider'
 import { SwitchRow } from '@/components/ui/SwitchRow'
-import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 
@@ -34,44 +33,6 @@ export function EditorSection({
       </header>
       {children}
     </section>
-  )
-}
-
-interface TextFieldProps
-  extends
-    Labeled,
-    Pick<
-      ComponentProps<'input'>,
-      'placeholder' | 'maxLength' | 'autoFocus' | 'disabled' | 'inputMode' | 'type' | 'min' | 'max'
-    > {
-  value: string
-  multiline?: boolean
-  rows?: number
-  onChange: (value: string) => void
-  onBlur?: () => void
-}
-
-/** A labeled text of one line, or of several. */
-export function TextField({
-  label,
-  help,
-  error,
-  className,
-  multiline,
-  rows = 3,
-  onChange,
-  ...input
-}: TextFieldProps) {
-  return (
-    <Field {...{ label, help, error, className }}>
-      {(field) =>
-        multiline ? (
-          <Textarea {...field} {...input} rows={rows} onChange={(event) => onChange(event.target.value)} />
-        ) : (
-          <Input {...field} {...input} onChange={(event) => onChange(event.target.value)} />
-        )
-      }
-    </Field>
   )
 }
 

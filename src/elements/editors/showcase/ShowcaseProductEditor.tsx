@@ -2,12 +2,14 @@ import { Plus, X } from 'lucide-react'
 import { textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { normalizeWebAddress, WEB_ADDRESS_HINT } from '@/lib/forms/fieldChecks'
 import { useTranslation } from '@/lib/language/translate'
 import type { ShowcaseProduct } from '../../records/showcase/showcaseProduct'
 import { AmountField } from '../../selling/AmountField'
 import { CURRENCY_OPTIONS } from '../../selling/productLabels'
-import { EditorSection, SelectField, TextField } from '../shared/controls'
+import { EditorSection, SelectField } from '../shared/controls'
 import { ProductImages } from './ProductImages'
 import { opensLink, SHOWCASE_FEATURE_LIMIT } from './showcaseDraft'
 
@@ -122,8 +124,7 @@ export function ShowcaseProductEditor({ product, productIndex, onUpdate }: Showc
           onChange={(shortDescription) => patch({ shortDescription })}
         />
       </div>
-      <TextField
-        multiline
+      <TextAreaField
         label={t('Full Description')}
         placeholder={t('What the audience gets, who it is for, and why it matters.')}
         maxLength={500}

@@ -1,3 +1,5 @@
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import {
   applySpinWheelBrandKit,
@@ -12,7 +14,6 @@ import {
   SelectField,
   SettingSliderRow,
   SettingToggleRow,
-  TextField,
 } from '../shared/controls'
 import { translateLabels } from '../shared/translateLabels'
 import type { ElementDraft } from '../shared/useElementDraft'
@@ -121,8 +122,7 @@ export function RevealStep({ draft, patch, patchGroup }: Editor) {
         value={draft.title}
         onChange={(title) => patch({ title })}
       />
-      <TextField
-        multiline
+      <TextAreaField
         rows={2}
         label={t('Subtitle')}
         placeholder={t('Give viewers a reason to stay for the reveal.')}

@@ -1,4 +1,5 @@
 import { Heading, MessageSquareText, PanelBottom, RectangleEllipsis, Subtitles } from 'lucide-react'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import {
   applyTalkingPointBrandKit,
   createTalkingPointDefaults,
@@ -15,7 +16,6 @@ import {
   NumberField,
   OptionCardGroup,
   SettingToggleRow,
-  TextField,
 } from '../shared/controls'
 import { translateLabels } from '../shared/translateLabels'
 import { useElementDraft } from '../shared/useElementDraft'
@@ -60,11 +60,10 @@ function MessageStep({ draft, patch }: StepProps) {
   const count = draft.text.length
   return (
     <>
-      <TextField
+      <TextAreaField
         label={t('What do you want to say?')}
         placeholder={t('Type your talking point message...')}
         help={count === 1 ? t('{count} character', { count }) : t('{count} characters', { count })}
-        multiline
         // oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its first field
         autoFocus
         value={draft.text}

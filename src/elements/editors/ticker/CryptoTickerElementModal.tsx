@@ -1,4 +1,5 @@
 import { LayoutGrid, List, MoveHorizontal, TrendingUp } from 'lucide-react'
+import { TextField } from '@/components/ui/TextField'
 import {
   buildTickerPayload,
   clampTickerRefreshSeconds,
@@ -17,7 +18,6 @@ import {
   NumberField,
   SettingSliderRow,
   SettingToggleRow,
-  TextField,
 } from '../shared/controls'
 import { previewProps } from '../shared/previewProps'
 import { translateLabels } from '../shared/translateLabels'

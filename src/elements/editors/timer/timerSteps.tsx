@@ -1,4 +1,5 @@
 import { CalendarClock, Hourglass, Timer } from 'lucide-react'
+import { TextField } from '@/components/ui/TextField'
 import { TIMER_POSITIONS, type TimerDraft } from '@/elements/records/timer/timer'
 import { text, useTranslation } from '@/lib/language/translate'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
@@ -10,7 +11,6 @@ import {
   SelectField,
   SettingSliderRow,
   SettingToggleRow,
-  TextField,
 } from '../shared/controls'
 import { translateLabels } from '../shared/translateLabels'
 import type { ElementDraft } from '../shared/useElementDraft'

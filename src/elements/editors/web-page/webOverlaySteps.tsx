@@ -13,6 +13,7 @@ import {
 } from 'lucide-react'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import {
   cleanWebOverlayUrl,
   validateWebOverlayUrl,
@@ -21,13 +22,7 @@ import {
 } from '@/elements/records/webOverlay'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import {
-  EditorSection,
-  OptionCardGroup,
-  SettingSliderRow,
-  SettingToggleRow,
-  TextField,
-} from '../shared/controls'
+import { EditorSection, OptionCardGroup, SettingSliderRow, SettingToggleRow } from '../shared/controls'
 import { translateLabels } from '../shared/translateLabels'
 import type { ElementDraft } from '../shared/useElementDraft'
 

@@ -2,8 +2,7 @@ import { percentOf } from '@protocol/partners/referrals'
 import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { type FormEvent, useState } from 'react'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { parseDecimal } from '@/lib/money'
@@ -49,17 +48,14 @@ export function CommissionOverride({
         {t('Leave blank to use the default rate for this affiliate type.')}
       </p>
       <form noValidate onSubmit={(event) => void submit(event)} className="flex flex-wrap items-end gap-3">
-        <Field label={t('Percent override')} className="w-40">
-          {(field) => (
-            <Input
-              {...field}
-              inputMode="decimal"
-              placeholder={t('Default')}
-              value={percent}
-              onChange={({ target }) => setTyped(target.value)}
-            />
-          )}
-        </Field>
+        <TextField
+          label={t('Percent override')}
+          className="w-40"
+          inputMode="decimal"
+          placeholder={t('Default')}
+          value={percent}
+          onChange={setTyped}
+        />
         <Button type="submit" disabled={save.isBusy}>
           {save.isBusy ? t('Saving...') : t('Save Override')}
         </Button>

@@ -4,9 +4,8 @@ import { useId, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { ErrorText } from '@/components/ui/ErrorText'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
+import { TextField } from '@/components/ui/TextField'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
@@ -125,16 +124,13 @@ function Reject({ isBusy, review }: ControlProps) {
     <div className="w-full">
       <AdminDisclosure title={t('Reject payout')}>
         <div className="flex flex-wrap items-end gap-2">
-          <Field label={t('Reason')} className="grow">
-            {(field) => (
-              <Input
-                {...field}
-                maxLength={LONGEST_REASON}
-                value={reason}
-                onChange={({ target }) => setReason(target.value)}
-              />
-            )}
-          </Field>
+          <TextField
+            label={t('Reason')}
+            className="grow"
+            maxLength={LONGEST_REASON}
+            value={reason}
+            onChange={setReason}
+          />
           <Button
             variant="destructive"
             disabled={isBusy || !reason.trim()}

@@ -9,8 +9,7 @@ import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatUtcPastDate } from '@protocol/utcDays'
 import { AdminDisclosure } from '../../kit/controls'
@@ -31,28 +30,14 @@ function AssignReferrerForm({ id }: { id: string }) {
     <div className="w-64 whitespace-normal">
       <AdminDisclosure title={t('Assign referrer')}>
         <form onSubmit={submit} className="flex flex-col gap-3 p-1">
-          <Field label={t('Referrer email')}>
-            {(field) => (
-              <Input
-                {...field}
-                type="email"
-                required
-                value={email}
-                onChange={({ target }) => setEmail(target.value)}
-              />
-            )}
-          </Field>
-          <Field label={t('Reason')}>
-            {(field) => (
-              <Input
-                {...field}
-                required
-                maxLength={LONGEST_REASON}
-                value={reason}
-                onChange={({ target }) => setReason(target.value)}
-              />
-            )}
-          </Field>
+          <TextField label={t('Referrer email')} type="email" required value={email} onChange={setEmail} />
+          <TextField
+            label={t('Reason')}
+            required
+            maxLength={LONGEST_REASON}
+            value={reason}
+            onChange={setReason}
+          />
           <Button type="submit" size="sm" disabled={assign.isBusy}>
             {t('Save referrer')}
           </Button>

@@ -3,8 +3,7 @@ import type { ComponentProps, FormEvent, ReactNode } from 'react'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { payeeOf, type ReceiptDraft, receiptOf } from './rallyPayouts'
 
@@ -29,16 +28,12 @@ export function ReceiptForm({ draft, onEdit, onComplete }: ReceiptFormProps) {
   const t = useTranslation()
   const receipt = receiptOf(draft)
   const field = (name: keyof ReceiptDraft, label: string, more?: ComponentProps<'input'>) => (
-    <Field label={label}>
-      {(attributes) => (
-        <Input
-          {...attributes}
-          {...more}
-          value={draft[name] ?? ''}
-          onChange={({ target }) => onEdit({ ...draft, [name]: target.value })}
-        />
-      )}
-    </Field>
+    <TextField
+      label={label}
+      {...more}
+      value={draft[name] ?? ''}
+      onChange={(typed) => onEdit({ ...draft, [name]: typed })}
+    />
   )
   function submit(event: FormEvent) {
     event.preventDefault()

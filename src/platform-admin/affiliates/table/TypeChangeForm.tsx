@@ -3,7 +3,7 @@ import { type FormEvent, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { AdminSelect } from '../../kit/controls'
 import { affiliatesApi } from '../affiliatesApi'
@@ -42,16 +42,13 @@ export function TypeChangeForm({ affiliate, onClose }: { affiliate: AffiliateRec
           />
         )}
       </Field>
-      <Field label={t('Audit reason')} className="grow basis-56">
-        {(field) => (
-          <Input
-            {...field}
-            maxLength={LONGEST_REASON}
-            value={reason}
-            onChange={({ target }) => setReason(target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Audit reason')}
+        className="grow basis-56"
+        maxLength={LONGEST_REASON}
+        value={reason}
+        onChange={setReason}
+      />
       <Button type="submit" disabled={change.isBusy}>
         {t('Save')}
       </Button>

@@ -4,6 +4,7 @@ import { useDraft } from '@/components/forms/useDraft'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../../client'
 import { AdminSection } from '../../kit/cards'
@@ -42,17 +43,14 @@ function UserProfileForm({
       onSubmit={(event) => void submit(event)}
     >
       {PROFILE_FIELDS.map(([field, label]) => (
-        <Field key={field} label={t(label)}>
-          {(attributes) => (
-            <Input
-              {...attributes}
-              autoComplete="off"
-              disabled={!canWrite || field === 'email'}
-              value={draft.values[field]}
-              onChange={({ target }) => draft.edit({ [field]: target.value })}
-            />
-          )}
-        </Field>
+        <TextField
+          key={field}
+          label={t(label)}
+          autoComplete="off"
+          disabled={!canWrite || field === 'email'}
+          value={draft.values[field]}
+          onChange={(typed) => draft.edit({ [field]: typed })}
+        />
       ))}
       {canWrite && (
         <Button type="submit" disabled={save.isBusy}>

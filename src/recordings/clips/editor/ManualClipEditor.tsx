@@ -8,6 +8,7 @@ import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -87,17 +88,13 @@ function ClipFields({ form, change, folders }: FormProps & { folders: readonly R
     change({ platform, ratio: platform === 'custom' ? form.ratio : CLIP_PLATFORMS[platform].ratio })
   return (
     <div className="flex min-w-0 flex-col gap-4">
-      <Field label={t('Clip Title *')}>
-        {(field) => (
-          <Input
-            {...field}
-            maxLength={200}
-            placeholder={t('Enter clip title')}
-            value={form.title}
-            onChange={({ target }) => change({ title: target.value })}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Clip Title *')}
+        maxLength={200}
+        placeholder={t('Enter clip title')}
+        value={form.title}
+        onChange={(typed) => change({ title: typed })}
+      />
       <Field label={t('Description')}>
         {(field) => (
           <Textarea

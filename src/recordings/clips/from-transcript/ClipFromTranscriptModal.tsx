@@ -6,8 +6,7 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { EmptyState } from '@/components/ui/EmptyState'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { formatMinuteClock } from '@/lib/time/formats'
@@ -79,17 +78,13 @@ function Details({ details, folders, onChange }: DetailsProps) {
   const t = useTranslation()
   return (
     <div className="grid gap-4 sm:auto-cols-fr sm:grid-flow-col">
-      <Field label={t('Clip Title')}>
-        {(field) => (
-          <Input
-            {...field}
-            maxLength={200}
-            placeholder={t('Enter clip title...')}
-            value={details.title}
-            onChange={({ target }) => onChange({ ...details, title: target.value })}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Clip Title')}
+        maxLength={200}
+        placeholder={t('Enter clip title...')}
+        value={details.title}
+        onChange={(typed) => onChange({ ...details, title: typed })}
+      />
       <ChoiceField
         label={t('Platform')}
         value={details.platform}

@@ -7,10 +7,10 @@ import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { SwitchRow } from '@/components/ui/SwitchRow'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { ChoiceField, ClipDialog } from '../clipControls'
 import type { RepurposedClip } from '../clipRecord'
@@ -68,18 +68,14 @@ function LinkFields({ form, change }: FormProps) {
         onChange={(level) => change({ level })}
       />
       {form.level === 'password_protected' && (
-        <Field label={t('Password')}>
-          {(field) => (
-            <Input
-              {...field}
-              type="password"
-              autoComplete="new-password"
-              placeholder={t('Enter password...')}
-              value={form.password}
-              onChange={({ target }) => change({ password: target.value })}
-            />
-          )}
-        </Field>
+        <TextField
+          label={t('Password')}
+          type="password"
+          autoComplete="new-password"
+          placeholder={t('Enter password...')}
+          value={form.password}
+          onChange={(typed) => change({ password: typed })}
+        />
       )}
       <Field label={t('Link Expiration (Optional)')}>
         {({ id }) => (
@@ -98,18 +94,15 @@ function LinkFields({ form, change }: FormProps) {
           </div>
         )}
       </Field>
-      <Field label={t('Max Views (Optional)')} help={t('Leave empty for unlimited views')}>
-        {(field) => (
-          <Input
-            {...field}
-            type="number"
-            min={1}
-            placeholder={t('Unlimited')}
-            value={form.maxViews}
-            onChange={({ target }) => change({ maxViews: target.value })}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Max Views (Optional)')}
+        help={t('Leave empty for unlimited views')}
+        type="number"
+        min={1}
+        placeholder={t('Unlimited')}
+        value={form.maxViews}
+        onChange={(typed) => change({ maxViews: typed })}
+      />
       <LinkSwitches form={form} change={change} />
     </>
   )

@@ -6,8 +6,8 @@ import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -144,17 +144,13 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
             : t('No recording is available for this meeting.')}
         </Alert>
       )}
-      <Field label={t('Recipients')}>
-        {(field) => (
-          <Input
-            {...field}
-            inputMode="email"
-            placeholder="alex@example.com, sam@example.com"
-            value={recipients}
-            onChange={({ target }) => setRecipients(target.value)}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Recipients')}
+        inputMode="email"
+        placeholder="alex@example.com, sam@example.com"
+        value={recipients}
+        onChange={setRecipients}
+      />
       <QuickAdd
         participants={session.participants}
         onAdd={(email) => setRecipients(addRecipient(recipients, email))}

@@ -7,6 +7,7 @@ import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { SwitchRow } from '@/components/ui/SwitchRow'
+import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { parseDateText } from '@/lib/time/clockTexts'
@@ -167,17 +168,14 @@ function SharingFields({
         void save()
       }}
     >
-      <Field label={t('Recording Name')} error={!hasName && t("Recording name can't be empty.")}>
-        {(field) => (
-          <Input
-            {...field}
-            maxLength={200}
-            placeholder={t('Untitled Recording')}
-            value={form.name}
-            onChange={({ target }) => edit({ name: target.value })}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Recording Name')}
+        error={!hasName && t("Recording name can't be empty.")}
+        maxLength={200}
+        placeholder={t('Untitled Recording')}
+        value={form.name}
+        onChange={(typed) => edit({ name: typed })}
+      />
       <AccessControl sharing={sharing} recording={recording} />
       <Expiration sharing={sharing} recording={recording} />
       <SwitchRow

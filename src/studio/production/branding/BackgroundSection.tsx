@@ -3,8 +3,9 @@ import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { optionsOf } from '@/dashboard/brand-kits/brandChoices'
-import { SelectField, TextField } from '@/elements/editors/shared/controls'
+import { SelectField } from '@/elements/editors/shared/controls'
 import { statusOf } from '@/lib/api/ApiError'
 import { generateBackground } from '@/lib/api/integrations/virtualBackgrounds'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -50,8 +51,7 @@ export function BackgroundSection({ branding, onChange, roomId }: BrandingProps 
         options={optionsOf(t, choices)}
         onChange={(activeBackground) => onChange({ activeBackground })}
       />
-      <TextField
-        multiline
+      <TextAreaField
         rows={2}
         maxLength={500}
         label={t('Describe a background')}

@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { TextField } from '@/components/ui/TextField'
 import {
   type Choices,
   fontOptions,
@@ -12,7 +13,6 @@ import {
   SelectField,
   SettingSliderRow,
   SettingToggleRow,
-  TextField,
 } from '@/elements/editors/shared/controls'
 import { PictureField } from '@/elements/editors/shared/files/PictureField'
 import { useBrandKits } from '@/elements/editors/wizard/useBrandKits'

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react'
 import { numberOf, textOf, type AnyRecord } from '@protocol/fields'
-import { NumberField, SelectField, SettingSliderRow, TextField } from '@/elements/editors/shared/controls'
+import { TextAreaField } from '@/components/ui/TextAreaField'
+import { TextField } from '@/components/ui/TextField'
+import { NumberField, SelectField, SettingSliderRow } from '@/elements/editors/shared/controls'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { hasOverlayCard } from '@/stage/overlays/stream/StageOverlayCard'
 import type { StageOverlay } from '@/stage/rules/overlays/stageOverlay'
@@ -71,8 +73,7 @@ const KIND_FIELDS = new Map<string, (fields: FieldsProps) => ReactNode>(
       </>
     ),
     ticker: ({ t, words }: FieldsProps) => (
-      <TextField
-        multiline
+      <TextAreaField
         label={t('Ticker Text')}
         placeholder={t('Use | to separate messages...')}
         {...words('text')}

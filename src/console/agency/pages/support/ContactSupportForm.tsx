@@ -8,6 +8,7 @@ import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
+import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
 import {
   SupportAttachmentsUploader,
@@ -20,7 +21,6 @@ import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useAgencyCache } from '../../agencyQueries'
-import { TextField } from '../../shell/formParts'
 import { AgencyButton, SuccessLine } from '../../shell/pageParts'
 
 function useNewTicket() {

@@ -3,10 +3,9 @@ import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Switch } from '@/components/ui/Switch'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { Code, CodeBlock, fillIn } from '../../pieces/literals'
@@ -87,28 +86,22 @@ function WebhookForm({ outbound, reconnected, onSaved, onCancel }: WebhookFormPr
     <form noValidate onSubmit={submit}>
       <fieldset disabled={outbound.isLocked} className="flex min-w-0 flex-col gap-4">
         <h3 className="font-semibold">{reconnected ? saveLabel : t('Add New Webhook')}</h3>
-        <Field
+        <TextField
           label={t('Endpoint URL *')}
           error={error}
           help={
             reconnected &&
             t('The webhook stays disabled until you install the new signing secret and enable it.')
           }
-        >
-          {(field) => (
-            <Input
-              {...field}
-              ref={address}
-              inputMode="url"
-              placeholder="https://example.com/webhooks/halvo"
-              value={url}
-              onChange={({ target }) => {
-                setUrl(target.value)
-                setError('')
-              }}
-            />
-          )}
-        </Field>
+          ref={address}
+          inputMode="url"
+          placeholder="https://example.com/webhooks/halvo"
+          value={url}
+          onChange={(typed) => {
+            setUrl(typed)
+            setError('')
+          }}
+        />
         <EventSwitches events={events} onChange={setEvents} />
         <div className="flex justify-end gap-2">
           {reconnected && (

@@ -20,6 +20,7 @@ import {
 } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
 import { text, useTranslation } from '@/lib/language/translate'
 import { RecordSelect } from '../../editor/RecordSelect'
@@ -98,18 +99,15 @@ function PresetForm({
   return (
     <Form form={form} onSubmit={editor.save}>
       <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
-        <Field label={t('Preset name')} error={form.errorOf('name')}>
-          {(field) => (
-            <Input
-              {...field}
-              name="name"
-              autoComplete="off"
-              maxLength={LONGEST_PRESET_NAME}
-              value={draft.name}
-              onChange={({ target }) => change({ name: target.value })}
-            />
-          )}
-        </Field>
+        <TextField
+          label={t('Preset name')}
+          error={form.errorOf('name')}
+          name="name"
+          autoComplete="off"
+          maxLength={LONGEST_PRESET_NAME}
+          value={draft.name}
+          onChange={(typed) => change({ name: typed })}
+        />
         <Field label={t('Brand kit')}>
           {(field) => (
             <RecordSelect

@@ -3,9 +3,9 @@ import { useId, useState, type ComponentProps } from 'react'
 import { listOf, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
-import { Field } from '@/components/ui/Field'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import type { FieldError } from '@/lib/forms/fieldChecks'
 import { useTranslation } from '@/lib/language/translate'
 import { SelectField } from '../../shared/controls'
@@ -152,17 +152,15 @@ function TypedField({ field, value, error, onChange }: ControlProps) {
     </span>
   )
   return (
-    <Field label={label} help={limitNote ?? (field.help && t(field.help))} error={error}>
-      {(attributes) => (
-        <Input
-          {...attributes}
-          {...limits}
-          placeholder={field.placeholder && t(field.placeholder)}
-          value={typeof value === 'number' ? value : textOf(value)}
-          onChange={({ target }) => onChange(target.value)}
-        />
-      )}
-    </Field>
+    <TextField
+      label={label}
+      help={limitNote ?? (field.help && t(field.help))}
+      error={error}
+      {...limits}
+      placeholder={field.placeholder && t(field.placeholder)}
+      value={typeof value === 'number' ? value : textOf(value)}
+      onChange={onChange}
+    />
   )
 }
 

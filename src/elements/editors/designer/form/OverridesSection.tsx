@@ -1,7 +1,6 @@
 import { RotateCcw, TriangleAlert } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { liveElementPalette } from '../../../live/model/liveTokens'
 import { ColorSwatchInput, EditorSection } from '../../shared/controls'
@@ -51,7 +50,7 @@ export function OverridesSection({
           </div>
         ))}
       </div>
-      <Field
+      <TextField
         label={t('Font')}
         help={t('Leave the font empty to follow the brand kit.')}
         error={
@@ -61,18 +60,12 @@ export function OverridesSection({
             </span>
           )
         }
-      >
-        {(attributes) => (
-          <Input
-            {...attributes}
-            aria-label={t('Element font')}
-            maxLength={80}
-            placeholder={palette.font}
-            value={overrides?.font ?? ''}
-            onChange={({ target }) => onChange(withOverride(design, 'font', target.value))}
-          />
-        )}
-      </Field>
+        aria-label={t('Element font')}
+        maxLength={80}
+        placeholder={palette.font}
+        value={overrides?.font ?? ''}
+        onChange={(typed) => onChange(withOverride(design, 'font', typed))}
+      />
       {fields && (
         <p
           role="status"

@@ -4,9 +4,8 @@ import type { BidderView, WonLot } from '@protocol/room/auctions'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -147,23 +146,17 @@ export function AuctionPaymentRequestModal({ lot, bidding, standing, email, onCl
             const { name, label, autoComplete, isNarrow } = question
             const fault = wasTried && faultOf(question, answers[name])
             return (
-              <Field
+              <TextField
                 key={name}
                 label={t(label)}
                 error={fault && t(fault)}
                 className={cn(!isNarrow && 'col-span-2')}
-              >
-                {(field) => (
-                  <Input
-                    {...field}
-                    {...{ name, autoComplete }}
-                    type={name === 'email' ? 'email' : 'text'}
-                    maxLength={200}
-                    value={answers[name]}
-                    onChange={({ target }) => setAnswers((held) => ({ ...held, [name]: target.value }))}
-                  />
-                )}
-              </Field>
+                {...{ name, autoComplete }}
+                type={name === 'email' ? 'email' : 'text'}
+                maxLength={200}
+                value={answers[name]}
+                onChange={(typed) => setAnswers((held) => ({ ...held, [name]: typed }))}
+              />
             )
           })}
           {error && <Alert className="col-span-2">{error}</Alert>}

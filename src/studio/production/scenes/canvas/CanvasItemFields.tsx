@@ -1,6 +1,7 @@
 import { BringToFront, SendToBack, Trash2 } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
-import { NumberField, SettingToggleRow, TextField } from '@/elements/editors/shared/controls'
+import { TextField } from '@/components/ui/TextField'
+import { NumberField, SettingToggleRow } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
 import type { SceneCanvasItem } from '@/stage/rules/scenes/sceneCanvas'
 import { CANVAS_MIN_ITEM_SIZE, CANVAS_PLACEMENTS } from './canvasGeometry'
