@@ -36,8 +36,8 @@ interface WindowServices {
 export type StudioWindows = ReturnType<typeof createStudioWindows>
 
 /**
- * Windows without a title bar. A slim strip at the top moves them and has their buttons. The
- * application is below it.
+ * Windows without a title bar. A slim strip at the top, the chrome, moves them and has their
+ * buttons. The application is below it.
  */
 export function createStudioWindows({ runtime, files, addresses, liveSessions }: WindowServices) {
   const { platform, clock } = runtime

@@ -1,6 +1,7 @@
 import { isRecord } from '@protocol/fields'
 import { requestReply } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
+import { invitePath } from './invitePath'
 
 /** What the platform tells about a team invite; every field may be missing. */
 export interface TeamInviteDetails {
@@ -36,8 +37,6 @@ export interface InviteLookup {
  */
 export const isForSignUp = ({ status, invite }: InviteLookup): boolean =>
   status === 'ready' && invite !== null && (invite.canCreateAccount !== false || !invite.needsConsent)
-
-export const invitePath = (token: string): string => `/invite/${encodeURIComponent(token)}`
 
 /** What a refusal says about the invite. */
 export function readRefusedInvite(status: number, answer: Record<string, unknown>): InviteLookup {

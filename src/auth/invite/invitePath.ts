@@ -1,2 +1,2 @@
-/** The page on which a team invite is accepted. */
+/** The path of a team invite: that of its page, and in the API. */
 export const invitePath = (token: string): string => `/invite/${encodeURIComponent(token)}`

@@ -17,7 +17,8 @@ import {
 } from '../session/doorRequest'
 import { enterWithSignIn } from '../session/enterWithSignIn'
 import type { SignIn } from '../session/keepSignIn'
-import { fetchInvite, invitePath, readRefusedInvite, type InviteLookup } from './fetchInvite'
+import { fetchInvite, readRefusedInvite, type InviteLookup } from './fetchInvite'
+import { invitePath } from './invitePath'
 
 const NOT_ACCEPTED = text('Could not accept this invite.')
 const NOT_REQUESTED = text('Could not request a new invite.')

@@ -16,6 +16,7 @@ import { cn } from '@/lib/look/classNames'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import type { User } from '@/lib/session/user'
 import { formatShortDay, formatTimeOfDay } from '@/lib/time/formats'
+import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import { checklistOf, isLive, nextUpLabel } from './homeLists'
 
 const LIVE_BARS = [42, 72, 54, 84, 48, 66, 92, 58, 76, 46, 68, 88, 52, 74, 60, 90, 50, 70, 56, 82]
@@ -61,7 +62,7 @@ function describeSession({ session, facts }: SessionProps) {
     action: startActionLabel(links, {
       isLive: isLive(session),
       isWebinar: type === 'webinar',
-      isLiveStream: read.isLiveStreamType(type),
+      isLiveStream: isLiveStreamType(type),
     }),
     opens: { disabled: !openLink || !links.canOpen, onClick: () => openLink?.(links.startUrl) },
   }

@@ -18,6 +18,7 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import type { Scheduler } from './useScheduler'
 
 interface RowProps {
@@ -70,7 +71,7 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
   })
   const type = read.scheduledSessionType(session)
   const isWebinar = type === 'webinar'
-  const isOpenStream = read.isLiveStreamType(type) && computeEventPageState(session).can_join
+  const isOpenStream = isLiveStreamType(type) && computeEventPageState(session).can_join
   // People who only present at another host's webinar can enter it, but not manage it.
   const isOfOthers = session.presenterOnly === true
   const open = () => (isWebinar ? scheduler.manage(session) : scheduler.edit(session))

@@ -5,6 +5,7 @@ import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin, toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
+import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import { nextSeriesStart, sessionDurationMs } from './series/seriesRule'
 
 /** A scheduled meeting, webinar or live stream as the API answers it. */
@@ -32,10 +33,6 @@ export const scheduledSessionType = (session: SessionRecord): string =>
   normalizeSessionTypeKey(
     firstText(session, 'session_type', 'sessionType', 'roomType', 'room_type', 'type'),
   ) || 'meeting'
-
-/** Whether a type, in any of its spellings, is that of a live stream. */
-export const isLiveStreamType = (type: string): boolean =>
-  ['live_stream', 'livestream', 'stream'].includes(normalizeSessionTypeKey(type))
 
 /** Whether people watch a session of this type rather than take part. */
 export const isBroadcastSessionType = (type: string): boolean =>

@@ -1,5 +1,6 @@
 import { createContext } from 'react'
-import { DISCONNECTED, type MeetingStateSource } from './client/MeetingStateValue'
+import type { Live } from '@/lib/live/Live'
+import { DISCONNECTED, type MeetingStateValue } from './client/MeetingStateValue'
 
 /** The room that screens read. The Studio provides its room client, the Viewer what an attendee may know. */
-export const MeetingStateContext = createContext<MeetingStateSource>(DISCONNECTED)
+export const MeetingStateContext = createContext<Live<MeetingStateValue>>(DISCONNECTED)

@@ -1,5 +1,6 @@
 import { useEffect, useState, type ReactNode } from 'react'
-import { createMeetingStateSource, type MeetingStateSource } from './client/MeetingStateValue'
+import type { Live } from '@/lib/live/Live'
+import { createMeetingStateSource, type MeetingStateValue } from './client/MeetingStateValue'
 import { RoomClient } from './client/RoomClient'
 import type { RoomInputs } from './client/RoomInputs'
 import { MeetingStateContext } from './MeetingStateContext'
@@ -7,7 +8,7 @@ import { MeetingStateContext } from './MeetingStateContext'
 interface OpenRoom {
   readonly key: string
   readonly client: RoomClient
-  readonly source: MeetingStateSource
+  readonly source: Live<MeetingStateValue>
 }
 
 const keyOf = ({ meetingId, participantId, agoraUid }: RoomInputs) =>

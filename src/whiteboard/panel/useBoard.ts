@@ -1,9 +1,10 @@
 import { use, useEffect, useEffectEvent, useState } from 'react'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/translate'
+import type { Live } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
-import type { MeetingStateSource } from '@/realtime/room/client/MeetingStateValue'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { type BoardState, WhiteboardSession } from '../WhiteboardSession'
 
@@ -20,7 +21,7 @@ const MAX_TELLS = 20
  * room's connection is broken is lost, and the others would never see the board.
  */
 async function tellRoom(
-  room: MeetingStateSource,
+  room: Live<MeetingStateValue>,
   roomUUID: string,
   isStillOpen: () => boolean,
 ): Promise<void> {

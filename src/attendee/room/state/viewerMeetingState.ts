@@ -1,5 +1,6 @@
 import { computeLive } from '@/lib/live/computeLive'
-import { DISCONNECTED, type MeetingStateSource } from '@/realtime/room/client/MeetingStateValue'
+import type { Live } from '@/lib/live/Live'
+import { DISCONNECTED, type MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { createMeetingStateReader } from '@/realtime/room/client/state/MeetingState'
 import type { Attendee } from '../../join/ViewerSession'
 import type { ViewerRoom } from '../ViewerRoom'
@@ -11,7 +12,7 @@ import type { ViewerRoom } from '../ViewerRoom'
 export function viewerMeetingState(
   { mirror, joinState, socket }: ViewerRoom,
   attendee: Attendee,
-): MeetingStateSource {
+): Live<MeetingStateValue> {
   const read = createMeetingStateReader()
   return computeLive(
     [mirror.store, joinState],

@@ -17,6 +17,7 @@ import { cn } from '@/lib/look/classNames'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { isPastScheduledEnd } from '@/public/model/event-state/eventQuestions'
+import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import * as read from '../sessionRecord'
 import { findSessionRoom } from '../sessionRooms'
 import { sessionStartTimeLabel } from '../sessionStartTimeLabel'
@@ -101,7 +102,7 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
   const sharedLink = isShared ? read.scheduledSessionRegistrationUrl(session) : props.audienceLink
   const onManage = isWebinar ? props.onManage : props.onOpen
   const stats = { icon: BarChart3, disabled: supportView, onClick: props.onViewStats }
-  const kind = { isLive: status === 'live', isWebinar, isLiveStream: read.isLiveStreamType(type) }
+  const kind = { isLive: status === 'live', isWebinar, isLiveStream: isLiveStreamType(type) }
   const hasRegistrants = Boolean(session.require_registration) || props.registered > 0
   const isOver = status === 'completed' || (!session.series_next_start && isPastScheduledEnd(session))
   return (

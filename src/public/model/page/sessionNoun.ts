@@ -115,6 +115,7 @@ export type SessionNoun = keyof typeof WORDINGS
 
 const LIVE_STREAM_TYPES = ['live_stream', 'livestream', 'stream']
 
+/** Whether a type, in any of its spellings, is that of a live stream. */
 export const isLiveStreamType = (type: unknown): boolean =>
   LIVE_STREAM_TYPES.includes(normalizeSessionTypeKey(type))
 

@@ -1,5 +1,6 @@
 import { translate } from '@/lib/language/translate'
 import { easeBursts } from '@/lib/live/easeBursts'
+import type { Live } from '@/lib/live/Live'
 import type { ContractActions, RoomActions } from './actions/RoomActions'
 import type { RoomSocket } from './Room'
 import type { RoomClient } from './RoomClient'
@@ -33,13 +34,7 @@ export interface MeetingStateValue
   confirmMediaSeat: RoomActions['confirmMediaSeat'] | null
 }
 
-/** Where screens read the room and hear of changes. */
-export interface MeetingStateSource {
-  get: () => MeetingStateValue
-  subscribe: (onChange: () => void) => () => void
-}
-
-export function createMeetingStateSource(client: RoomClient): MeetingStateSource {
+export function createMeetingStateSource(client: RoomClient): Live<MeetingStateValue> {
   const read = createMeetingStateReader()
   let last: { state: ReturnType<typeof client.store.get>; value: MeetingStateValue } | null = null
   return {
@@ -144,8 +139,7 @@ const DISCONNECTED_ACTIONS: Pick<RoomActions, ActionAnywhere> = {
   emitShadowBanParticipant: noServer,
   emitCohostSet: noServer,
   emitRoleAssign: noServer,
-  emitHostTransfer: () =>
-    Promise.resolve({ ok: false, error: translate('Not connected to the meeting server.') }),
+  emitHostTransfer: noServer,
   emitParticipantRename: noRoom,
   emitCategoryAssign: noServer,
   getParticipantActionState: () => null,
@@ -207,7 +201,7 @@ function readDisconnected(): MeetingStateValue {
 
 const DISCONNECTED_VALUE = readDisconnected()
 
-export const DISCONNECTED: MeetingStateSource = {
+export const DISCONNECTED: Live<MeetingStateValue> = {
   get: () => DISCONNECTED_VALUE,
   subscribe: () => () => {},
 }
