@@ -127,7 +127,7 @@ test('a forgotten password is set anew by the link, once', async ({ page, platfo
   await page.goto(link)
   expect(page.url()).not.toContain('token')
   await setPassword(page, 'A-new-stage-for-43')
-  // It leads to the sign-in by itself, and from there to where the road began.
+  // It leads to the sign-in by itself, and from there to the page that asked for it.
   await expect(page).toHaveURL(/\/Login\?/)
   await expect(page.getByLabel('Email')).toHaveValue(HOST.email)
   await signIn(page, { password: 'A-new-stage-for-43' })

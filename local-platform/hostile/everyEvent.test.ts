@@ -1,4 +1,4 @@
-import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
+import { MEDIA_NAMESPACE } from '@protocol/mediaSignaling'
 import { Socket as PlatformSocket } from 'socket.io'
 import { io, type Socket } from 'socket.io-client'
 import { expect, it, vi } from 'vitest'

@@ -1,4 +1,4 @@
-import type { SendState } from '@protocol/mediaSignalling'
+import type { SendState } from '@protocol/mediaSignaling'
 import { isScreenShareUid } from '@protocol/mediaUids'
 import { breakoutChannelName } from '@protocol/room/records'
 import { breakoutOf, isBreakoutOpenTo } from './breakouts/breakoutAssignments'

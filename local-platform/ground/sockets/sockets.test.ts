@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import { type AddressInfo, connect as connectPlainly } from 'node:net'
 import { Server } from 'socket.io'
-import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
+import { MEDIA_NAMESPACE } from '@protocol/mediaSignaling'
 import { io, type Socket } from 'socket.io-client'
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { WebSocket } from 'ws'

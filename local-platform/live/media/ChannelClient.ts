@@ -6,7 +6,7 @@ import type {
   MediaRole,
   SentMedia,
   Wish,
-} from '@protocol/mediaSignalling'
+} from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
 import type { MediaRights } from './MediaRights'
 import type { MediaTokenContent } from './tokens'

@@ -1,4 +1,4 @@
-import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignalling'
+import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignaling'
 import { isSameUid, type MediaUid } from '@protocol/mediaUids'
 import { hearsMore, isSameRights, limitTo, type MediaRights, mayReceive } from './MediaRights'
 import type { ChannelClient } from './ChannelClient'

@@ -1,4 +1,4 @@
-import type { SendState } from '@protocol/mediaSignalling'
+import type { SendState } from '@protocol/mediaSignaling'
 
 /** What a client may do in its channel at this moment. */
 export interface MediaRights {

@@ -5,7 +5,7 @@ import {
   type MediaNews,
   type MediaRequests,
   type Wish,
-} from '@protocol/mediaSignalling'
+} from '@protocol/mediaSignaling'
 import { io, type Socket } from 'socket.io-client'
 import type { Any, TestPage } from '../TestPage'
 

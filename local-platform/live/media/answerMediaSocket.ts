@@ -8,7 +8,7 @@ import type {
   MediaRequests,
   SentMedia,
   Wish,
-} from '@protocol/mediaSignalling'
+} from '@protocol/mediaSignaling'
 import { isSameUid, normalizeRtcUid } from '@protocol/mediaUids'
 import { findExcess } from '../../ground/findExcess'
 import { isOnStage, type MediaChannel } from './MediaChannel'

@@ -7,7 +7,7 @@ import {
   type MediaNews,
   type MediaRequests,
   type Wish,
-} from '@protocol/mediaSignalling'
+} from '@protocol/mediaSignaling'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 
 let platform: TestPlatform

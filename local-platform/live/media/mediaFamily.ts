@@ -1,5 +1,5 @@
 import { isRecord } from '@protocol/fields'
-import { type FaultQuestion, MEDIA_FAULTS_PATH } from '@protocol/mediaSignalling'
+import { type FaultQuestion, MEDIA_FAULTS_PATH } from '@protocol/mediaSignaling'
 import type { Family } from '../../platform'
 import { answerMediaSocket } from './answerMediaSocket'
 import { mediaNetworkOf } from './mediaNetwork'

@@ -1,4 +1,4 @@
-import { MEDIA_NAMESPACE, type PutOutReason } from '@protocol/mediaSignalling'
+import { MEDIA_NAMESPACE, type PutOutReason } from '@protocol/mediaSignaling'
 import { isScreenShareUid, type MediaUid } from '@protocol/mediaUids'
 import { createSignal } from '@/lib/live/Live'
 import { RateLimit } from '../../ground/http/rateLimit'

@@ -1,4 +1,4 @@
-import type { FaultQuestion, MediaFault } from '@protocol/mediaSignalling'
+import type { FaultQuestion, MediaFault } from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
 import { badRequest } from '../../ground/refusal'
 import type { Fault } from '../../ground/faults'

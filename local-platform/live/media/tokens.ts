@@ -1,4 +1,4 @@
-import { LOCAL_MEDIA_APP_ID, type MediaRole } from '@protocol/mediaSignalling'
+import { LOCAL_MEDIA_APP_ID, type MediaRole } from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
 import type { Fault } from '../../ground/faults'
 import type { Platform } from '../../platform'

@@ -1,6 +1,6 @@
 import { io } from 'socket.io-client'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
+import { MEDIA_NAMESPACE } from '@protocol/mediaSignaling'
 import { parseSttStreamMessage } from '@/realtime/speech/messages/parseSttStreamMessage'
 import { translateWords } from '../../services/translation/translateWords'
 import { startLiveTest } from '../startLiveTest'

@@ -31,7 +31,7 @@ interface VerificationService {
   remove: (widgetId: string) => void
 }
 
-/** Renders the check into its slot and gives what removes it again. */
+/** Renders the check into its slot and returns the function that removes it. */
 export type CheckRenderer = (slot: HTMLElement, options: CheckOptions) => () => void
 
 const getService = () => (window as { turnstile?: VerificationService }).turnstile

@@ -20,7 +20,7 @@ function wasJustTracked(slug: string): boolean {
   return Date.now() - lastTracked < TRACKING_WINDOW_MS
 }
 
-/** Records the click and gives its id; null when the platform recorded none. */
+/** Records the click and returns its id; null when the platform recorded none. */
 async function recordClick(slug: string): Promise<string | null> {
   const { click_id: id } = await trackReferralClick(slug, { dest: 'whitelabel' })
   if (typeof id !== 'string' && typeof id !== 'number') return null

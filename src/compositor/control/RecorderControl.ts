@@ -10,7 +10,7 @@ import { macrotaskTurn, paintFrame, stepFrame, virtualClock } from './VirtualClo
 
 const MAX_STEPS_PER_TARGET = 10_000
 
-/** What a seek answers. */
+/** What a seek resolves to. */
 export interface SeekResult {
   /** For how many seconds the picture stays as it is. */
   hold: number

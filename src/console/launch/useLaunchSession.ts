@@ -33,7 +33,7 @@ const QUICK_STREAM = {
   failed: text('Live stream could not be created. Please try again.'),
 }
 
-/** The console's one road into a live room. */
+/** The console's only way into a live room. */
 export function useLaunchSession(decide = decideLaunch): (mode: LaunchMode) => void {
   const t = useRoomTranslation()
   const navigate = useNavigate()

@@ -108,7 +108,7 @@ function SlideBar({ page, total, onTurn }: { page: number; total: number; onTurn
   ))
 }
 
-/** Arrow keys and swipes turn the pages, and Escape closes. Spread the answer on what can be swiped. */
+/** Arrow keys and swipes turn the pages, and Escape closes. Spread the returned props on what can be swiped. */
 function usePaging(step: (by: number) => void, onClose: () => void) {
   const onKey = useEffectEvent(({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft') step(-1)

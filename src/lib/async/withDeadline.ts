@@ -1,4 +1,4 @@
-/** What `withDeadline` answers when the time ran out first. */
+/** What `withDeadline` returns when the time ran out first. */
 export const TIMED_OUT = Symbol('timed out')
 
 /**

@@ -23,7 +23,7 @@ function isSameSelection(one: unknown, other: unknown, levels: number): boolean 
 
 /**
  * Shows a live value. With a selector the component is drawn again only when its selection changes; the selector may
- * answer a fresh list or record.
+ * return a fresh list or record.
  *
  *     const names = useLive(roster, ({ people }) => people.map((person) => person.name))
  */

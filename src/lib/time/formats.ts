@@ -1,6 +1,6 @@
 /**
  * How screens write a day, a time of day or a length: one name for each form. The functions take
- * texts, numbers and dates, and answer an empty text if the value is not a time. `formatTimeAgo`
+ * texts, numbers and dates, and return an empty text if the value is not a time. `formatTimeAgo`
  * ("5 minutes ago") has a file of its own, because it needs a library for its words.
  */
 import { numberOf } from '@protocol/fields'

@@ -51,7 +51,7 @@ function put(id: string, options: ShowToastOptions, finish: () => void): void {
   })
 }
 
-/** Shows a toast and gives a handle on it, for notices that change or are taken back. */
+/** Shows a toast and returns a handle on it, for notices that change or are taken back. */
 export function showToast(options: ShowToastOptions): ToastHandle {
   if (toastStore.hasDuplicate(keyOf(options))) return DEDUPED
   const id = `hv-toast-${++toastCount}`

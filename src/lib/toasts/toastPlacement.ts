@@ -38,7 +38,7 @@ export const hasLaneRoom = (lane: ToastLane): boolean => lane.floor > lane.edge
 
 export const getToastPlacement = (): ToastPlacement | undefined => current
 
-/** Set by a room page while it is shown; nothing gives toasts back to the whole window. */
+/** Set by a room page while it is shown; without a placement, toasts use the whole window again. */
 export function setToastPlacement(placement?: ToastPlacement | null): void {
   const next = placement ?? undefined
   if (isSamePlacement(current, next)) return

@@ -1,4 +1,4 @@
-import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignalling'
+import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignaling'
 import { appParams } from '@/lib/settings/appParams'
 import type { MediaEngine } from './MediaEngine'
 

@@ -15,18 +15,21 @@ test.each([
   ['a server error', refusal(500), {}, 'opened', `tab ${ELSEWHERE}`],
   ['a server error for the original', refusal(500), { version: 'original' }, 'unavailable', undefined],
   ['no token, and a script as address', {}, { directUrl: 'javascript:alert(1)' }, 'unavailable', undefined],
-] as const)('%s ends as the right download, and the page stays', async (_, answer, more, outcome, road) => {
-  fakeApiAnswer(answer)
-  const roads: string[] = []
-  vi.spyOn(window, 'open').mockImplementation((address) => (roads.push(`tab ${String(address)}`), null))
-  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
-    roads.push(`${this.hasAttribute('download') ? 'link' : 'navigation'} ${this.pathname}${this.search}`)
-  })
-  const { href } = window.location
-  expect(await downloadRecordingFile({ recordingId: 'r1', directUrl: ELSEWHERE, ...more })).toBe(outcome)
-  expect(roads).toEqual(road ? [road] : [])
-  expect(window.location.href).toBe(href)
-})
+] as const)(
+  '%s ends as the right download, and the page stays',
+  async (_, answer, more, outcome, expected) => {
+    fakeApiAnswer(answer)
+    const opened: string[] = []
+    vi.spyOn(window, 'open').mockImplementation((address) => (opened.push(`tab ${String(address)}`), null))
+    vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+      opened.push(`${this.hasAttribute('download') ? 'link' : 'navigation'} ${this.pathname}${this.search}`)
+    })
+    const { href } = window.location
+    expect(await downloadRecordingFile({ recordingId: 'r1', directUrl: ELSEWHERE, ...more })).toBe(outcome)
+    expect(opened).toEqual(expected ? [expected] : [])
+    expect(window.location.href).toBe(href)
+  },
+)
 
 test.each(['0', '12.5', ''])('a size of "%s" is none', async (size) => {
   fakeApiAnswer(() => new Response(null, { headers: { 'Content-Length': size } }))

@@ -105,7 +105,7 @@ async function probeMediaRange(url: string, { timeoutMs = RANGE_PROBE_TIMEOUT_MS
 
 /**
  * Evens out a video's sound where that is switched on. A file that the page may not read would play
- * without sound, so it is probed first. An element can't get its own sound back: use the answer as
+ * without sound, so it is probed first. An element can't get its own sound back: use the result as
  * its `key`, so that another mode gets a new element.
  */
 export function useLoudness(

@@ -18,7 +18,7 @@ export class BoardCopy {
   /** The stored marks with the unconfirmed changes laid over them. */
   readonly marks = createLive<readonly Mark[]>([])
   /** The connections that can still send the changes. */
-  readonly links = new Set<object>()
+  readonly connections = new Set<object>()
   #unconfirmed: readonly Unconfirmed[] = []
   #stored = new Map<string, Mark>()
   #lastOrder = 0

@@ -1,6 +1,6 @@
 import { BOARD_LIMITS, type Line, type Point, type Rgb, SHEET } from '@protocol/whiteboard'
 import type { ToolSettings } from '../service/WhiteboardSdk'
-import type { BoardLink } from './BoardLink'
+import type { BoardConnection } from './BoardConnection'
 import { InkLayer } from './InkLayer'
 import { fontSizeOf, isLine, isTextBox, linesAt, newMarkId, TEXT_LINE_HEIGHT } from './marks'
 import { TextLayer } from './TextLayer'
@@ -32,16 +32,16 @@ export class BoardView {
   readonly sheet = document.createElement('div')
   readonly #ink = new InkLayer()
   readonly #texts: TextLayer
-  readonly #link: BoardLink
+  readonly #connection: BoardConnection
   readonly #size = new ResizeObserver(() =>
     this.#ink.resize(Math.round(this.sheet.clientWidth * devicePixelRatio)),
   )
   #tool: ToolSettings = { tool: 'selector' }
   #gesture: Gesture | null = null
 
-  constructor(link: BoardLink, textBoxLabel: string) {
-    this.#link = link
-    this.#texts = new TextLayer(textBoxLabel, (change) => link.change(change))
+  constructor(connection: BoardConnection, textBoxLabel: string) {
+    this.#connection = connection
+    this.#texts = new TextLayer(textBoxLabel, (change) => connection.change(change))
     const { sheet } = this
     sheet.dataset.whiteboardSheet = ''
     Object.assign(sheet.style, {
@@ -63,8 +63,8 @@ export class BoardView {
     sheet.addEventListener('mousedown', (event) => {
       if (this.#texts.isEditing && !(event.target instanceof HTMLTextAreaElement)) event.preventDefault()
     })
-    link.marks.subscribe(() => this.#show())
-    link.drawings.subscribe(() => this.#show())
+    connection.marks.subscribe(() => this.#show())
+    connection.drawings.subscribe(() => this.#show())
   }
 
   get tool(): ToolSettings {
@@ -93,9 +93,9 @@ export class BoardView {
   }
 
   #show(): void {
-    const marks = this.#link.marks.get()
+    const marks = this.#connection.marks.get()
     const own = this.#gesture?.line
-    this.#ink.show(marks.filter(isLine), [...this.#link.drawings.get().values(), ...(own ? [own] : [])])
+    this.#ink.show(marks.filter(isLine), [...this.#connection.drawings.get().values(), ...(own ? [own] : [])])
     this.#texts.show(marks.filter(isTextBox))
   }
 
@@ -135,7 +135,7 @@ export class BoardView {
     for (const move of moves.length > 0 ? moves : [event]) this.#extend(gesture, this.#spotOf(move))
     const { line, toldCount } = gesture
     if (line.points.length < 2 || line.points.length === toldCount) return
-    this.#link.tellDrawing({ ...line, points: line.points.slice(toldCount) })
+    this.#connection.tellDrawing({ ...line, points: line.points.slice(toldCount) })
     gesture.toldCount = line.points.length
     this.#show()
   }
@@ -147,7 +147,7 @@ export class BoardView {
     if (gesture.line.points.length < BOARD_LIMITS.pointsOfLine) return
     const full = gesture.line
     Object.assign(gesture, { line: this.#lineFrom(spot), toldCount: 0 })
-    this.#link.change({ put: full })
+    this.#connection.change({ put: full })
   }
 
   #release(pointerId: number): void {
@@ -155,7 +155,7 @@ export class BoardView {
     const { line } = this.#gesture
     this.#gesture = null
     // A single tap leaves no dot, but it does rub out.
-    if (line && (line.points.length > 1 || line.kind === 'rub')) this.#link.change({ put: line })
+    if (line && (line.points.length > 1 || line.kind === 'rub')) this.#connection.change({ put: line })
   }
 
   #removeAlong(from: Point, event: PointerEvent): void {
@@ -164,11 +164,11 @@ export class BoardView {
     const touched = Array.from({ length: steps }, (_, step) => {
       const share = (step + 1) / steps
       const spot: Point = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]
-      return linesAt(this.#link.marks.get(), spot, REMOVER_REACH)
+      return linesAt(this.#connection.marks.get(), spot, REMOVER_REACH)
     })
     const box = this.#texts.boxAt(event)
     const ids = new Set([...touched.flat(), ...(box && !box.isPast ? [box] : [])].map(({ id }) => id))
-    if (ids.size > 0) this.#link.change({ remove: [...ids].slice(0, BOARD_LIMITS.removalsAtOnce) })
+    if (ids.size > 0) this.#connection.change({ remove: [...ids].slice(0, BOARD_LIMITS.removalsAtOnce) })
   }
 
   #placeText(event: MouseEvent): void {

@@ -2,34 +2,34 @@
 import { BOARD_LIMITS, type Mark, SHEET } from '@protocol/whiteboard'
 import type { BoardRoom, JoinRoomOptions } from '../service/WhiteboardSdk'
 import { hasUnsentWork } from './BoardCopy'
-import { BoardLink } from './BoardLink'
+import { BoardConnection } from './BoardConnection'
 import { BoardView } from './BoardView'
 import { InkPicture } from './InkPicture'
 import { isLine, isTextBox, paintText, takesAway } from './marks'
 
-function roomOf(link: BoardLink, { isWritable, textBoxLabel }: JoinRoomOptions): BoardRoom {
-  const view = new BoardView(link, textBoxLabel)
+function roomOf(connection: BoardConnection, { isWritable, textBoxLabel }: JoinRoomOptions): BoardRoom {
+  const view = new BoardView(connection, textBoxLabel)
   /** The marks that everybody in the room sees. Pale marks are only for the host. */
-  const shared = () => link.marks.get().filter(({ isPast }) => !isPast)
+  const shared = () => connection.marks.get().filter(({ isPast }) => !isPast)
   return {
     get phase() {
-      return link.phase.get()
+      return connection.phase.get()
     },
     get tool() {
       return view.tool
     },
-    onPhaseChanged: (listener) => link.phase.subscribe(() => listener(link.phase.get())),
+    onPhaseChanged: (listener) => connection.phase.subscribe(() => listener(connection.phase.get())),
     setTool: (settings) => view.setTool(isWritable ? settings : { tool: 'selector' }),
     bindElement: (element) => view.bind(element),
     clearScene() {
       view.finish()
       // Erasers that have touched pale ink must stay, or that ink would come back.
-      const pale = link.marks.get().filter((mark) => isLine(mark) && mark.isPast)
+      const pale = connection.marks.get().filter((mark) => isLine(mark) && mark.isPast)
       const isNeeded = (mark: Mark) =>
         isLine(mark) && mark.kind === 'rub' && pale.some((ink) => takesAway(mark, ink))
       // Removes marks by id. If the request is repeated, it can't remove later drawings.
       const ids = shared().flatMap((mark) => (isNeeded(mark) ? [] : mark.id))
-      while (ids.length > 0) link.change({ remove: ids.splice(0, BOARD_LIMITS.removalsAtOnce) })
+      while (ids.length > 0) connection.change({ remove: ids.splice(0, BOARD_LIMITS.removalsAtOnce) })
     },
     snapshot(context, width, height) {
       const scale = Math.min(width / SHEET.width, height / SHEET.height)
@@ -43,7 +43,7 @@ function roomOf(link: BoardLink, { isWritable, textBoxLabel }: JoinRoomOptions):
     },
     disconnect() {
       view.bind(null)
-      link.leave()
+      connection.leave()
     },
   }
 }
@@ -53,8 +53,8 @@ const LONGEST_OPENING_MS = 30_000
 const openSdk = ({ serviceUrl }: { serviceUrl: string }) => ({
   joinRoom: (options: JoinRoomOptions) =>
     new Promise<BoardRoom>((resolve, reject) => {
-      const link = new BoardLink(serviceUrl, options)
-      const room = roomOf(link, options)
+      const connection = new BoardConnection(serviceUrl, options)
+      const room = roomOf(connection, options)
       const patience = setTimeout(() => settle(false), LONGEST_OPENING_MS)
       const unsubscribe = room.onPhaseChanged((phase) => settle(phase === 'connected'))
       function settle(isOpen: boolean) {

@@ -15,7 +15,7 @@ afterEach(() => {
 
 const GATED = { replay_status: 'ready', replay_access: 'registration', status: 'ended' }
 
-/** Without a webinar, its answer never comes. Gives the bodies of the access requests. */
+/** Without a webinar, its answer never comes. Returns the bodies of the access requests. */
 function open(webinar: object | null, { query = '', access = (): object => ({}) } = {}) {
   const sent = fakeApi({
     'GET /auth/webinar/w1/public': () => (webinar ? { webinar } : new Promise(() => {})),

@@ -45,7 +45,7 @@ export interface CommerceSummary {
   topBuyers: readonly CommerceBuyer[]
 }
 
-/** A whole summary from any part of one; nothing gives the empty summary. */
+/** A whole summary from any part of one; without one, the empty summary. */
 export function normalizeCommerceSummary(input?: unknown): CommerceSummary {
   const given = recordOf(input)
   const funnel = recordOf(given.funnel)

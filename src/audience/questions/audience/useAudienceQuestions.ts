@@ -39,7 +39,7 @@ export function useAudienceQuestions(
   useEffect(() => {
     if (sessionStart) stampLocalQuestions(folderId, sessionStart)
   }, [folderId, sessionStart])
-  // As text: with an unchanged store, this must answer an equal value each time.
+  // As text: with an unchanged store, this must return an equal value each time.
   const copies = useSyncExternalStore(watchLocalQuestions, () => JSON.stringify(readLocalQuestions(folderId)))
   const questions = useMemo(
     () =>

@@ -8,7 +8,7 @@ import {
   type MfaRequestOptions,
 } from './mfaRequests'
 
-/** What a passed second factor gives; store it with `completeSignIn`. */
+/** What a passed second factor returns; store it with `completeSignIn`. */
 export interface MfaSignInResult {
   readonly token: string
   readonly user: Record<string, unknown> | null
@@ -35,7 +35,7 @@ function readSignIn(answer: MfaAnswer): MfaSignInResult {
   return { token, user: isRecord(user) ? user : null, member }
 }
 
-/** Asks for a code by text message; gives the time from which another one may be asked for. */
+/** Asks for a code by text message; returns the time from which another one may be asked for. */
 export async function sendMfaCode({
   challenge,
   phone = null,

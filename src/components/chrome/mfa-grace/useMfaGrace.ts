@@ -17,7 +17,7 @@ export interface MfaGrace {
   postpone: () => void
 }
 
-/** Waits for the deadline in steps; gives the key whose deadline has passed. */
+/** Waits for the deadline in steps; returns the key whose deadline has passed. */
 function useExpiredKey(key: string | null, untilMs: number): string | null {
   const [expiredKey, setExpiredKey] = useState<string | null>(null)
   // Before the first paint: a banner whose time is over must not flash.

@@ -8,8 +8,8 @@ import { stripeConnectApi } from './stripeConnectApi'
 
 const leaveFor = (address: string) => window.location.assign(address)
 
-/** The ways to a page of Stripe. */
-const ROADS = {
+/** The pages of Stripe that the host can be sent to. */
+const STRIPE_PAGES = {
   express: {
     ask: async () => (await stripeConnectApi.connect()).onboardingUrl,
     go: leaveFor,
@@ -37,8 +37,8 @@ export function useStripeActions(onRefresh: () => void) {
     await work().catch((error: unknown) => toast.error(describeFailure(t, error, t(failed))))
   })
 
-  function visit(road: keyof typeof ROADS) {
-    const { ask, go, missing, failed } = ROADS[road]
+  function visit(page: keyof typeof STRIPE_PAGES) {
+    const { ask, go, missing, failed } = STRIPE_PAGES[page]
     void run(failed, async () => {
       const address = safeLink(await ask())
       if (!address) throw new Error(missing)

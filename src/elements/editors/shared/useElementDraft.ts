@@ -88,5 +88,5 @@ export function useElementDraft<Draft extends object>(
   }
 }
 
-/** What `useElementDraft` answers, for the steps of an editor. */
+/** What `useElementDraft` returns, for the steps of an editor. */
 export type ElementDraft<Draft extends object> = ReturnType<typeof useElementDraft<Draft>>

@@ -79,7 +79,7 @@ const positiveUpTo = (highest: number, value: unknown) =>
 const amountOf = (value: unknown) => positiveUpTo(HIGHEST_AUCTION_AMOUNT, value)
 const textsOf = (value: unknown) => listOf(value).map(textOf).filter(Boolean)
 
-/** An auction from stored data; what is missing takes its default, so nothing gives a new one. */
+/** An auction from stored data; what is missing takes its default, so without data it is a new one. */
 export function readAuction(data?: unknown): AuctionPayload {
   const stored = recordOf(data)
   const item = recordOf(stored.item)

@@ -21,7 +21,7 @@ interface AutoHide<Point extends TimedPoint> extends TimedPoint {
   now: () => number
   /** The talking point that is on stage at this moment. */
   getCurrent: () => Point | null | undefined
-  /** Takes it off. It is asked again every second until it answers true. */
+  /** Takes it off. It is called again every second until it returns true. */
   onExpire: (current: Point) => unknown
   subscribeClock?: (onChange: () => void) => () => void
 }

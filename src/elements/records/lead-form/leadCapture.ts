@@ -104,7 +104,7 @@ export function loadLeadCaptureRecord(data?: unknown): LeadCapturePayload {
   return readLeadCapture({ ...stored, type, formConfig })
 }
 
-/** An answer key from a label, "Work email" → "work_email"; the place tells equal and empty labels apart. */
+/** An answer key from a label, "Work email" → "work_email"; the index tells equal and empty labels apart. */
 function nameFor(label: string, at: number, fields: readonly LeadCaptureField[]): string {
   const words = label.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
   const name = words.join('_').slice(0, 60)

@@ -218,7 +218,7 @@ function readAutomations(source: unknown): CheckoutAutomationConfig {
   }
 }
 
-/** Any data of a checkout element, with every field present; nothing gives a new checkout. */
+/** Any data of a checkout element, with every field present; without data, a new checkout. */
 export function readCheckout(data: unknown): CheckoutPayload {
   const name = textOf(fieldOf(data, 'name')) || 'Checkout'
   const pricing = fieldOf(data, 'pricing')

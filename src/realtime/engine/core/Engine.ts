@@ -87,7 +87,7 @@ export interface Engine {
   isAuthoritativeLocalTrack(track: LocalTrack): boolean
   /** Copies `tracks` into `localUser`, when there is one. */
   showLocalTracks(): void
-  /** Take it before the first wait. It answers whether client and session are still the same and nobody is leaving. */
+  /** Take it before the first wait. It tells whether client and session are still the same and nobody is leaving. */
   guard(): () => boolean
   /** A new client for the current mode. */
   buildClient(): MediaClient

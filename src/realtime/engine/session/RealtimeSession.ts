@@ -171,7 +171,7 @@ export interface SessionState
   extends ConnectionFacts, ReceivingFacts, MicrophoneFacts, CameraFacts, ScreenShareFacts, NativeVoiceFacts {}
 
 interface ChannelActions {
-  /** One attempt; the engine makes its own. Nothing is answered when it did not run or was overtaken. */
+  /** One attempt; the engine makes its own. Undefined when it did not run or was overtaken. */
   joinChannel: () => Promise<JoinOutcome | undefined>
   /** Brings media back after `mediaConnectionLost`. */
   rejoinFromTerminal: () => Promise<boolean>

@@ -50,7 +50,7 @@ export class Ledger {
     if (servedAt.delete(uid)) this.memory = { ...this.memory, servedAt }
   }
 
-  /** Take it before a wait. It answers whether the remote and these publications are still the same. */
+  /** Take it before a wait. It tells whether the remote and these publications are still the same. */
   guard(remote: Remote, ...media: MediaType[]): () => boolean {
     const before = { ...remote.generation }
     return () =>

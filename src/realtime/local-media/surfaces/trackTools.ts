@@ -13,7 +13,7 @@ export type AnyTrack = Pick<MediaTrack, 'getMediaStreamTrack'> | MediaStreamTrac
 export const TRANSPARENT_PIXEL_GIF =
   'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
 
-/** What `read` answers; null when it answers nothing or throws. */
+/** What `read` returns; null when it returns nothing or throws. */
 export function readSafely<Value>(read: () => Value | null | undefined): Value | null {
   try {
     return read() ?? null

@@ -1,4 +1,4 @@
-import { type FaultQuestion, MEDIA_FAULTS_PATH, type MediaFault } from '@protocol/mediaSignalling'
+import { type FaultQuestion, MEDIA_FAULTS_PATH, type MediaFault } from '@protocol/mediaSignaling'
 import { requestJson } from '@/lib/api/requestJson'
 import { wait } from '@/lib/async/wait'
 import { MediaError } from '../mediaErrors'

@@ -1,4 +1,4 @@
-import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignalling'
+import { LOCAL_MEDIA_APP_ID } from '@protocol/mediaSignaling'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { service } from '../../places/service'
 import type { Studio } from '../../state/Studio'

@@ -58,7 +58,7 @@ export class NativeVoice {
     return this.session
   }
 
-  /** Take it before a wait. It answers whether the session is still the same and nobody is leaving. */
+  /** Take it before a wait. It tells whether the session is still the same and nobody is leaving. */
   guard(): () => boolean {
     const { session } = this
     return () => NativeVoiceClient.isCurrentSession(session) && !this.engine.life.isLeaving

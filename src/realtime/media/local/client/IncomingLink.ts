@@ -1,4 +1,4 @@
-import type { Handshake } from '@protocol/mediaSignalling'
+import type { Handshake } from '@protocol/mediaSignaling'
 import { logger } from '@/lib/logging/logger'
 import type { MediaType } from '../../tracks'
 import { createPeerConnection, sendCandidates, Steps } from './connectPages'

@@ -1,5 +1,5 @@
 import { isSameUid, type MediaUid } from '@protocol/mediaUids'
-import type { JoinedChannel, JoinRequest, MediaNews, MediaRole } from '@protocol/mediaSignalling'
+import type { JoinedChannel, JoinRequest, MediaNews, MediaRole } from '@protocol/mediaSignaling'
 import type {
   ClientRole,
   ConnectionState,
@@ -16,7 +16,7 @@ import { nextTurn } from '../nextTurn'
 import { playFault, setFaultsArmed } from '../pageFaults'
 import type { LowStream } from './chooseEncoding'
 import { Measurements } from './Measurements'
-import { MediaLine } from './MediaLine'
+import { SignalingConnection } from './SignalingConnection'
 import { Receiving } from './Receiving'
 import { Sending } from './Sending'
 
@@ -48,7 +48,7 @@ export class LocalNetworkClient implements MediaClient {
   readonly #sending: Sending
   #role: MediaRole
   client: ChannelClient | null = null
-  #line: MediaLine | null = null
+  #signaling: SignalingConnection | null = null
   #endJoin: ((error?: MediaError) => void) | null = null
   #giveUp: ReturnType<typeof setTimeout> | undefined
   #aheadMs = 0
@@ -61,8 +61,8 @@ export class LocalNetworkClient implements MediaClient {
     this.#sending = this.#createSending()
     this.#receiving = new Receiving({
       events: this.#events,
-      tellWish: async (from, wish) => this.#line?.tell('receive', { from, wish }),
-      handshake: (to, step) => this.#line?.handshake(to, step),
+      tellWish: async (from, wish) => this.#signaling?.tell('receive', { from, wish }),
+      handshake: (to, step) => this.#signaling?.handshake(to, step),
       onAutoplayFailed: options.onAutoplayFailed,
     })
     this.#measurements = new Measurements({
@@ -104,7 +104,7 @@ export class LocalNetworkClient implements MediaClient {
       if (this.client !== client) throw leftMeanwhile()
       await new Promise<void>((resolve, reject) => {
         this.#endJoin = (error) => (error ? reject(error) : resolve())
-        this.#line = this.#openLine(client)
+        this.#signaling = this.#openSignaling(client)
       })
     } catch (error) {
       if (this.client === client) this.#end(error instanceof MediaError ? error.code : 'NETWORK_ERROR')
@@ -116,13 +116,13 @@ export class LocalNetworkClient implements MediaClient {
   }
 
   async leave(): Promise<void> {
-    const line = this.#line
-    this.#line = null
-    if (this.connectionState === 'DISCONNECTED') return line?.close()
+    const signaling = this.#signaling
+    this.#signaling = null
+    if (this.connectionState === 'DISCONNECTED') return signaling?.close()
     if (this.connectionState === 'CONNECTED') this.#setState('DISCONNECTING')
     this.#endJoin?.(leftMeanwhile())
     this.#end('LEAVE')
-    await line?.leave()
+    await signaling?.leave()
   }
 
   release() {
@@ -135,13 +135,13 @@ export class LocalNetworkClient implements MediaClient {
       throw new MediaError('INVALID_OPERATION', 'Only clients of the mode "live" have a role.')
     await playFault({ on: 'setClientRole', ...this.#ids })
     this.#role = role
-    await this.#line?.tell('set-role', { role })
+    await this.#signaling?.tell('set-role', { role })
   }
 
   async renewToken(token: string): Promise<void> {
     const client = this.#needSeat()
     await playFault({ on: 'renewToken', ...this.#ids })
-    await this.#line?.tell('renew-token', { token })
+    await this.#signaling?.tell('renew-token', { token })
     client.token = token
   }
 
@@ -251,14 +251,14 @@ export class LocalNetworkClient implements MediaClient {
         },
       },
       tellState: () => this.#tellSent(),
-      handshake: (to, step) => this.#line?.handshake(to, step),
+      handshake: (to, step) => this.#signaling?.handshake(to, step),
       onMediaReconnect: (isBack) =>
         this.#events.tell(isBack ? 'media-reconnect-end' : 'media-reconnect-start', this.uid ?? 0),
     })
   }
 
-  #openLine(client: ChannelClient): MediaLine {
-    return new MediaLine({
+  #openSignaling(client: ChannelClient): SignalingConnection {
+    return new SignalingConnection({
       describeSelf: () => this.#describeSelf(client),
       onEntered: (channel) => this.#enter(client, channel),
       onRefused: (error) => {
@@ -336,8 +336,8 @@ export class LocalNetworkClient implements MediaClient {
     clearTimeout(this.#giveUp)
     this.client = null
     this.#early = null
-    this.#line?.close()
-    this.#line = null
+    this.#signaling?.close()
+    this.#signaling = null
     this.#measurements.stop()
     this.#sending.close()
     this.#receiving.close()
@@ -358,7 +358,7 @@ export class LocalNetworkClient implements MediaClient {
   }
 
   async #tellSent(): Promise<void> {
-    if (this.client?.stay) await this.#line?.tell('send', this.#sending.state)
+    if (this.client?.stay) await this.#signaling?.tell('send', this.#sending.state)
   }
 
   #needSeat(): ChannelClient {

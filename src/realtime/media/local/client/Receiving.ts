@@ -1,4 +1,4 @@
-import type { ChannelMember, Handshake, MediaNews, SendState, Wish } from '@protocol/mediaSignalling'
+import type { ChannelMember, Handshake, MediaNews, SendState, Wish } from '@protocol/mediaSignaling'
 import { isSameUid, type MediaUid } from '@protocol/mediaUids'
 import type { MediaClientEvents, RemoteUser, UserInfoUpdate, VideoStreamType } from '../../MediaClient'
 import { MediaError } from '../../mediaErrors'

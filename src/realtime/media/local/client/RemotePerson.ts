@@ -1,4 +1,4 @@
-import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignalling'
+import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
 import { VIDEO_STREAM, type RemoteUser, type VideoStreamType } from '../../MediaClient'
 import type { MediaType } from '../../tracks'

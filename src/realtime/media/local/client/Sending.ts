@@ -1,4 +1,4 @@
-import type { Handshake, SendState, SentMedia, Wish } from '@protocol/mediaSignalling'
+import type { Handshake, SendState, SentMedia, Wish } from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
 import { wait } from '@/lib/async/wait'
 import { MediaError } from '../../mediaErrors'

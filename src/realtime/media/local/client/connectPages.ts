@@ -1,4 +1,4 @@
-import type { Handshake } from '@protocol/mediaSignalling'
+import type { Handshake } from '@protocol/mediaSignaling'
 
 /** Only addresses of this machine are needed, so no server helps to find a way. */
 export const createPeerConnection = () =>

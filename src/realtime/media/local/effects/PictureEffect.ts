@@ -1,4 +1,4 @@
-import type { FaultQuestion } from '@protocol/mediaSignalling'
+import type { FaultQuestion } from '@protocol/mediaSignaling'
 import type { VideoProcessor } from '../../effects'
 import { findFault } from '../pageFaults'
 import type { PictureStage } from '../tracks/PictureTrack'

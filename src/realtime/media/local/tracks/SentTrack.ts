@@ -1,4 +1,4 @@
-import type { SendState } from '@protocol/mediaSignalling'
+import type { SendState } from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
 import { MediaError } from '../../mediaErrors'
 import type { LocalTrack, LocalTrackEvents, MediaType } from '../../tracks'

@@ -29,7 +29,7 @@ const ASK_AGAIN_MS = 2_000
  * A page's connection to one board. Own changes show at once, and are sent one after the other, each until the service
  * answers it: so they arrive in their order, however often and long the connection breaks.
  */
-export class BoardLink {
+export class BoardConnection {
   readonly phase = createLive<BoardPhase>('reconnecting')
   /** The lines that others are drawing now, by author. */
   readonly drawings = createLive<ReadonlyMap<string, Line>>(new Map())
@@ -43,7 +43,7 @@ export class BoardLink {
   constructor(serviceUrl: string, options: JoinRoomOptions) {
     this.#options = options
     this.#copy = copyOf(options.uuid)
-    this.#copy.links.add(this)
+    this.#copy.connections.add(this)
     this.#socket = io(new URL(WHITEBOARD_NAMESPACE, serviceUrl).href, {
       forceNew: true,
       // Some office networks let no WebSocket through.
@@ -88,7 +88,7 @@ export class BoardLink {
   close(): void {
     clearTimeout(this.#patience)
     this.#socket.off().disconnect()
-    this.#copy.links.delete(this)
+    this.#copy.connections.delete(this)
     this.phase.set('disconnected')
   }
 
@@ -166,6 +166,6 @@ export class BoardLink {
     if (this.#socket.active) return this.phase.set('reconnecting')
     this.close()
     // The service has removed this person from the board.
-    if (this.#copy.links.size === 0) this.#copy.forgetUnconfirmed()
+    if (this.#copy.connections.size === 0) this.#copy.forgetUnconfirmed()
   }
 }

@@ -6,11 +6,11 @@ import {
   type MediaNews,
   type MediaRefusal,
   type MediaRequests,
-} from '@protocol/mediaSignalling'
+} from '@protocol/mediaSignaling'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { MediaError } from '../../mediaErrors'
 
-interface LineEvents {
+interface SignalingEvents {
   /** Asked at each connection. Returns the client's whole state, so nothing else is sent again. */
   describeSelf: () => JoinRequest
   onEntered: (channel: JoinedChannel) => void
@@ -24,10 +24,10 @@ const LEAVE_ANSWER_MS = 1_000
 const toMediaError = ({ code, message }: MediaRefusal) => new MediaError(code, message)
 
 /** The connection of one client to the platform. It comes back by itself until it is closed. */
-export class MediaLine {
+export class SignalingConnection {
   readonly #socket: Socket<MediaNews, MediaRequests>
 
-  constructor({ describeSelf, onEntered, onRefused, onLost, news }: LineEvents) {
+  constructor({ describeSelf, onEntered, onRefused, onLost, news }: SignalingEvents) {
     const address = new URL(MEDIA_NAMESPACE, new URL(API_BASE_URL, window.location.href))
     this.#socket = io(address.href, {
       forceNew: true,
