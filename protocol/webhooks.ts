@@ -118,7 +118,7 @@ export interface ApiKey {
   /** Its first characters, by which people tell it from others. */
   prefix: string
   createdAt: string
-  /** False once whoever made it may no longer manage the workspace's integrations. */
+  /** False if the person who made it may no longer manage the workspace's integrations. */
   isWorking: boolean
   /** Only in the answer that issues it. */
   key?: string

@@ -18,7 +18,7 @@ import { endShare } from './stage/screenShares'
 
 type Member = Extract<MediaHolder, { is: 'person' | 'voice' }>
 
-/** Whoever only watches hears what the whole room hears. */
+/** People who only watch hear what the whole room hears. */
 const AUDIENCE: MediaRights = {
   audio: 'off',
   video: 'off',
@@ -129,7 +129,7 @@ function judgeMember(
   return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'
 }
 
-/** Says what the client of a token may do in its channel now. Whoever is nobody in the room gets nothing. */
+/** Says what the client of a token may do in its channel now. People who are not in the room get nothing. */
 function judge(live: LivePlatform, token: MediaTokenContent): MediaVerdict {
   const { holder, role } = token
   const most = role === 'host' ? 'on' : 'off'
@@ -139,7 +139,7 @@ function judge(live: LivePlatform, token: MediaTokenContent): MediaVerdict {
   return holder.is === 'recorder' ? AUDIENCE : judgeMember(live, room, token, holder)
 }
 
-/** Lets the media follow the rooms: whoever comes, goes or is put out, and each right that a host gives or takes. */
+/** Updates the media when people come, leave or are put out, and when a host gives or takes a right. */
 export function setMediaRules(live: LivePlatform) {
   const media = mediaNetworkOf(live.platform)
   media.judge = (token) => judge(live, token)

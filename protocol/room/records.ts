@@ -62,7 +62,7 @@ export interface HostControls {
   cohostStageOff?: boolean
   /** Nobody from the audience can come on stage. */
   stageAccessOff?: boolean
-  /** The stage opens in the layout that follows whoever speaks. */
+  /** The stage opens in the layout that follows the speaker. */
   speakerLayout?: boolean
   /** How many people fit into the room; without it, any number. */
   maxParticipants?: number

@@ -139,7 +139,7 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises
   ...shippingRowOf(promises.shippingName, shippingMinor),
 ]
 
-/** What was ordered, in one phrase for whoever packs it. */
+/** What was ordered, in one phrase for the person who packs it. */
 export const goodsOf = ({ lines }: Order): string =>
   lines.map(({ name, quantity }) => (quantity > 1 ? `${name} × ${quantity}` : name)).join(', ')
 

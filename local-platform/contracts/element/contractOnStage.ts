@@ -184,7 +184,7 @@ function needSameDocument(
   return digest
 }
 
-/** Adds the signature of whoever asks. Name, time and address are the server's; a repeated request signs once. */
+/** Adds the caller's signature. The server sets name, time and address. A repeated request signs once. */
 export function signShownContract(
   caller: RoomCaller,
   shown: ShownContract,

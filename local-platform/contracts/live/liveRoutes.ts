@@ -55,7 +55,7 @@ function findSession(platform: Platform, roomId: string, sessionId: string): Ses
   return room?.state?.sessionId === sessionId ? { room, state: room.state } : null
 }
 
-/** Whoever holds a good grant for the session that the request names. */
+/** The participant with a valid grant for the session that the request names. */
 function needParticipant(platform: Platform, request: FastifyRequest) {
   const header = (name: string) => headerOf(request, name)
   const session = findSession(platform, header('x-contract-room'), header('x-contract-live-session'))

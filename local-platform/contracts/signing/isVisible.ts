@@ -5,7 +5,10 @@ const SEEN = /[^\s\p{C}\p{Default_Ignorable_Code_Point}\u2800]/u
 /** The least difference from its ground, of 255, at which people see something. */
 const LEAST_CONTRAST = 32
 
-/** Whether a text shows anything: whoever signs with nothing could say that they have not signed. */
+/**
+ * Whether a text shows anything. Somebody whose signature is invisible could say that they have not
+ * signed.
+ */
 export const isVisibleText = (text: string): boolean => SEEN.test(text)
 
 /** The same for a drawing, on white paper. */

@@ -41,7 +41,7 @@ export function readSignerLink(platform: Platform, copyId: string, token: string
   )
   refuseUnless(party, 'invalid_signer_link')
   if (party.userId !== undefined) {
-    // Whoever has left the team, or whose account is closed, signs nothing more in its name.
+    // People who have left the team, or whose account is closed, can no longer sign in its name.
     const colleague = findColleague(platform, copy.ownerId, party.userId)
     refuseUnless(colleague && !isClosed(colleague), 'invalid_signer_link')
   }

@@ -42,7 +42,7 @@ export type Company = Pick<CurrentVisit, 'since' | 'personKeys' | 'names'>
 const hasName = (names: readonly string[], name: string) =>
   names.map(normalizeSpokenName).includes(normalizeSpokenName(name))
 
-/** Whether somebody belongs to a visit: the patient on another page, or whoever came along. */
+/** Whether somebody belongs to a visit: the patient on another page, or somebody who came along. */
 export const isOfVisit = (
   visit: Company | undefined,
   personKeys: readonly PersonKey[],

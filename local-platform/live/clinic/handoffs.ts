@@ -56,7 +56,7 @@ export const isActive = (handoff: Handoff | null): boolean =>
 export const currentHandoffOf = ({ records }: Platform, { state }: LiveRoom): StoredHandoff | null =>
   state && records.of(HANDOFFS).find({ sittingId: state.sittingId }, { descending: true })
 
-/** The patient, and whoever came along: all but the doctors and the specialist. */
+/** The patient and people who came along, but not the doctors and the specialist. */
 export function listPatients(platform: Platform, room: LiveRoom): Participant[] {
   const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
   return [...room.participants.values()].filter(

@@ -21,7 +21,7 @@ interface Specialist {
 export const listWaitingSpecialists = (room: LiveRoom): WaitingEntry[] =>
   [...waitingRoomOf(room).entries.values()].filter(({ guest }) => guest.isHandoffClaimant)
 
-/** A claim is one place in the visit: whoever comes in on it takes the place of the page before. */
+/** A claim is one place in the visit. Somebody who comes in on it replaces the page before. */
 export function seatSpecialist(live: LivePlatform, room: LiveRoom, { handoffId, ...specialist }: Specialist) {
   const handoffs = live.platform.records.of(HANDOFFS)
   const { claim } = handoffs.need(handoffId)

@@ -191,7 +191,7 @@ export function passVisitDoor(
   const appointmentId = openInvite(platform, room, visitor.invite)?.appointmentId
   return {
     specialist: null,
-    // Whoever comes early must not walk into the visit before theirs.
+    // People who come early must not walk into the visit before theirs.
     mustWait:
       Boolean(appointmentId) || (!standingOf(caller, record) && isWithAnother(platform, room, personKeys)),
     refusal: code ? { code, message: text('You do not have access to this room.') } : null,

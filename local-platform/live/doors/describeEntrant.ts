@@ -136,7 +136,7 @@ export const isInRoomFor = (
 ): boolean =>
   isManager || hasSeat || isAdmitted || participants.size < (state?.hostControls.maxParticipants ?? Infinity)
 
-/** Why the door would turn away somebody whom it has let in before; null while they may stay. */
+/** Why the door would turn away somebody whom it has let in before, or null if they may stay. */
 export function refusalSinceEntry(
   live: LivePlatform,
   room: LiveRoom,

@@ -191,7 +191,7 @@ it('asks for the password of a room, and takes no other', async () => {
   const { accessToken } = answers[0]!.body
   expect(await guest.askDoor({ roomPasswordToken: accessToken })).toMatchObject({ status: 200 })
 
-  // Nobody comes in later on a password that is not the room's any more; whoever is inside stays.
+  // Nobody comes in by a former password of the room, but people who are inside stay.
   const nia = test.page('Nia', { room: 'secret', door: { roomPasswordToken: accessToken } })
   await nia.enter()
   const rooms = test.platform.records.of(ROOMS)

@@ -10,8 +10,9 @@ import { forgetGuest } from '../waiting-room/keptGuests'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 
 /**
- * Somebody has gone. `lastSeenAt` is when their connection was lost; null for whoever has said
- * goodbye.
+ * Somebody has gone. `lastSeenAt` is when their connection was lost, or null if they have left on
+ * purpose.
+ * /
  */
 export function noteAbsence(
   state: RoomState,

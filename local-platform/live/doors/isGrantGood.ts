@@ -28,7 +28,7 @@ export function hasSignedOut(
   return signInRenewals < latest
 }
 
-/** Why a grant opens the room no more; null while it does. */
+/** Why a grant no longer opens the room, or null if it does. */
 export function grantFault(
   live: LivePlatform,
   room: LiveRoom,

@@ -285,7 +285,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const standing = standingOf(caller, acceptCoHostInvite(platform, caller, record))
     const grants = readGrants(live, grantIn(request)).filter(({ roomId }) => roomId === room.id)
     const isInside = grants.some(({ sittingId }) => sittingId === room.sittingId)
-    // Whoever runs the room can open it again at any time.
+    // People who run the room can open it again at any time.
     const isOver = grants.length > 0 && !isInside && !standing
     const isMeant = grants.some(({ id }) => platform.clock.now() - idTimeOf(id) < MEANT_FOR_MS)
     // A good grant is not enough: people who have left keep theirs, also while the host sees the

@@ -35,7 +35,7 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
       return participantId === grant?.participantId || (isOfAccount && participantId === asked)
     })
     const isRecorder = roomOfRecorderPass(live, grantIn(request)) === room
-    // Whoever was only let in reads nothing yet: pages ask again once they have joined.
+    // People who were only let in read nothing yet. Their pages ask again after joining.
     if (!own && !standing && !isRecorder) throw forbidden()
     if (!state) return { exists: false, serverNow }
     // A doctor may be with a patient here. Colleagues who must not see visits only read this while

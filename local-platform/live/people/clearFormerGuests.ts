@@ -46,7 +46,7 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   endWatchingOfFormerGuests(live, room, state)
   clearForNextGuest(live, room)
   if (state.sessionType !== 'meeting') return
-  // Whoever was co-host of their own talk, and comes back into the next one, is a guest there.
+  // Somebody who was co-host of their own talk is a guest when they come back into the next one.
   const isOfGuest = guestsOfTalks(room)
   for (const id of Object.keys(state.personKeys))
     if (isOfGuest(id) && !room.participantOf(id)?.socket && isManagerRole(roleOf(state, id)))

@@ -166,7 +166,7 @@ export function nameAfterEvent(
   return (isTheirs && rooms.find(room.id)?.record.name) || null
 }
 
-/** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
+/** Somebody who runs the room takes the host's empty place. The owner takes it back from a stand-in. */
 function isHostNow(room: LiveRoom, state: RoomState, participant: Participant): boolean {
   const host = room.participantOf(state.hostId)
   // Their account alone is not enough: a host may have taken the controls from them.

@@ -20,7 +20,10 @@ import { releaseSeat } from '../audience/seats'
 
 /** How long a place is kept for somebody whose connection was lost. */
 const KEPT_PLACE_MS = 30_000
-/** An empty room stays open for a moment: whoever reloads the page comes back into the same meeting. */
+/**
+ * An empty room stays open for a moment, so that people who reload the page come back into the same
+ * meeting.
+ */
 const EMPTY_ROOM_MS = 60_000
 
 export type LeaveReason =

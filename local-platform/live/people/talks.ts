@@ -120,7 +120,7 @@ function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readon
   return talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, personKeys: others }] : talks
 }
 
-/** Whoever opens the link too early, and finds others there, is gone again within this time. */
+/** People who open the link too early, and find others there, leave again within this time. */
 const LOOK_MS = 3 * 60_000
 
 /**

@@ -66,7 +66,7 @@ function forgetEntryByAccount(
   // Attendees in the Viewer have no `attendance`.
   const hasRunIt = ids.some((id) => isViewerId(id) || state.attendance?.[id]?.isHostOf)
   if (!hasRunIt || ids.some((id) => room.anyParticipantOf(id) !== null)) return
-  // Whoever watches a meeting is known to its door by another id.
+  // The door knows people who watch a meeting by another id.
   const isTheirs = (id: string) => ids.includes(id) || ids.includes(attendeeIdOf(platform, id))
   state.admittedIds = state.admittedIds.filter((id) => !isTheirs(id))
   // Sends their pages through the door again, because only the door asks for a registration.

@@ -57,7 +57,7 @@ function needVisitor(live: LivePlatform, request: FastifyRequest, roomName: stri
   const { grant } = needGrant(live, request)
   const { participantId } = grant
   if (grant.roomId !== room.id) throw notFound()
-  // Whoever watches a meeting is known at its door by their viewer session, and inside by their seat.
+  // The door knows people who watch a meeting by their viewer session, and the room by their seat.
   const participant = participantByGrant(live, room, grant)
   const id = participant?.person.participantId ?? participantId
   return {
@@ -187,7 +187,7 @@ export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
     const visitor = needVisitor(live, request, queryOf(request).text('folderId'))
     const { room } = visitor
     const window = publicationWindowOf(room.state)
-    // Whoever comes to a webinar gets all that was shared in it.
+    // Everybody who comes to a webinar gets all questions that were shared in it.
     const isForThem = (sharedAt: number) =>
       room.state?.sessionType !== 'meeting' || wasThere(room, visitor.participantId, sharedAt)
     const shared = listFor(visitor)

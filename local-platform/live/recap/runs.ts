@@ -20,7 +20,7 @@ export interface Run {
   reactions?: number
 }
 
-/** Whoever pressed the button that ended a run. */
+/** The person who pressed the button that ended a run. */
 export interface Ender {
   userId: string | null
   participantId: string
@@ -45,7 +45,7 @@ export function peopleOf({ identities, seats }: RoomState): Map<string, string> 
   )
 }
 
-/** Keeps the numbers of a run that ends now, and tells whoever waits for them. */
+/** Stores the numbers of a run that ends now, and tells the pages that wait for them. */
 export function finishRun(
   { platform }: LivePlatform,
   room: LiveRoom,

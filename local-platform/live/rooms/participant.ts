@@ -52,7 +52,7 @@ export interface Participant extends ParticipantRecord {
 /** How long a page may take to reload. */
 const RELOAD_MS = 5_000
 
-/** Whether somebody is there, or may be back by themselves: whoever has closed the page is not. */
+/** Whether somebody is there, or may come back by themselves. People who have closed the page won't. */
 export const isExpected = ({ socket, person, isPageClosed }: Participant, now: number): boolean =>
   socket !== null || !isPageClosed || now < (person.disconnectedAt ?? 0) + RELOAD_MS
 

@@ -4,8 +4,9 @@ import { maySend } from './rights'
 import type { RoomState } from './roomState'
 
 /**
- * Where a host hides the list of people, an audience is only counted: whoever can neither be seen nor heard has no name
- * for those who do not run the room.
+ * Where a host hides the list of people, an audience is only counted: people who can neither be
+ * seen nor heard then have no name for anybody who does not run the room.
+ * /
  */
 export const isOnlyCounted = (state: RoomState, participantId: string): boolean =>
   state.hostControls.peopleListHidden === true && !maySend(state, participantId)

@@ -84,7 +84,7 @@ export function endWebinar(live: LivePlatform, room: LiveRoom, { launchedAt, end
     launchedAt: ended,
     webinarLaunchedAt: ended,
   })
-  // The audience waits outside until the next start, whoever was inside before.
+  // The audience waits outside until the next start, even people who were inside before.
   state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
   closeWaitingRoom(room, 'waiting-room-session-pending')
   for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')

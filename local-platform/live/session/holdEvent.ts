@@ -111,7 +111,7 @@ interface Holding {
   /** Null while the host who comes for the event has no place in the room yet. */
   host: Participant | null
   name?: string
-  /** Its host has pressed "Start": whoever is there is its audience from now on. */
+  /** Its host has pressed "Start", so everybody who is there is its audience from now on. */
   isStarted?: boolean
 }
 

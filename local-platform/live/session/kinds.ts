@@ -4,7 +4,10 @@ import { firstText, sessionsIn } from '../../events/eventRecords'
 import type { Platform } from '../../platform'
 import type { RoomState } from '../rooms/roomState'
 
-/** What kind of session a room holds, and when its audience gets something of it: whoever has to know that asks here. */
+/**
+ * Decides what kind of session a room holds, and when its audience gets something of it. All code
+ * asks here.
+ */
 
 /** The kind of an event. Null for no event, or one of another kind. */
 export function plannedKindOf(platform: Platform, eventId: string | null): MeetingType | null {

@@ -25,7 +25,8 @@ const CAN_BE_LONG: ReadonlySet<RoomRequestName> = new Set<RoomRequestName>([
 /**
  * Everybody's page draws each thing that a guest changes, and everybody's connection carries it. A
  * hundred raised hands or new names a second would leave phones no time for anything else, and a
- * crowd's long messages would put out whoever has a poor connection.
+ * crowd's long messages would disconnect people with a poor connection.
+ * /
  */
 export function atPace<Result>(
   { room, state, participant }: RoomCaller,

@@ -14,7 +14,7 @@ import { runsRoom } from '../rooms/roles'
 import { type HeardSpeech, segmentIdOf, speechOf } from './speech'
 import { closeTranscriptsWithSessions, takeFirstWords } from './transcripts'
 
-/** Whoever asks must be in the room whose channel they name. */
+/** The caller must be in the room whose channel they name. */
 function needPlace(live: LivePlatform, request: FastifyRequest) {
   const body = bodyOf(request)
   const { room, grant } = needGrant(live, request, body)

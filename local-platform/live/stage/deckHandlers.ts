@@ -24,7 +24,7 @@ export function renewDeck(
   isTakeOver: boolean,
 ): StageElement {
   if (!shown) return { ...sent, _notesVersion: 1, _notesOpen: false }
-  // Whoever takes over may have got the deck as a guest, without its notes.
+  // Somebody who takes over may have got the deck as a guest, without its notes.
   const data = isTakeOver
     ? { ...shown.data, _presentationRuntime: sent.data._presentationRuntime }
     : sent.data

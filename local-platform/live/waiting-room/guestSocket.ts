@@ -175,7 +175,8 @@ const isExpectedInside = ({ platform }: LivePlatform, room: LiveRoom, entry: Wai
 function stopWaiting(socket: Socket) {
   const seat = guests.get(socket)
   guests.delete(socket)
-  // A decision outlives the page: the hosts wait for whoever was let in, and a refusal stands.
+  // A decision stays valid after the page has gone: the hosts wait for people whom they have let
+  // in, and a refusal stands.
   if (seat?.entry.socket === socket && !seat.entry.decision) forgetGuest(seat.room, seat.entry)
 }
 
@@ -261,7 +262,7 @@ function attend(
   entry: WaitingEntry,
 ) {
   const { odId, isRegistered: wasRegistered } = entry.guest
-  // A connection stands for one guest: whoever comes as another one has left.
+  // A connection stands for one guest. If another one comes by it, the former guest has left.
   if (guests.get(socket)?.entry !== entry) stopWaiting(socket)
   const isNew = waiting.entries.get(odId) !== entry
   const name = cleanDisplayName(payload.odName) || 'Guest'

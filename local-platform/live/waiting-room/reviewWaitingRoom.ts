@@ -14,7 +14,7 @@ import { forgetGuest } from './keptGuests'
 import type { WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
-/** A patient and whoever comes along are let in one right after the other. */
+/** A patient and people who come along are let in one right after the other. */
 const LET_IN_TOGETHER_MS = 60_000
 
 /**

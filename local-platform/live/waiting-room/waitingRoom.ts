@@ -125,7 +125,10 @@ export class WaitingRoom {
     this.#news.ask()
   }
 
-  /** Hosts see their own decisions at once. Whoever turns a thousand people away reads a long list now and then. */
+  /**
+   * Hosts see their own decisions at once. While one turns a thousand people away, the long list is
+   * sent only now and then.
+   */
   tellDecision() {
     if (this.#tellEveryMs() === TOLD_EVERY_MS) this.#news.tellNow()
   }

@@ -41,7 +41,7 @@ export const readReferralCode = (fields: Fields, name = 'refCode'): string => {
 export const intendedReferral = (platform: Pick<Platform, 'records'>, email: string, ip: string): string =>
   intentsIn(platform).find({ email, ip })?.refCode ?? ''
 
-/** A new user gets a link of their own, and becomes the customer of whoever sent them. */
+/** A new user gets a link of their own, and becomes the customer of the person who referred them. */
 function enrollNewUser(platform: Platform, userId: string) {
   const referrerId = referrerOf(platform, textOf(platform.records.of(USERS).need(userId).referredBy))
   if (referrerId) refer(platform, referrerId, userId)

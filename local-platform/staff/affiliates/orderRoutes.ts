@@ -64,7 +64,7 @@ function readOperations(platform: Platform, user: Stored<User>): ReferralOperati
   }
 }
 
-/** An order is credited once: whoever would get nothing for it now could not be given it later. */
+/** An order is credited only once. Somebody who would get nothing for it now could not get it later. */
 function needCommission(platform: Platform, referrerId: string) {
   const affiliate = affiliateOf(platform, referrerId)
   if (!belongsToOrvane(affiliate) && commissionPercentOf(affiliate) === 0)

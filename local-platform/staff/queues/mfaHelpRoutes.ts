@@ -88,7 +88,7 @@ export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
     const user = records.of(USERS).find({ email })
     if (!user) throw notFound('No account with this email')
     needRightOver(call, user)
-    // Whoever has got into a staff member's session must not get their second factor as well.
+    // Somebody who has got into a staff member's session must not get their second factor as well.
     needColleague(platform, call.staff, user.id)
     if (recoveryId) {
       decideRecovery(platform, recoveryId, 'approved')

@@ -31,7 +31,10 @@ const COUNTS = ['speakerSeconds', 'chatMessages', 'reactionsGiven', 'reactionsRe
  */
 const MAX_AT_ONCE = 1_000
 
-/** An event's id stands in the address of its page: only whoever is in its room takes part in it. */
+/**
+ * An event's id is public, because it is in the address of its page. So only people in its room can
+ * take part.
+ */
 const isInRoomOf = (platform: Platform, eventId: string, userId: string): boolean =>
   liveOf(platform)
     .rooms.all()

@@ -34,7 +34,7 @@ function readFilters({ clock }: Platform, query: Fields): Match<StoredSession> {
   }
 }
 
-/** Starts are told on the clocks of whoever asks. */
+/** Start times are given in the caller's time zone. */
 const zoneOf = (query: Fields) => normalizeTimeZone(query.text('timezone'), 'UTC')
 
 /** The history a page at a time, newest first, and one meeting of it. */

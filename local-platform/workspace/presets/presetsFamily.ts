@@ -130,7 +130,7 @@ const SEEDED: readonly Preset[] = [
   },
 ]
 
-/** Room presets: how a session starts. Whoever runs a room reads them; owner and admins change them. */
+/** Room presets: how a session starts. People who run a room can read them, owner and admins change them. */
 export const presetsFamily: Family = {
   routes(api, platform) {
     const { callers, records, events } = platform
