@@ -44,7 +44,7 @@ it("reads a kit from a site's page and style sheets", async () => {
 it.each(['https://127.0.0.1/', 'file:///etc/passwd', 'https://gray.example.com/'])(
   'makes no brand kit from %s',
   async (data) => {
-    await test.fault({ switch: 'webPage', url: data, body: data.includes('grey') ? '#333' : '#e11d48' })
+    await test.fault({ switch: 'webPage', url: data, body: data.includes('gray') ? '#333' : '#e11d48' })
     expect([400, 422]).toContain((await ask('POST', 'brand-kit/generate', { mode: 'url', data })).status)
   },
 )
