@@ -4,12 +4,11 @@ import { codeIn, linkIn, readMessage } from './support/outbox'
 import { HOST, type Platform } from './support/platform'
 import { scanQrCode } from './support/scanQrCode'
 import { expect, test } from './support/test'
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 
 test.use({ seed: 'checks' })
 test.setTimeout(90_000)
 
-const HOUR_MS = 3_600_000
-const DAY_MS = 24 * HOUR_MS
 const TESS_PHONE = '+12015550123'
 
 const moveClock = (platform: Platform, aheadMs: number) => platform.call('POST', '/local/clock', { aheadMs })

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { DESKTOP_CHANNELS } from '@protocol/desktopChannels'
 import { expect, test } from 'vitest'
 import { settle } from '../testing/MovableClock'
@@ -5,7 +6,6 @@ import { startTestShell, type TestShell, type TestShellOptions } from '../testin
 import { isSignedMacCodeSignOutput } from './codeSignature'
 
 const MAC: TestShellOptions = { platform: 'darwin', systemVersion: '15.1' }
-const MINUTE = 60_000
 
 /** An installed app whose first check, 12 seconds after the start, has found nothing new. */
 async function startAfterFirstCheck(options?: TestShellOptions): Promise<TestShell> {
@@ -37,7 +37,7 @@ test.each<[string, TestShellOptions, string]>([
   ['signed ad hoc', { ...MAC, prepare: (shell) => (shell.signature = 'Signature=adhoc') }, 'unsigned'],
 ])('an app %s never looks for updates', async (_, options, reason) => {
   const shell = await startTestShell(options)
-  await shell.clock.pass(5 * 60 * MINUTE)
+  await shell.clock.pass(5 * 60 * MINUTE_MS)
   await shell.run('check-for-updates')
   expect(shell.updater.checks).toBe(0)
   expect(await shell.updateStatus()).toEqual({ phase: 'unavailable', reason })
@@ -52,14 +52,14 @@ test('checks come after a while, on a return to the app, and every four hours', 
   }
   expect(await checksAfter(11_000)).toBe(0)
   expect(await checksAfter(1_000)).toBe(1)
-  expect(await checksAfter(MINUTE)).toBe(1)
-  expect(await checksAfter(2 * MINUTE)).toBe(2)
+  expect(await checksAfter(MINUTE_MS)).toBe(1)
+  expect(await checksAfter(2 * MINUTE_MS)).toBe(2)
   const openSettings = async () => {
     await shell.run('refresh-update-status')
   }
   expect(await checksAfter(10_000, openSettings)).toBe(2)
   expect(await checksAfter(10_000, openSettings)).toBe(3)
-  await shell.clock.pass(4 * 60 * MINUTE)
+  await shell.clock.pass(4 * 60 * MINUTE_MS)
   expect(shell.updater.checks).toBe(4)
 })
 
@@ -81,7 +81,7 @@ test('an update loads, shows its progress and is offered once', async () => {
   await shell.clock.pass(3_000)
   expect(shell.questions).toMatchObject([{ message: 'Halvo Studio version 2.0.0 is ready to install.' }])
   shell.updater.finishDownload()
-  await shell.clock.pass(MINUTE)
+  await shell.clock.pass(MINUTE_MS)
   expect(shell.questions).toHaveLength(1)
   expect(shell.updater.installs).toEqual([])
   expect(await shell.updateStatus()).toEqual({ phase: 'ready', version: '2.0.0' })
@@ -90,7 +90,7 @@ test('an update loads, shows its progress and is offered once', async () => {
 test('nothing looks, loads or asks while somebody is in a meeting', async () => {
   const shell = await startAfterFirstCheck()
   shell.setLive(true)
-  await shell.clock.pass(4 * 60 * MINUTE)
+  await shell.clock.pass(4 * 60 * MINUTE_MS)
   await refocus(shell)
   expect(shell.updater.checks).toBe(1)
 
@@ -99,12 +99,12 @@ test('nothing looks, loads or asks while somebody is in a meeting', async () => 
   await shell.run('check-for-updates')
   await settle()
   shell.updater.finishDownload()
-  await shell.clock.pass(MINUTE)
+  await shell.clock.pass(MINUTE_MS)
   expect(shell.questions).toHaveLength(0)
   shell.setLive(false)
   await shell.clock.pass(2_000)
   shell.setLive(true)
-  await shell.clock.pass(MINUTE)
+  await shell.clock.pass(MINUTE_MS)
   expect(shell.questions).toHaveLength(0)
   await shell.page().loadURL('halvo-studio://app/Dashboard')
   shell.answer = 1
@@ -129,7 +129,7 @@ test('"Restart and update" during a meeting waits for its end', async () => {
   const shell = await startWithUpdate()
   shell.answer = 0
   shell.whileAsked = () => shell.setLive(true)
-  await shell.clock.pass(MINUTE)
+  await shell.clock.pass(MINUTE_MS)
   expect(shell.questions).toHaveLength(1)
   expect(shell.updater.installs).toEqual([])
   shell.whileAsked = () => {}
@@ -188,7 +188,7 @@ test.each([
   expect(await shell.updateStatus()).toEqual(status)
 
   const { checks } = shell.updater
-  await shell.clock.pass(4 * 60 * MINUTE)
+  await shell.clock.pass(4 * 60 * MINUTE_MS)
   expect(shell.updater.checks).toBe(checks)
   await shell.run(options === MAC ? 'check-for-updates' : 'install-update')
   await settle()
@@ -214,7 +214,7 @@ test('macOS offers a download only after the system has verified it', async () =
   expect(await verified.updateStatus()).toEqual({ phase: 'ready', version: '2.0.0' })
 
   const silent = await startWithUpdate(MAC)
-  await silent.clock.pass(2 * MINUTE)
+  await silent.clock.pass(2 * MINUTE_MS)
   expect(await silent.updateStatus()).toEqual({ phase: 'error' })
   silent.macUpdater.emit('update-downloaded')
   expect(await silent.updateStatus()).toEqual({ phase: 'error' })
@@ -227,7 +227,7 @@ test('a check that fails is followed by the next one', async () => {
   await settle()
   expect(await shell.updateStatus()).toEqual({ phase: 'error' })
   shell.updater.whileChecking = async () => {}
-  await shell.clock.pass(2 * MINUTE)
+  await shell.clock.pass(2 * MINUTE_MS)
   await refocus(shell)
   expect(await shell.updateStatus()).toMatchObject({ phase: 'current' })
 })

@@ -1,12 +1,11 @@
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import type { OxaCommand } from '@protocol/oxa/records'
 import { EMPTY_OXA_WORKSPACE, type OxaWorkspace } from '@protocol/oxa/workspace'
-import { DAY_MS } from '@/lib/time/wallClock'
 import { utcDayOf } from '@protocol/utcDays'
 import type { Platform } from '../platform'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { closeOxaSession, saveOxaSession } from './oxaSessions'
 
-const MINUTE_MS = 60_000
 const VOTERS = ['hana', 'marco', 'priya', 'tom']
 
 const note = (sectionId: string, text: string, color: string, author: string, votes = 0) => ({

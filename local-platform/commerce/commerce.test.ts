@@ -6,10 +6,10 @@ import { startLiveTest } from '../live/startLiveTest'
 import { entityKind } from '../workspace/entities/entityRules'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { OFFERS } from './orders/offeredCheckouts'
+import { HOUR_MS } from '@protocol/durations'
 
 const live = startLiveTest()
 const DOWNLOAD = 'https://files.example.com/course.zip'
-const HOUR_MS = 3_600_000
 
 const PAYMENT_METHODS = [
   { type: 'stripe', enabled: true },

@@ -15,8 +15,7 @@ import { markOrderPaid } from './orders/payOrder'
 import { placeOrder, type Road } from './orders/placeOrder'
 import { settlePayment } from './payments/payments'
 import { type Product, PRODUCTS } from './products/products'
-
-const DAY_MS = 86_400_000
+import { DAY_MS } from '@protocol/durations'
 
 const CATALOG: readonly Partial<Product>[] = [
   { name: 'Studio Lighting Kit', type: 'physical', price: 149, category: 'Gear', isActive: false },

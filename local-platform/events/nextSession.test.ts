@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../live/startLiveTest'
+import { MINUTE_MS } from '@protocol/durations'
 
 const test = startLiveTest()
-const MINUTE = 60_000
 
 /** What somebody in the lobby hears when the host ends the session that runs, `startsInMs` before another one. */
 async function endBefore(
   startsInMs: number | null,
-  { isUnplanned = false, isCancelled = false, ownStartInMs = -10 * MINUTE } = {},
+  { isUnplanned = false, isCancelled = false, ownStartInMs = -10 * MINUTE_MS } = {},
 ) {
   const token = await test.platform.signIn()
   const plan = async (title: string, inMs: number) => {
@@ -36,11 +36,11 @@ async function endBefore(
 
 it.each([
   ['no other session is near', null, {}, 'closed'],
-  ['the next one begins tomorrow', 24 * 60 * MINUTE, {}, 'closed'],
-  ['the next one was cancelled', 5 * MINUTE, { isCancelled: true }, 'closed'],
-  ['the next one begins soon', 5 * MINUTE, {}, 'session-pending'],
-  ['the next one is late', -5 * MINUTE, {}, 'session-pending'],
-  ['its host has only tried the room out', null, { ownStartInMs: 10 * MINUTE }, 'session-pending'],
+  ['the next one begins tomorrow', 24 * 60 * MINUTE_MS, {}, 'closed'],
+  ['the next one was cancelled', 5 * MINUTE_MS, { isCancelled: true }, 'closed'],
+  ['the next one begins soon', 5 * MINUTE_MS, {}, 'session-pending'],
+  ['the next one is late', -5 * MINUTE_MS, {}, 'session-pending'],
+  ['its host has only tried the room out', null, { ownStartInMs: 10 * MINUTE_MS }, 'session-pending'],
   ['the host sees people without a plan', null, { isUnplanned: true }, 'session-pending'],
 ])(
   'tells people who wait at the end of a session whether another one follows, when %s',

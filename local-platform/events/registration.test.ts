@@ -6,9 +6,9 @@ import { readMessages } from '../testMailbox'
 import { sessionsIn } from './eventRecords'
 import { calendarFileOf } from './mails/calendarFile'
 import { registrationsIn } from './registrations/registration'
+import { HOUR_MS } from '@protocol/durations'
 
 const test = startLiveTest()
-const HOUR_MS = 3_600_000
 
 const call = async (method: string, path: string, body?: object, token?: string) =>
   (await test.platform.call(method, path.startsWith('/local') ? path : `/api${path}`, { body, token })).body

@@ -3,8 +3,7 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
 import { sessionsIn } from './eventRecords'
 import { mailRegistrant } from './mails/registrantMails'
 import { addRegistration } from './registrations/register'
-
-const HOUR_MS = 3_600_000
+import { HOUR_MS } from '@protocol/durations'
 
 /** Webinars in several states. Those who registered find their personal links in the outbox. */
 export function seedEvents(platform: Platform, hostId: string) {

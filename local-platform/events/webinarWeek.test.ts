@@ -2,9 +2,9 @@ import { expect, it } from 'vitest'
 import { ORDERS } from '../commerce/orders/orders'
 import { startLiveTest } from '../live/startLiveTest'
 import { ROOMS } from '../workspace/rooms/roomRecord'
+import { MINUTE_MS } from '@protocol/durations'
 
 const live = startLiveTest()
-const MINUTE_MS = 60_000
 
 it('counts who came, took part and bought in a webinar, and shows its brand in its room', async () => {
   const { platform } = live

@@ -1,5 +1,6 @@
 import type { Clock } from './clock'
 import { recordKind, type RecordKind, type Records, type RecordsOf, type Stored } from './storage/records'
+import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * One kind of work that follows a stored fact, such as sending a receipt. `Subject` is the data of
@@ -31,7 +32,6 @@ interface Worker {
 }
 
 const TASKS = recordKind<DueTask>('due-work', ['work'])
-const MINUTE_MS = 60_000
 const USUAL_WAITS_MS = [MINUTE_MS, 10 * MINUTE_MS, 60 * MINUTE_MS, 6 * 60 * MINUTE_MS]
 
 /**

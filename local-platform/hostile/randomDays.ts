@@ -10,10 +10,10 @@
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import { drawFrom } from './drawFrom'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
+import { MINUTE_MS } from '@protocol/durations'
 
 const ROOM = 'demo'
 const STEPS = 100
-const MINUTE = 60_000
 const HOSTS: Record<string, string> = { Hana: 'host@example.com', Ada: 'ada@example.com' }
 const GUESTS = ['Bea', 'Cem', 'Dan']
 const EVENTS: Record<string, object> = {
@@ -129,7 +129,7 @@ class Day {
 
   async #timePasses() {
     const minutes = this.#pick([0.1, 0.6, 1.2, 6, 40]) ?? 0
-    this.#aheadMs += minutes * MINUTE
+    this.#aheadMs += minutes * MINUTE_MS
     await this.#platform.call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
     return `${minutes} min pass`
   }

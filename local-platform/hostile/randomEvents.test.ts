@@ -3,6 +3,7 @@ import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
 import { readMessages } from '../testMailbox'
 import { drawFrom } from './drawFrom'
+import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * Random days of one room with several events. Hosts and guests come early or late, stay longer, or
@@ -12,7 +13,6 @@ import { drawFrom } from './drawFrom'
  * `HALVO_DAYS=1-100` tests that many days. A number always gives the same day.
  */
 const [from = 3, to = from] = (process.env.HALVO_DAYS ?? '3').split('-').map(Number)
-const MINUTE = 60_000
 const LENGTH = 20
 const HOSTS = { Hana: 'host@example.com', Ada: 'ada@example.com' }
 const KINDS = {
@@ -87,7 +87,7 @@ async function walkThrough(seed: number) {
   async function plan(index: number): Promise<Event> {
     const [kind, host] = [pick(Object.keys(KINDS) as (keyof typeof KINDS)[]), pick(['Hana', 'Ada'] as const)]
     const [start, title] = [15 + index * LENGTH, `${kind} ${index}`]
-    const scheduled_start = new Date(beganAt + start * MINUTE)
+    const scheduled_start = new Date(beganAt + start * MINUTE_MS)
     const body = { title, room_id: 'demo', scheduled_start, duration_minutes: LENGTH, ...KINDS[kind] }
     const made = await platform.call('POST', '/api/entities/scheduled-meeting', { token: tokens.Hana, body })
     const { id } = made.body
@@ -140,7 +140,7 @@ async function walkThrough(seed: number) {
   const guests = events.flatMap((event) => event.guests)
   for (now = 0; now < 15 + 4 * LENGTH; now += 1) {
     const wasOnAir = events.some((one) => one.isOnAir)
-    await moveClock(now * MINUTE)
+    await moveClock(now * MINUTE_MS)
     for (const { event, comesAt, goesAt, startsAt } of plans) {
       // Somebody else ended the event, or its host moved on to their own next one.
       if (event.page && hasLeft(event.page)) event.page = null

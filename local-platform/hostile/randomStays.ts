@@ -6,6 +6,7 @@
  * who hears whom, and who may read what. `randomStays.test.ts` runs some of these days, or
  * thousands.
  */
+import { MINUTE_MS } from '@protocol/durations'
 import { publicationWindowOf } from '@protocol/room/questions'
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import { LOUD, TestLine } from '../live/media/TestLine'
@@ -18,7 +19,6 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
 import { drawFrom } from './drawFrom'
 
 const STEPS = 40
-const MINUTE = 60_000
 const DESK = 'specialists@example.com'
 export const PLACES = {
   room: { room: 'demo', hosts: { Hana: 'host@example.com', Ada: 'ada@example.com' } },
@@ -199,7 +199,7 @@ export class Day {
     // Whoever waits for a doctor who leaves looks after the patient alone.
     if (name === SPECIALIST && !gone) return
     if (!gone && (isShut || (this.#isClinic && strangers.length > 0))) this.#fault(`${name} WALKS IN`)
-    const mayBeBack = this.#isClinic && name !== SPECIALIST ? 0 : 3.1 * MINUTE
+    const mayBeBack = this.#isClinic && name !== SPECIALIST ? 0 : 3.1 * MINUTE_MS
     if (gone && isShut && strangers.length > 0 && awayMs >= mayBeBack)
       this.#fault(`${name} WALKS IN on ${strangers.join(', ')}`)
   }
@@ -376,10 +376,10 @@ export class Day {
 
   async #timePasses() {
     const minutes = this.#pick([0.1, 0.6, 1.2, 6, 20]) ?? 0
-    this.#aheadMs += minutes * MINUTE
+    this.#aheadMs += minutes * MINUTE_MS
     await this.#platform.call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
     for (const [name, since] of this.#admitted)
-      if (this.#aheadMs - since > 5 * MINUTE && !this.#isClinic) this.#admitted.delete(name)
+      if (this.#aheadMs - since > 5 * MINUTE_MS && !this.#isClinic) this.#admitted.delete(name)
     return `${minutes} min pass`
   }
 
@@ -427,7 +427,7 @@ export class Day {
       this.#given.delete(name)
       this.#goes(name, page)
       const isOwner = name === Object.keys(this.#place.hosts)[0]
-      if (!isOwner) this.#barredUntil.set(name, what === 'bans' ? Infinity : this.#aheadMs + 4.9 * MINUTE)
+      if (!isOwner) this.#barredUntil.set(name, what === 'bans' ? Infinity : this.#aheadMs + 4.9 * MINUTE_MS)
     }
     return `${host.name} ${what} ${name}`
   }

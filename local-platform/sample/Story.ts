@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import type { AnyRecord } from '@protocol/fields'
 import { statusFields, storeSession } from '../events/schedule/storeSession'
 import { type EventRecord, sessionsIn } from '../events/eventRecords'
@@ -14,7 +15,6 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
  * who looks around.
  */
 export const ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
-const MINUTE_MS = 60_000
 
 export interface Meeting {
   name: string

@@ -1,4 +1,3 @@
-import { DAY_MS } from '@/lib/time/wallClock'
 import type { Platform } from '../platform'
 import { addAccountMatters } from './chapters/accountMatters'
 import { addAgreements } from './chapters/agreements'
@@ -7,6 +6,7 @@ import { addMeetings } from './chapters/meetings'
 import { addSales } from './chapters/sales'
 import { furnishWorkspace } from './chapters/workspace'
 import { Story } from './Story'
+import { DAY_MS } from '@protocol/durations'
 
 const STORY_DAYS = 70
 

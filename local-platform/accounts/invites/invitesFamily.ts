@@ -14,10 +14,9 @@ import { needOpenSignUp } from '../sign-up/signUpFamily'
 import type { Stored } from '../../ground/storage/records'
 import { describeInvitation, findInvitation, needsConsent, sendInvitation } from './invitations'
 import { type Invitation, joinTeam, refuseSecondWorkspace } from './joinTeam'
+import { MINUTE_MS } from '@protocol/durations'
 
 type TokenRequest = FastifyRequest<{ Params: { token: string } }>
-
-const MINUTE_MS = 60_000
 
 /** Lets invited people into the team that wants them. */
 export const invitesFamily: Family = {

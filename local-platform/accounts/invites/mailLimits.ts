@@ -7,8 +7,8 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { hasProvedAddress } from '../users/provedAddress'
 import { type User, USERS } from '../users/users'
+import { HOUR_MS } from '@protocol/durations'
 
-const HOUR_MS = 3_600_000
 /** How long a workspace has to wait whose owner's account is disabled. */
 const SHUT_SECONDS = 24 * 3_600
 

@@ -6,8 +6,7 @@ import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { RateLimit } from '../../ground/http/rateLimit'
 import type { Family } from '../../platform'
 import { openResets } from './resets'
-
-const MINUTE_MS = 60_000
+import { MINUTE_MS } from '@protocol/durations'
 
 const deadLink = () => badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
 

@@ -9,6 +9,7 @@ import { type Factors, encryptAppKey } from './factors'
 import { lastFour, maskPhone } from './phoneNumbers'
 import { newSetupKey, setupUri } from './totp'
 import { within } from '../../ground/storage/conditions'
+import { MINUTE_MS } from '@protocol/durations'
 
 export type FactorMethod = 'sms' | 'totp'
 
@@ -38,7 +39,6 @@ const CHALLENGES = recordKind<Challenge>('mfa-challenge', [
   'expiresAt',
 ])
 
-const MINUTE_MS = 60_000
 const LIFE_MS = 15 * MINUTE_MS
 /** Long enough to install an app first. */
 const ENROLLMENT_LIFE_MS = 30 * MINUTE_MS

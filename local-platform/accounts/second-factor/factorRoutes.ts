@@ -17,8 +17,7 @@ import { finishRecovery } from './recovery/recoveries'
 import { rememberDevice } from './rememberedDevices'
 import { openSmsCodes, rateLimited, readSmsCode } from './smsCodes'
 import { findStep } from './totp'
-
-const MINUTE_MS = 60_000
+import { MINUTE_MS } from '@protocol/durations'
 
 /** Asks for the second factor, and lets in whoever has proved it. */
 export function factorRoutes(api: FastifyInstance, platform: Platform) {

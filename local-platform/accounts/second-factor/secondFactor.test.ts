@@ -5,6 +5,7 @@ import { USERS } from '../users/users'
 import { FACTORS } from './factors'
 import { SEEDED_APP_KEY } from './secondFactorFamily'
 import { codeOfStep, fromBase32, stepAt } from './totp'
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 
 let platform: TestPlatform
 beforeAll(async () => {
@@ -29,9 +30,6 @@ const cookiesOf = (headers: Headers) =>
     .getSetCookie()
     .map((cookie) => cookie.split(';', 1)[0])
     .join('; ')
-
-const MINUTE_MS = 60_000
-const DAY_MS = 86_400_000
 
 describe('a text message', () => {
   it('lets in people who have the phone, and nobody with the password alone', async () => {

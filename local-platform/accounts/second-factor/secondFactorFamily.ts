@@ -5,6 +5,7 @@ import { factorRoutes } from './factorRoutes'
 import { FACTORS, encryptAppKey } from './factors'
 import { recoveryRoutes } from './recovery/recoveryRoutes'
 import { settingsRoutes } from './settingsRoutes'
+import { DAY_MS } from '@protocol/durations'
 
 export const secondFactorFamily: Family = {
   routes(api, platform) {
@@ -19,8 +20,6 @@ export const secondFactorFamily: Family = {
 
 /** For checks by hand: the key that Otto and Bea have in their authenticator app. */
 export const SEEDED_APP_KEY = 'HALVOCHECKSHALVOCHECKSHALVOCHECK'
-
-const DAY_MS = 86_400_000
 
 /** People with a second factor of every kind. */
 function seedPeople(platform: Platform, hostId: string) {

@@ -8,8 +8,8 @@ import { type Challenge, challengesIn } from './challenges'
 import { delayCodeToNamedPhone } from '../invites/mailLimits'
 import { factorsOf } from './factors'
 import { readPhone } from './phoneNumbers'
+import { MINUTE_MS } from '@protocol/durations'
 
-const MINUTE_MS = 60_000
 const RESEND_WAIT_MS = 30_000
 const TEXT_CODE = 'text-code'
 

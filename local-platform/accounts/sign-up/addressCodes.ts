@@ -9,11 +9,10 @@ import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { hasProvedAddress, proveAddress } from '../users/provedAddress'
 import { WrongCodes } from '../users/wrongCodes'
+import { HOUR_MS } from '@protocol/durations'
 
 /** The code that was mailed last to the address of the record's owner. */
 const CODES = recordKind<{ fingerprint: string; expiresAt: string }>('address-code')
-
-const HOUR_MS = 3_600_000
 
 /**
  * Whether somebody has a valid code in their mail. Phones often reload the page while people read

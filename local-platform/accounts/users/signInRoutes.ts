@@ -9,8 +9,7 @@ import { tokenOf } from './callers'
 import { provePassword } from './accountPassword'
 import { clearSessionCookie, readSessionCookie } from './sessionCookie'
 import { USERS } from './users'
-
-const MINUTE_MS = 60_000
+import { MINUTE_MS } from '@protocol/durations'
 
 export function signInRoutes(api: FastifyInstance, platform: Platform) {
   const { records, signIns, clock, events } = platform

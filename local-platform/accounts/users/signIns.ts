@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import type { AnyRecord } from '@protocol/fields'
 import type { Clock } from '../../ground/clock'
 import type { EventBus } from '../../ground/events'
@@ -32,7 +33,6 @@ export interface StartedSignIn {
   signIn: Stored<SignIn>
 }
 
-const DAY_MS = 86_400_000
 const REMEMBERED_DAYS = 60
 const UNREMEMBERED_DAYS = 1
 /**

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import type { ShownBid } from '@protocol/room/auctions'
 import type { StageElement } from '@protocol/room/records'
 import { type AuctionPayload, readAuction } from '@/elements/records/auction/auction'
@@ -21,7 +22,6 @@ import {
   winnerOf,
 } from './auctionRecords'
 
-const MINUTE_MS = 60_000
 const SHOWN_BIDS = 3
 const LOT_HAS_BIDS = text(
   'People have bid on this lot, so it stays as it is on stage. End its auction before you put up another.',

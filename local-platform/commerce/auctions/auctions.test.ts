@@ -8,9 +8,9 @@ import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
 import { BIDDERS, BIDS, AUCTION_WINS, RUNS } from './auctionRecords'
+import { MINUTE_MS } from '@protocol/durations'
 
 const live = startLiveTest()
-const MINUTE_MS = 60_000
 const DOOR = { registrationDevice: 'browser-of-gus' }
 const WINNER = { name: 'Gus Green', email: 'gus@example.com' }
 

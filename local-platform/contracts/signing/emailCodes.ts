@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { DAY_MS } from '@protocol/durations'
 import type { SignerIntro } from '@protocol/contracts/records'
 import { mayMailSigner } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
@@ -16,7 +17,6 @@ const MAX_WRONG_TRIES = 5
 const LOCKED_FOR_MS = 15 * 60_000
 /** For all signers of an account together; a few of them who mistype don't come near it. */
 const MAX_WRONG_TRIES_PER_DAY = 1000
-const DAY_MS = 24 * 3_600_000
 const SESSION_LIFE_MS = 2 * 3_600_000
 /** A signer may have the link open on a few devices. */
 const MAX_SESSIONS = 5

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { crc32 } from 'node:zlib'
+import { MINUTE_MS } from '@protocol/durations'
 import type { ContractCommand, ContractSignValue } from '@protocol/contracts/records'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { PNG } from 'pngjs'
@@ -22,7 +23,6 @@ import {
 } from '../testing/sendTestContract'
 import { readSignature } from './readSignature'
 
-const MINUTE_MS = 60_000
 const PATIENT = { timeout: 60_000, interval: 200 }
 
 // Each PDF is written by a program of its own, which a busy machine takes ten seconds to start.

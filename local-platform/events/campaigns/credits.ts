@@ -1,3 +1,4 @@
+import { HOUR_MS } from '@protocol/durations'
 import { choiceOf, cutText, textOf } from '@protocol/fields'
 import { toMajorUnits } from '@/lib/minorUnits'
 import { ATTRIBUTION_WINDOW_HOURS } from '@/public/model/landing/attributionSettings'
@@ -8,8 +9,6 @@ import type { Platform } from '../../platform'
 import { firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { attributionSettingsOf, creditsIn, linkClicksIn, shareLinksIn } from './campaignRecords'
-
-const HOUR_MS = 3_600_000
 
 /** The link behind a token, while it is active and its campaign has share links on. */
 const findLiveLink = (platform: Platform, eventId: string, token: string) =>

@@ -1,9 +1,9 @@
 import { tzScan } from '@date-fns/tz'
-import { DAY_MS, zoneOffsetAt } from '@/lib/time/wallClock'
+import { zoneOffsetAt } from '@/lib/time/wallClock'
 import { keepLastAnswer } from './keepLastAnswer'
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 
 const YEARS_AHEAD = 5
-const MINUTE_MS = 60_000
 
 const offsetText = (minutes: number) =>
   (minutes < 0 ? '-' : '+') +

@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '@protocol/durations'
 import { listOf } from '@protocol/fields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { mayText } from '../../accounts/invites/mailLimits'
@@ -12,10 +13,6 @@ import { findSignedUpNumber } from '../visitors/textUpdateRoutes'
 import { sendLateMails } from './deliver'
 import { mailRegistrant, sendRounds } from './registrantMails'
 import { type ReminderOutcome, reportReminders } from './reportReminders'
-
-const MINUTE_MS = 60_000
-const HOUR_MS = 60 * MINUTE_MS
-const DAY_MS = 24 * HOUR_MS
 
 /**
  * The most texts per phone number for one event. Some people share a phone, but anybody can

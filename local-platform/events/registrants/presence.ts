@@ -1,10 +1,10 @@
 import type { Registration } from '../registrations/registration'
+import { MINUTE_MS } from '@protocol/durations'
 
 /** From somebody's first entry to their last exit, in milliseconds. */
 export type Stay = readonly [from: number, to: number]
 
 const MAX_STEPS = 60
-const MINUTE_MS = 60_000
 
 /** The stay of somebody who has joined; whoever has not left since their last entry is there now. */
 export function stayOf(

@@ -2,9 +2,7 @@ import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
 import { addRegistration } from '../registrations/register'
 import { changeSession, statusFields, storeSession } from '../schedule/storeSession'
-
-const MINUTE_MS = 60_000
-const DAY_MS = 24 * 60 * MINUTE_MS
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 
 const FIRST_NAMES =
   'Amara Bruno Chiara Devon Elif Farid Greta Hugo Imani Jonas Keiko Luca Maya Nils Odile Priya Rafael Sofia Tomas Uma Viktor Wen Yara'.split(

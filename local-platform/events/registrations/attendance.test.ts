@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { readMessages } from '../../testMailbox'
+import { HOUR_MS } from '@protocol/durations'
 
 const live = startLiveTest()
-const HOUR_MS = 3_600_000
 
 it('keeps the attendance of each meeting of a series apart', async () => {
   const { platform } = live

@@ -2,10 +2,9 @@ import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { PASSWORD } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 
 const live = startLiveTest()
-const HOUR_MS = 3_600_000
-const DAY_MS = 24 * HOUR_MS
 
 const asHost = async (method: string, path: string, body?: object) =>
   (await live.platform.call(method, `/api${path}`, { token: await live.platform.signIn(), body })).body

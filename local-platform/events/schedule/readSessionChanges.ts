@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, choiceOf, cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { toCamelCase } from '@protocol/recordKeys'
@@ -22,7 +23,6 @@ export interface Invitee {
   status: string
 }
 
-const MINUTE_MS = 60_000
 const LONGEST_MINUTES = 24 * 60
 const MAX_PEOPLE = 500
 const MAX_QUESTIONS = 50

@@ -1,5 +1,6 @@
+import { DAY_MS } from '@protocol/durations'
 import type { AnyRecord } from '@protocol/fields'
-import { DAY_MS, zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
+import { zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'

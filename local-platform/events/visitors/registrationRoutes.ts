@@ -22,8 +22,8 @@ import {
 import { countFreeSeats } from '../registrations/seats'
 import { needEmail, readRegistrant } from './readRegistrant'
 import { WrongGuesses } from './wrongGuesses'
+import { MINUTE_MS } from '@protocol/durations'
 
-const MINUTE_MS = 60_000
 /**
  * A person who registers again within this time probably got no answer from the server. They don't
  * need a second mail.

@@ -1,8 +1,7 @@
 import type { Platform } from '../../platform'
 import { eventPagesIn } from '../eventRecords'
 import { storeSession } from '../schedule/storeSession'
-
-const DAY_MS = 86_400_000
+import { DAY_MS } from '@protocol/durations'
 
 const CONTENT = {
   heroBullets: [

@@ -2,8 +2,7 @@ import { networkOf } from '../../ground/effort'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-
-const MINUTE_MS = 60_000
+import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * Limits wrong passcodes and unknown addresses for events. Each person has their own limit, because

@@ -8,11 +8,11 @@ import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
+import { HOUR_MS } from '@protocol/durations'
 
 const test = startLiveTest()
 const room = 'riverside'
 const VISIT = `/api/telehealth/visits/${room}`
-const HOUR_MS = 3_600_000
 const DESK = 'desk@example.com'
 
 const callAs = async (email: string, path: string) =>

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
 import { hashPassword } from '../../accounts/users/passwords'
@@ -7,7 +8,6 @@ import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
-const DAY_MS = 86_400_000
 const refusal = (code: string) => ({ status: 403, body: { code } })
 
 it('opens with the host, and shows a guest only what a guest may see', async () => {

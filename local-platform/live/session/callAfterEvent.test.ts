@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { textOf } from '@protocol/fields'
 import { expect, it, vi } from 'vitest'
 import { USERS } from '../../accounts/users/users'
@@ -11,7 +12,6 @@ import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
-const MINUTE = 60_000
 const browserOf = (name: string) => ({ registrationDevice: `browser of ${name}` })
 
 async function call(method: string, path: string, body?: object, token?: string) {
@@ -83,10 +83,10 @@ it('lets nobody from a webinar into the call that its hosts have afterwards', as
   const cole = await page('Cole', { ...settings, token: await platform.signIn('other@example.com') }).enter()
   // Their laptops are shut before the end.
   for (const one of [sam, cora, cole]) one.cut()
-  await moveClock(MINUTE)
+  await moveClock(MINUTE_MS)
   await call('POST', `/agora/force-end-meeting/${room}`, { webinarEnd: true })
   await receive(hana, 'Bea')
-  await moveClock(20 * MINUTE)
+  await moveClock(20 * MINUTE_MS)
   for (const one of [sam, cora, cole]) {
     await one.connect()
     expect(await one.join(), one.name).not.toBe('in')
@@ -97,10 +97,10 @@ it('lets nobody from a webinar into the call that its hosts have afterwards', as
   expect(chatMessages).toHaveLength(1)
   // By this, the hosts' pages say that the webinar has ended, and offer no second start.
   expect(webinarEndedAt).toBeGreaterThan(0)
-  await moveClock(30 * MINUTE)
+  await moveClock(30 * MINUTE_MS)
   await hana.ask('meeting-state:end')
   const [ofCall] = platform.records.of(SAVED_SESSIONS).list({}, { orderBy: 'startedAt', descending: true })
-  expect(ofCall?.lastSeenAt).toBeGreaterThan(Number(ofCall?.startedAt) + 20 * MINUTE)
+  expect(ofCall?.lastSeenAt).toBeGreaterThan(Number(ofCall?.startedAt) + 20 * MINUTE_MS)
 })
 
 it.each([
@@ -109,12 +109,15 @@ it.each([
 ])('is %s to which a host lets somebody in after a webinar', async (_, minute, isNext) => {
   const { platform, host, page, moveClock } = test
   const { settings } = await plan('webinar', { room_id: 'demo' })
-  const next = await plan('meeting', { scheduled_start: new Date(Date.now() + 30 * MINUTE), room_id: 'demo' })
+  const next = await plan('meeting', {
+    scheduled_start: new Date(Date.now() + 30 * MINUTE_MS),
+    room_id: 'demo',
+  })
   const hana = await host(settings).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
-  await moveClock((minute - 1) * MINUTE)
+  await moveClock((minute - 1) * MINUTE_MS)
   await page('Ada', { ...next.settings, token: await platform.signIn('ada@example.com') }).enter()
-  await moveClock(minute * MINUTE)
+  await moveClock(minute * MINUTE_MS)
   await call('POST', '/agora/force-end-meeting/demo', { webinarEnd: true })
   await receive(hana, 'Bea')
   expect(sessionsIn(platform).need(next.id).currentStatus === 'live').toBe(isNext)
@@ -123,15 +126,15 @@ it.each([
 it("ends a call for the next webinar when only that one's speaker is there, let in by a host", async () => {
   const { host, moveClock } = test
   const { settings } = await plan('webinar', { room_id: 'demo' })
-  const later = { room_id: 'demo', scheduled_start: new Date(Date.now() + 40 * MINUTE) }
+  const later = { room_id: 'demo', scheduled_start: new Date(Date.now() + 40 * MINUTE_MS) }
   const next = await plan('webinar', { ...later, title: 'Next' })
   const hana = await host(settings).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
-  await moveClock(20 * MINUTE)
+  await moveClock(20 * MINUTE_MS)
   await call('POST', `/agora/force-end-meeting/demo`, { webinarEnd: true })
   const bea = await receive(hana, 'Bea')
   await bea.ask('meeting-state:leave', { leftOnPurpose: true })
-  await moveClock(35 * MINUTE)
+  await moveClock(35 * MINUTE_MS)
   const { speaker } = await call('POST', `/webinar-speakers/${next.id}`, {
     name: 'Sam',
     email: 'sam@example.com',
@@ -139,7 +142,7 @@ it("ends a call for the next webinar when only that one's speaker is there, let 
   await receive(hana, 'Sam', { registrationToken: new URL(speaker.link).searchParams.get('r') ?? '' })
   const nameNow = async () => (await hana.snapshot()).body.snapshot.sessionName
   expect(await nameNow()).not.toBe('Next')
-  await moveClock(41 * MINUTE)
+  await moveClock(41 * MINUTE_MS)
   await expect.poll(nameNow).toBe('Next')
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const vera = { viewerSessionId: 'vera', name: 'Vera', webinarId: next.id }
@@ -167,7 +170,7 @@ it.each([
   if (kind === 'webinar') await hana.ask('meeting-state:session-update', { webinarStarted: true })
   await record()
   if (kind === 'webinar') await call('POST', `/agora/force-end-meeting/${room}`, { webinarEnd: true })
-  await moveClock(60 * MINUTE)
+  await moveClock(60 * MINUTE_MS)
   await receive(hana, 'Bea')
   // The recording of the event has ended with it.
   await record()
@@ -208,7 +211,7 @@ it.each([
     const { sid } = await call('POST', '/recording/start', { meetingId: 'demo' })
     await call('POST', '/recording/ready', { readyToken: browsers.at(-1)?.readyToken })
     browsers.at(-1)?.captures(2)
-    await moveClock(minute * MINUTE)
+    await moveClock(minute * MINUTE_MS)
     for (const one of [ada, cole]) {
       await one.closeTab()
       await hana.next(
@@ -216,7 +219,7 @@ it.each([
         ({ participantId }) => participantId === one.participantId,
       )
     }
-    await moveClock((minute + 3) * MINUTE)
+    await moveClock((minute + 3) * MINUTE_MS)
     const bea = await page('Bea', { door: browserOf('Bea') }).enter()
     browsers.at(-1)?.captures(2)
     // If the guest before has gone late, the session is not called after their event any more.
@@ -240,7 +243,7 @@ it('makes a co-host from outside who has only shut the laptop wait once hosts se
   const token = await platform.signIn('other@example.com')
   const cole = await page('Cole', { ...settings, token }).enter()
   const ada = await receive(hana, 'Ada')
-  await moveClock(20 * MINUTE)
+  await moveClock(20 * MINUTE_MS)
   for (const one of [ada, cole]) {
     one.cut()
     await hana.next(
@@ -248,7 +251,7 @@ it('makes a co-host from outside who has only shut the laptop wait once hosts se
       ({ participantId }) => participantId === one.participantId,
     )
   }
-  await moveClock(22 * MINUTE)
+  await moveClock(22 * MINUTE_MS)
   await receive(hana, 'Bea')
   await cole.connect()
   expect(await cole.join()).not.toBe('in')
@@ -267,9 +270,9 @@ it.each([
     door: { registrationToken, webinarId: id, ...browserOf('laptop') },
   }).enter()
   await rita.ask('meeting-state:chat-message', { message: { id: 'plan', message: 'My plan' } })
-  await moveClock(33 * MINUTE)
+  await moveClock(33 * MINUTE_MS)
   await rita.closeTab()
-  await moveClock((33 + minutes) * MINUTE)
+  await moveClock((33 + minutes) * MINUTE_MS)
   await hana.next('meeting-state:participant-left')
   // Rita's old tab does not let her in either.
   if (minutes > 5) expect((await rita.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
@@ -287,15 +290,15 @@ it.each([
     const { host, moveClock, platform } = test
     const ofRoom = { room_id: 'demo', requireRegistration: true, waitingRoomEnabled: true }
     const first = await plan('meeting', { ...ofRoom, duration_minutes: length })
-    const scheduled_start = new Date(Date.now() + 30 * MINUTE)
+    const scheduled_start = new Date(Date.now() + 30 * MINUTE_MS)
     const next = await plan('meeting', { ...ofRoom, ...nextDoor, title: 'Ben', scheduled_start })
     const registrationToken = await register(next.id, 'Ben')
     const hana = await host(first.settings).enter()
     const ada = await receive(hana, 'Ada', { registrationToken: await register(first.id, 'Ada') })
-    await moveClock(20 * MINUTE)
+    await moveClock(20 * MINUTE_MS)
     const ben = await knock(hana, 'Ben', { registrationToken })
     await ada.ask('meeting-state:leave', { leftOnPurpose: true })
-    await moveClock(at * MINUTE)
+    await moveClock(at * MINUTE_MS)
     expect(await hana.ask('admit-participant', { odId: ben.participantId })).toMatchObject({ ok: true })
     await ben.enter()
     expect((await hana.snapshot()).body.snapshot).toMatchObject({ sessionName: 'Ben', chatMessages: [] })
@@ -328,7 +331,7 @@ it('lets people in who wait after a live stream when it goes on air again', asyn
   }
   await stream(true)
   await stream(false)
-  await test.moveClock(60 * MINUTE)
+  await test.moveClock(60 * MINUTE_MS)
   const gus = await knock(hana, 'Gus')
   await stream(true)
   expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
@@ -374,7 +377,7 @@ it('automatically lets in only people who are registered for the event that is h
 
 it.each([
   ['was called off', { status: 'cancelled' }],
-  ['begins some hours later', { scheduled_start: new Date(Date.now() + 300 * MINUTE) }],
+  ['begins some hours later', { scheduled_start: new Date(Date.now() + 300 * MINUTE_MS) }],
 ])('does not count people as registered whose event %s', async (_, change) => {
   const event = await plan('meeting', { room_id: 'demo', requireRegistration: true })
   const registrationToken = await register(event.id, 'Cem')

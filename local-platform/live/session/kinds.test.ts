@@ -5,6 +5,7 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 import { chooseKind } from './kinds'
+import { MINUTE_MS } from '@protocol/durations'
 
 const test = startLiveTest()
 
@@ -378,8 +379,6 @@ it('asks people who come to the hosts after their webinar for no registration', 
   expect(await codeFor('Bea')).toBe('WEBINAR_REGISTRATION_REQUIRED')
 })
 
-const MINUTE = 60_000
-
 it.each([
   ['meeting', 'WEBINAR_REGISTRATION_REQUIRED', 'door'],
   ['live_stream', 'WEBINAR_BROADCAST_NOT_LIVE', 'forward'],
@@ -389,7 +388,7 @@ it.each([
     const { platform, host, page, moveClock } = test
     const token = await platform.signIn()
     const isMeeting = kind === 'meeting'
-    const scheduled_start = new Date(Date.now() + 10 * MINUTE)
+    const scheduled_start = new Date(Date.now() + 10 * MINUTE_MS)
     const more = { scheduled_start, duration_minutes: 30, requireRegistration: isMeeting }
     const body = { title: 'Kiln', room_id: 'demo', session_type: kind, ...more }
     const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
@@ -410,15 +409,15 @@ it.each([
       return [(await page('Gus').askDoor()).body.code, led in found]
     }
     // It takes longer than planned.
-    await moveClock(60 * MINUTE)
+    await moveClock(60 * MINUTE_MS)
     expect(await look()).toEqual([refusal, true])
     await moveClock(0)
     await vera.ask('meeting-state:leave', { leftOnPurpose: true })
     // Its people may still come back.
-    await moveClock(35 * MINUTE)
+    await moveClock(35 * MINUTE_MS)
     expect(await look()).toEqual([refusal, true])
 
-    await moveClock(45 * MINUTE)
+    await moveClock(45 * MINUTE_MS)
     expect(await look()).toEqual(['WAITING_ROOM_REQUIRED', false])
     const ada = await letIn(hana, await ask('Ada'))
     await say(ada, 'Good morning')

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
@@ -209,24 +210,23 @@ it('lets a colleague finish the call with her client, even one whom she has made
 
 it("keeps the next client out of a colleague's call until their time has come, even if the owner is early for them", async () => {
   const { platform, host, page, moveClock } = test
-  const MINUTE = 60_000
   const [first, second] = [
     await plan('Bea', { duration_minutes: 30 }),
-    await plan('Cem', { duration_minutes: 30, scheduled_start: new Date(Date.now() + 30 * MINUTE) }),
+    await plan('Cem', { duration_minutes: 30, scheduled_start: new Date(Date.now() + 30 * MINUTE_MS) }),
   ]
   const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...first }).enter()
   const linkOf = ({ join }: typeof first) => ({ door: { webinarId: join.scheduledMeetingId } })
   const bea = await page('Bea', linkOf(first)).enter()
-  await moveClock(22 * MINUTE)
+  await moveClock(22 * MINUTE_MS)
   const hana = await host(second).enter()
   const cem = page('Cem', linkOf(second))
   expect((await cem.askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
   expect((await page('Late', linkOf(first)).askDoor()).status).toBe(200)
 
   await bea.ask('meeting-state:leave', { leftOnPurpose: true })
-  await moveClock(29 * MINUTE)
+  await moveClock(29 * MINUTE_MS)
   expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
-  await moveClock(31 * MINUTE)
+  await moveClock(31 * MINUTE_MS)
   for (const one of [ada, hana])
     expect(await one.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Cem' })
   await cem.enter()
@@ -274,18 +274,17 @@ it.each(['with a client', 'alone'])(
 
 it('continues with the next event when somebody comes for it at its time and its host has stayed alone', async () => {
   const { platform, host, page, moveClock } = test
-  const MINUTE = 60_000
   const planIn = (title: string, minutes: number) =>
-    plan(title, { duration_minutes: 30, scheduled_start: new Date(Date.now() + minutes * MINUTE) })
+    plan(title, { duration_minutes: 30, scheduled_start: new Date(Date.now() + minutes * MINUTE_MS) })
   const [first, second] = [await planIn('First class', 0), await planIn('Second class', 30)]
   const doorOf = ({ join }: typeof first) => ({ door: { webinarId: join.scheduledMeetingId } })
   const hana = await host(first).enter()
   const vera = page('Vera', doorOf(second))
   const isKeptOut = async () => (await vera.askDoor()).body.code === 'WEBINAR_OCCURRENCE_ACTIVE'
-  await moveClock(29 * MINUTE)
+  await moveClock(29 * MINUTE_MS)
   expect(await isKeptOut(), 'she is early').toBe(true)
   const rita = await page('Rita', doorOf(first)).enter()
-  await moveClock(31 * MINUTE)
+  await moveClock(31 * MINUTE_MS)
   expect(await isKeptOut(), 'the first class runs over').toBe(true)
   await rita.ask('meeting-state:leave', { leftOnPurpose: true })
   await vera.enter()
@@ -297,7 +296,6 @@ it('continues with the next event when somebody comes for it at its time and its
 
 it('lets nobody from the event before into one for registered people, even if their question begins it', async () => {
   const { platform, host, page, moveClock } = test
-  const MINUTE = 60_000
   const email = 'other@example.com'
   const first = await plan('Open house', { duration_minutes: 30, co_host_emails: [email] })
   const hana = await host(first).enter()
@@ -307,9 +305,9 @@ it('lets nobody from the event before into one for registered people, even if th
     await one.closeTab()
     await hana.next('meeting-state:participant-connection')
   }
-  const scheduled_start = new Date(Date.now() + 30 * MINUTE)
+  const scheduled_start = new Date(Date.now() + 30 * MINUTE_MS)
   const { join } = await plan('Board', { requireRegistration: true, scheduled_start })
-  await moveClock(31 * MINUTE)
+  await moveClock(31 * MINUTE_MS)
   const door = await rita.askDoor({ webinarId: join.scheduledMeetingId, freshRoomEntry: true })
   expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Board' })
   expect(door.body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
@@ -319,10 +317,9 @@ it('lets nobody from the event before into one for registered people, even if th
 
 it('begins the next event behind a waiting room for newly admitted people, not for those of the one before', async () => {
   const { host, page, moveClock } = test
-  const MINUTE = 60_000
   const room = 'lobby'
   const first = await plan('Rita', { room_id: room, duration_minutes: 30 })
-  const scheduled_start = new Date(Date.now() + 30 * MINUTE)
+  const scheduled_start = new Date(Date.now() + 30 * MINUTE_MS)
   const { join } = await plan('Vera', { room_id: room, duration_minutes: 30, scheduled_start })
   const hana = await host({ room, ...first }).enter()
   const lobby = await page('Lobby', { room }).connect()
@@ -340,7 +337,7 @@ it('begins the next event behind a waiting room for newly admitted people, not f
   expect(await rita.join()).toBe('in')
   await rita.closeTab()
   await hana.next('meeting-state:participant-connection')
-  await moveClock(31 * MINUTE)
+  await moveClock(31 * MINUTE_MS)
   const vera = await letIn('Vera')
   expect((await rita.askDoor({ freshRoomEntry: true })).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   expect(await hana.next('meeting-state:session-reset')).toMatchObject({ sessionName: 'Vera' })

@@ -3,6 +3,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { readMessages } from '../../testMailbox'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
+import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * Two things in one room after each other, in every order in which people bring them about, while Max watches the room by its
@@ -11,7 +12,6 @@ import type { TestPage } from '../TestPage'
  */
 
 const test = startLiveTest()
-const MINUTE = 60_000
 /** The minute at which the event begins, counted from the platform's start. */
 const LEAD = 40
 
@@ -47,12 +47,12 @@ it.each<[keyof typeof EVENTS, Before, Host, Early]>([
   'lets the people of %s in after %s, whose host %j, with %s there before',
   async (kind, before, host, early) => {
     const { platform, page, moveClock } = test
-    const startsAt = Date.now() + LEAD * MINUTE
+    const startsAt = Date.now() + LEAD * MINUTE_MS
     const tokens = { hana: await platform.signIn(), ada: await platform.signIn('ada@example.com') }
     const post = async (path: string, body: object) =>
       (await platform.call('POST', `/api${path}`, { token: tokens.hana, body })).body
     const plan = async (title: string, minute: number, settings: object): Promise<string> => {
-      const scheduled_start = new Date(startsAt + minute * MINUTE)
+      const scheduled_start = new Date(startsAt + minute * MINUTE_MS)
       const event = { title, room_id: 'demo', duration_minutes: 30, scheduled_start, ...settings }
       return (await post('/entities/scheduled-meeting', event)).id
     }
@@ -151,10 +151,10 @@ it.each<[keyof typeof EVENTS, Before, Host, Early]>([
     }
     for (let minute = -31; minute <= 9; minute += 2) day.push([minute, watches])
     for (const [at, happens] of day.toSorted(([one], [other]) => one - other)) {
-      await moveClock(startsAt + at * MINUTE - Date.now())
+      await moveClock(startsAt + at * MINUTE_MS - Date.now())
       await happens()
     }
-    await moveClock(startsAt + 10 * MINUTE - Date.now())
+    await moveClock(startsAt + 10 * MINUTE_MS - Date.now())
     const isStranger = settings.require_registration
     expect({
       early: await tries('rita', links.rita),

@@ -7,14 +7,14 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
+import { MINUTE_MS } from '@protocol/durations'
 
 const test = startLiveTest()
-const MINUTE = 60_000
 
 async function planShow(more: object = {}) {
   const { platform } = test
   const token = await platform.signIn()
-  const scheduled_start = new Date(Date.now() + 10 * MINUTE)
+  const scheduled_start = new Date(Date.now() + 10 * MINUTE_MS)
   const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', require_registration: false }
   const body = { ...plan, scheduled_start, ...more }
   return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
@@ -57,14 +57,14 @@ it.each([
     await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
     const id = await planShow({ session_type: kind })
     const hana = await host().enter()
-    if (how === 'in a hurry') await moveClock(8 * MINUTE)
+    if (how === 'in a hurry') await moveClock(8 * MINUTE_MS)
     else {
       const gus = how === 'alone' ? null : await page('Gus').enter()
-      await moveClock(11 * MINUTE)
+      await moveClock(11 * MINUTE_MS)
       if (gus) {
         expect(await kindOf(gus), 'the talk is theirs').toBe('meeting')
         await gus.ask('meeting-state:leave', { leftOnPurpose: true })
-        await moveClock(12 * MINUTE)
+        await moveClock(12 * MINUTE_MS)
       }
       await expect.poll(() => kindOf(hana)).toBe(kind === 'webinar' ? 'webinar' : 'livestream')
     }
@@ -134,7 +134,7 @@ it('makes speakers who were there before its time no audience of their webinar, 
   const registrationToken = await inviteSpeaker(id)
   const hana = await host().enter()
   const sam = await page('Sam', { door: { registrationToken, webinarId: id } }).enter()
-  await moveClock(11 * MINUTE)
+  await moveClock(11 * MINUTE_MS)
   expect(await sam.next('meeting-state:role-changed')).toMatchObject({ role: 'presenter' })
   expect((await hana.snapshot()).body.snapshot).toMatchObject({ sessionType: 'webinar', sessionName: 'Show' })
   await start(hana)
@@ -154,8 +154,8 @@ it('keeps a speaker backstage who was put there in the open room and whose lapto
   const { participantId } = sam
   await hana.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
   sam.close()
-  await moveClock(MINUTE)
-  await moveClock(11 * MINUTE)
+  await moveClock(MINUTE_MS)
+  await moveClock(11 * MINUTE_MS)
   await expect.poll(() => kindOf(hana)).toBe('webinar')
   await page('Sam', { door: { ...door, freshRoomEntry: true }, participantId }).enter()
   expect((await hana.snapshot()).body.snapshot.greenRoomParticipants).toEqual([participantId])
@@ -165,11 +165,11 @@ it('begins a webinar in the open room when the first person registers, even if o
   const { platform, host, moveClock } = test
   const webinarId = await planShow({ require_registration: true })
   const hana = await host().enter()
-  await moveClock(11 * MINUTE)
+  await moveClock(11 * MINUTE_MS)
   expect(await kindOf(hana), 'nobody has registered').toBe('meeting')
   const body = { meetingId: webinarId, email: 'rita@example.com', firstName: 'Rita' }
   await platform.call('POST', '/api/auth/pre-register', { body })
-  await moveClock(13 * MINUTE)
+  await moveClock(13 * MINUTE_MS)
   await expect.poll(() => kindOf(hana)).toBe('webinar')
 })
 
@@ -180,7 +180,7 @@ it.each([
   const { platform, host, page, moveClock } = test
   const id = await planShow({ session_type: 'live_stream' })
   const scheduledMeetingId = call ? await planShow(call) : null
-  await moveClock(MINUTE)
+  await moveClock(MINUTE_MS)
   await host({ join: { scheduledMeetingId } }).enter()
   const look = async (title: string) =>
     (await platform.call('GET', `/api/element/meeting-by-name?name=demo&eventName=${title}`)).body.forward
@@ -201,12 +201,12 @@ it.each([
     const webinarId = await planShow({ coHostEmails: ['silvia@example.com'], require_registration })
     const rita = await register(webinarId, 'Rita')
     const hana = await host().enter()
-    await moveClock(MINUTE)
+    await moveClock(MINUTE_MS)
     const token = await platform.signIn('silvia@example.com')
     const silvia = page('Silvia', { token, door: { webinarId } })
     expect((await silvia.askDoor()).body).toMatchObject({ rtcRole: 'publisher' })
     await (await silvia.connect()).join()
-    await moveClock(11 * MINUTE)
+    await moveClock(11 * MINUTE_MS)
     await expect.poll(() => kindOf(hana)).toBe('webinar')
     const { participants } = (await silvia.snapshot()).body.snapshot
     expect(participants[silvia.uid]).toMatchObject({ role: 'admin' })
@@ -226,21 +226,21 @@ it.each([
     scheduled_start: new Date(),
     ...before,
   })
-  const id = await planShow({ scheduled_start: new Date(Date.now() + 20 * MINUTE) })
+  const id = await planShow({ scheduled_start: new Date(Date.now() + 20 * MINUTE_MS) })
   const hana = await host({ join: { scheduledMeetingId: earlier } }).enter()
   const kindBefore = await kindOf(hana)
   if (kindBefore === 'webinar') {
     await start(hana)
-    await moveClock(15 * MINUTE)
+    await moveClock(15 * MINUTE_MS)
     const token = hana.settings.token
     await test.platform.call('POST', '/api/agora/force-end-meeting/demo', {
       token,
       body: { webinarEnd: true },
     })
   }
-  await moveClock(19 * MINUTE)
+  await moveClock(19 * MINUTE_MS)
   expect((await hana.snapshot()).body.snapshot.sessionName).not.toBe('Show')
-  await moveClock(21 * MINUTE)
+  await moveClock(21 * MINUTE_MS)
   await hana.next('meeting-state:session-reset')
   expect(await watch(id)).toEqual(['waiting', 'published'])
   await start(hana)
@@ -251,15 +251,15 @@ it('continues with the next live stream soon after the end of one that has run o
   const { host, page, moveClock } = test
   const first = { title: 'First', duration_minutes: 20, scheduled_start: new Date() }
   const firstId = await planShow({ session_type: 'live_stream', ...first })
-  const scheduled_start = new Date(Date.now() + 20 * MINUTE)
+  const scheduled_start = new Date(Date.now() + 20 * MINUTE_MS)
   const id = await planShow({ session_type: 'live_stream', scheduled_start })
   const hana = await host({ join: { scheduledMeetingId: firstId } }).enter()
   await page('Sam', { door: { registrationToken: await inviteSpeaker(firstId), webinarId: firstId } }).enter()
   await start(hana)
-  await moveClock(20 * MINUTE + 5_000)
+  await moveClock(20 * MINUTE_MS + 5_000)
   hana.tell('meeting-state:livestream-update', { isLiveStreaming: false })
   await hana.next('meeting-state:livestream-changed')
-  await moveClock(20 * MINUTE + 30_000)
+  await moveClock(20 * MINUTE_MS + 30_000)
   await hana.next('meeting-state:session-reset')
   await start(hana)
   expect(await watch(id)).toEqual(['live', 'live'])
@@ -271,16 +271,16 @@ it.each(['by its link', 'by opening the room'])(
     const { platform, host, page, moveClock } = test
     const first = { title: 'First', duration_minutes: 20, scheduled_start: new Date() }
     const firstId = await planShow({ session_type: 'live_stream', ...first })
-    const scheduled_start = new Date(Date.now() + 20 * MINUTE)
+    const scheduled_start = new Date(Date.now() + 20 * MINUTE_MS)
     const id = await planShow({ session_type: 'live_stream', scheduled_start })
     const own = { token: await platform.signIn('ada@example.com'), join: { scheduledMeetingId: firstId } }
     const ada = await page('Ada', own).enter()
     const door = { registrationToken: await inviteSpeaker(firstId), webinarId: firstId }
     await page('Sam', { door }).enter()
     await start(ada)
-    await moveClock(15 * MINUTE)
+    await moveClock(15 * MINUTE_MS)
     const hana = await host(way === 'by its link' ? { join: { scheduledMeetingId: id } } : {}).enter()
-    await moveClock(21 * MINUTE)
+    await moveClock(21 * MINUTE_MS)
     ada.tell('meeting-state:livestream-update', { isLiveStreaming: false })
     await ada.next('meeting-state:livestream-changed')
     await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -298,11 +298,11 @@ it.each([
     const token = await platform.signIn()
     const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
     await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
-    const id = await planShow({ session_type: kind, scheduled_start: new Date(Date.now() + 15 * MINUTE) })
+    const id = await planShow({ session_type: kind, scheduled_start: new Date(Date.now() + 15 * MINUTE_MS) })
     await start(await host().enter())
     await page('Gus').enter()
     expect((await watch(id))[1], 'they may only try it out').toBe('published')
-    await moveClock(16 * MINUTE)
+    await moveClock(16 * MINUTE_MS)
     await expect.poll(() => watch(id)).toEqual(['live', 'live'])
   },
 )
@@ -317,7 +317,7 @@ it.each(['webinar', 'live_stream'])(
     const hana = await host({ join: { scheduledMeetingId: id } }).enter()
     expect(await kindOf(hana)).toBe('meeting')
     await gus.ask('meeting-state:leave', { leftOnPurpose: true })
-    await moveClock(MINUTE)
+    await moveClock(MINUTE_MS)
     await expect.poll(() => kindOf(hana)).toBe(kind === 'webinar' ? 'webinar' : 'livestream')
     await start(hana)
     expect(await watch(id)).toEqual(['live', 'live'])
@@ -325,10 +325,10 @@ it.each(['webinar', 'live_stream'])(
 )
 
 it.each([
-  ['before its time', {}, 9 * MINUTE],
-  ['for which nobody has registered', { require_registration: true }, 11 * MINUTE],
-  ['that was called off', { status: 'cancelled' }, 11 * MINUTE],
-  ['in another room', { room_id: 'lobby' }, 11 * MINUTE],
+  ['before its time', {}, 9 * MINUTE_MS],
+  ['for which nobody has registered', { require_registration: true }, 11 * MINUTE_MS],
+  ['that was called off', { status: 'cancelled' }, 11 * MINUTE_MS],
+  ['in another room', { room_id: 'lobby' }, 11 * MINUTE_MS],
 ])("keeps the room for a host's own guests when there is a webinar %s", async (_, more, aheadMs) => {
   const { host, page, moveClock } = test
   sessionsIn(test.platform).update(await planShow(more), more)
@@ -345,10 +345,10 @@ it('begins no date of a weekly webinar again that its host has ended early, when
   const id = await planShow({ scheduled_start: new Date(), ...series })
   const hana = await host({ join: { scheduledMeetingId: id } }).enter()
   await start(hana)
-  await moveClock(20 * MINUTE)
+  await moveClock(20 * MINUTE_MS)
   await hana.ask('meeting-state:end')
   const again = await host().enter()
-  await moveClock(25 * MINUTE)
+  await moveClock(25 * MINUTE_MS)
   expect(await kindOf(again)).toBe('meeting')
   expect((await page('Gus').askDoor()).status).toBe(200)
 })
@@ -361,13 +361,13 @@ it.each([
   const token = await platform.signIn()
   const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
   await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
-  const more = { require_registration: true, scheduled_start: new Date(Date.now() + 15 * MINUTE) }
+  const more = { require_registration: true, scheduled_start: new Date(Date.now() + 15 * MINUTE_MS) }
   const id = await planShow({ session_type: kind, ...more })
   const rita = await register(id, 'Rita')
   const hana = await host().enter()
   await start(hana)
   const gus = await page('Gus').enter()
-  await moveClock(16 * MINUTE)
+  await moveClock(16 * MINUTE_MS)
   const why = { reason: 'registration_link_invalid', webinarId: id }
   expect(await gus.next('meeting-state:force-disconnect')).toMatchObject(why)
   expect((await gus.snapshot()).status).not.toBe(200)
@@ -398,7 +398,7 @@ it.each(['Webinar', 'Live Stream'])(
     const token = await platform.signIn()
     const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
     await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
-    const scheduled_start = new Date(Date.now() + 7 * 1440 * MINUTE)
+    const scheduled_start = new Date(Date.now() + 7 * 1440 * MINUTE_MS)
     const scheduledMeetingId = await planShow({ require_registration: true, scheduled_start })
     await start(await host().enter())
     const gus = await page('Gus').enter()
@@ -419,7 +419,7 @@ it.each(['Webinar', 'Live Stream'])(
     const token = await platform.signIn()
     const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
     await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: type } })
-    const scheduled_start = new Date(Date.now() + 15 * MINUTE)
+    const scheduled_start = new Date(Date.now() + 15 * MINUTE_MS)
     const id = await planShow({ require_registration: true, scheduled_start })
     const rita = await register(id, 'Rita')
     await start(await host().enter())
@@ -430,7 +430,7 @@ it.each(['Webinar', 'Live Stream'])(
     const max = await page('Max').connect()
     const watch = async () => (await max.ask('meeting-state:viewer-join', { ...viewer, admissionToken })).ok
     expect(await watch()).toBe(true)
-    await moveClock(8 * MINUTE)
+    await moveClock(8 * MINUTE_MS)
     await rita.askDoor()
     expect(await max.all('meeting-state:ended')).toEqual([])
     expect(await watch()).toBe(true)
@@ -444,7 +444,7 @@ it('lets nobody into a class for registered people because the door let them in 
   await host().enter()
   const early = page('Early')
   expect((await early.askDoor()).status).toBe(200)
-  await moveClock(11 * MINUTE)
+  await moveClock(11 * MINUTE_MS)
   await rita.enter()
   await early.connect()
   expect(await early.join()).toBe('door_changed')
@@ -466,10 +466,10 @@ it('holds a class even if all its people have come long before its time', async 
   const id = await planShow({ session_type: 'meeting', require_registration: true })
   const isLive = () => sessionsIn(test.platform).need(id).currentStatus === 'live'
   await host().enter()
-  await moveClock(-5 * MINUTE)
+  await moveClock(-5 * MINUTE_MS)
   await (await register(id, 'Ivy')).enter()
   expect(isLive()).toBe(false)
-  await moveClock(11 * MINUTE)
+  await moveClock(11 * MINUTE_MS)
   await expect.poll(isLive).toBe(true)
 })
 
@@ -480,7 +480,7 @@ it('holds a class for its registrants when its host has only opened the room, an
   const isLive = () => sessionsIn(platform).need(id).currentStatus === 'live'
   await host().enter()
   const client = await page('Cem').enter()
-  await moveClock(5 * MINUTE)
+  await moveClock(5 * MINUTE_MS)
   const early = await comeBy('Ivy')
   expect(isLive(), 'the host still talks to somebody else').toBe(false)
   await client.ask('meeting-state:leave', { leftOnPurpose: true })
@@ -496,11 +496,11 @@ it('holds a class from its time on even if somebody without a personal link was 
   const isLive = () => sessionsIn(platform).need(id).currentStatus === 'live'
   await host().enter()
   const walkIn = await page('Pia').enter()
-  await moveClock(8 * MINUTE)
+  await moveClock(8 * MINUTE_MS)
   await (await register(id, 'Rita')).enter()
-  await moveClock(9 * MINUTE)
+  await moveClock(9 * MINUTE_MS)
   expect(isLive(), 'before its time Pia has the host for herself').toBe(false)
-  await moveClock(12 * MINUTE)
+  await moveClock(12 * MINUTE_MS)
   await expect.poll(isLive).toBe(true)
   expect((await walkIn.snapshot()).status).toBe(200)
   expect((await page('Sid').askDoor()).body.code).toBe('WEBINAR_REGISTRATION_REQUIRED')
@@ -513,7 +513,7 @@ it('keeps the door shut for early registrants when the hosts have shut it after 
   const client = await page('Cem').enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   await client.ask('meeting-state:leave', { leftOnPurpose: true })
-  await moveClock(5 * MINUTE)
+  await moveClock(5 * MINUTE_MS)
   expect((await (await register(id, 'Ivy')).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   expect((await hana.snapshot()).body.snapshot.hostControls).toMatchObject({ waitingRoomEnabled: true })
 })
@@ -522,7 +522,7 @@ it('holds the next class for all its people even if somebody stays who takes bot
   const { platform, host, moveClock } = test
   const isClass = { session_type: 'meeting', require_registration: true, duration_minutes: 30 }
   const first = await planShow({ ...isClass, scheduled_start: new Date() })
-  const next = await planShow({ ...isClass, scheduled_start: new Date(Date.now() + 30 * MINUTE) })
+  const next = await planShow({ ...isClass, scheduled_start: new Date(Date.now() + 30 * MINUTE_MS) })
   const hana = await host({ join: { scheduledMeetingId: first } }).enter()
   const rita = await (await register(first, 'Rita')).enter()
   await register(next, 'Rita')
@@ -536,9 +536,9 @@ it('holds the next class for all its people even if somebody stays who takes bot
   await record('ready', { readyToken: browsers.at(-1)?.readyToken })
   browsers.at(-1)?.captures(2)
   const rob = await register(next, 'Rob')
-  await moveClock(29 * MINUTE)
+  await moveClock(29 * MINUTE_MS)
   expect((await rob.askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
-  await moveClock(31 * MINUTE)
+  await moveClock(31 * MINUTE_MS)
   await rob.enter()
   expect((await rita.snapshot()).status).toBe(200)
   const listRecorded = () => {
@@ -559,7 +559,7 @@ it.each([
   const { platform, host, moveClock, page } = test
   const isClass = { session_type: 'meeting', require_registration: true, duration_minutes: 30 }
   const first = isAfterAnother ? await planShow({ ...isClass, scheduled_start: new Date() }) : null
-  const next = await planShow({ ...isClass, scheduled_start: new Date(Date.now() + 30 * MINUTE) })
+  const next = await planShow({ ...isClass, scheduled_start: new Date(Date.now() + 30 * MINUTE_MS) })
   const hana = await host({ join: { scheduledMeetingId: first } }).enter()
   if (first) await (await register(first, 'Rita')).enter()
   await register(next, 'Rita')
@@ -570,7 +570,7 @@ it.each([
   const max = await page('Max').connect()
   const watch = async () => (await max.ask('meeting-state:viewer-join', { ...viewer, admissionToken })).ok
   expect(await watch()).toBe(true)
-  await moveClock(31 * MINUTE)
+  await moveClock(31 * MINUTE_MS)
   await (await register(next, 'Rob')).enter()
   await hana.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Welcome, Rob' } })
   expect(await max.all('meeting-state:chat-message-broadcast')).toEqual([])
@@ -591,7 +591,7 @@ it.each([
   expect(await max.ask('meeting-state:viewer-join', { ...body, admissionToken })).toMatchObject({
     ok: true,
   })
-  await moveClock(minutes * MINUTE)
+  await moveClock(minutes * MINUTE_MS)
   if (!isForRegistered) await expect.poll(() => kindOf(hana)).toBe('webinar')
   else await start(hana)
   await hana.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Are we ready?' } })

@@ -7,8 +7,7 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { storeTicket } from '../../workspace/support/tickets'
 import { logActivity } from './activity'
 import { AGENCIES, agencyOf, type StoredAgency } from './agencies'
-
-const DAY_MS = 86_400_000
+import { DAY_MS } from '@protocol/durations'
 
 /** Each with the gigabytes of their recordings, the newest first. */
 const MEMBERS = [

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import type { PayoutProgram } from '@protocol/partners/payouts'
 import type { ReferralPaymentState } from '@protocol/partners/referrals'
@@ -13,7 +14,6 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { AFFILIATES } from '../referrals/affiliates'
 import { CUSTOMER_PAYMENTS } from './customerPayments'
 import { BALANCES, LEDGER_ENTRIES } from './ledger'
-import { DAY_MS } from './payoutCalendar'
 import { PAYOUTS } from './payouts'
 import { SYSTEM_ALERTS } from './systemAlerts'
 

@@ -1,7 +1,6 @@
+import { DAY_MS } from '@protocol/durations'
 import type { PayoutProgram, PayoutRun } from '@protocol/partners/payouts'
 import { utcDayOf } from '@protocol/utcDays'
-
-export const DAY_MS = 86_400_000
 
 /** The Monday of a time's week, in UTC. */
 export const weekOf = (timeMs: number): string =>

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import {
   belongsToOrvane,
   getAffiliateCommissionRate,
@@ -9,7 +10,6 @@ import { Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { CUSTOMER_PAYMENTS, type CustomerPayment, monthsPaidOf } from '../ledger/customerPayments'
 import { book, type Books, type Pocket } from '../ledger/ledger'
-import { DAY_MS } from '../ledger/payoutCalendar'
 import { alertOfSentCommission, holdPayout, PAYOUTS } from '../ledger/payouts'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import { affiliateOf, commissionPercentOf } from './affiliates'

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import {
   BADGE_NAMES,
   BADGE_THRESHOLDS,
@@ -24,7 +25,7 @@ import {
   toHundredths,
   toUnits,
 } from '../ledger/ledger'
-import { DAY_MS, weekOf } from '../ledger/payoutCalendar'
+import { weekOf } from '../ledger/payoutCalendar'
 
 const milestones = (prefix: string, type: string, bonuses: Record<number, number>): RewardMilestone[] =>
   Object.entries(bonuses).map(([at, bonus]) => ({

@@ -5,7 +5,8 @@ import { oneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import { LEDGER_ENTRIES, toUnits } from '../ledger/ledger'
-import { DAY_MS, weekOf } from '../ledger/payoutCalendar'
+import { weekOf } from '../ledger/payoutCalendar'
+import { DAY_MS } from '@protocol/durations'
 
 interface Period {
   type: 'weekly_summary' | 'monthly_summary'

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import type { OxaWorkspace } from '@protocol/oxa/workspace'
 import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
 import { utcDayOf } from '@protocol/utcDays'
@@ -15,7 +16,6 @@ import { linesOf, SCENE_SECONDS, type SceneName, SCENES, startOf } from '../scen
 import type { Story } from '../Story'
 
 const VIDEO = new URL('../sampleScenes.webm', import.meta.url)
-const MINUTE_MS = 60_000
 
 interface Captured {
   name: string

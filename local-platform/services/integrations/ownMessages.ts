@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { HOUR_MS } from '@protocol/durations'
 import { cutText } from '@protocol/fields'
 import { countInvitation, isShutOut, mayText } from '../../accounts/invites/mailLimits'
 import { readPhone } from '../../accounts/second-factor/phoneNumbers'
@@ -19,7 +20,6 @@ import { readMailHtml } from './readMailHtml'
 
 const MAX_RECEIVERS = 50
 const LONGEST_TEXT_MESSAGE = 480
-const HOUR_MS = 3_600_000
 const EMAIL = /^[^\s@,<>]+@[^\s@,<>]+$/
 
 /**

@@ -2,12 +2,12 @@ import { createHash } from 'node:crypto'
 import { seedPerson } from '../../accounts/users/seedPerson'
 import { CUSTOMER_PAYMENTS, matureCommissions } from '../../partners/ledger/customerPayments'
 import { balanceOf } from '../../partners/ledger/ledger'
-import { DAY_MS } from '../../partners/ledger/payoutCalendar'
 import { PAYOUTS, requestPayout } from '../../partners/ledger/payouts'
 import { raiseAlert } from '../../partners/ledger/systemAlerts'
 import { type Affiliate, affiliateOf, AFFILIATES } from '../../partners/referrals/affiliates'
 import { recordPayment, refer, refundCustomerPayment } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
+import { DAY_MS } from '@protocol/durations'
 
 const PAYMENT = { tier: 'Whitelabel', isAnnual: false, paidCents: 29_900 }
 

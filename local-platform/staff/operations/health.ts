@@ -1,7 +1,7 @@
 import { freemem, loadavg, totalmem } from 'node:os'
+import { DAY_MS } from '@protocol/durations'
 import type { FailedRecording, HealthCheck, SystemHealth } from '@protocol/staffOperations'
 import { text } from '@/lib/language/text'
-import { DAY_MS } from '@/lib/time/wallClock'
 import { USERS } from '../../accounts/users/users'
 import { within } from '../../ground/storage/conditions'
 import { DATABASE_FILE } from '../../ground/storage/database'

@@ -1,6 +1,6 @@
+import { DAY_MS } from '@protocol/durations'
 import { numberOf } from '@protocol/fields'
 import type { FeatureUsage } from '@protocol/staff'
-import { DAY_MS } from '@/lib/time/wallClock'
 import { PAYMENT_ACCOUNTS } from '../../commerce/account/paymentAccount'
 import { sessionsIn, startingWithin, STILL_TO_COME } from '../../events/eventRecords'
 import { registrationsIn } from '../../events/registrations/registration'

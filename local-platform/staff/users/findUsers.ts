@@ -1,5 +1,5 @@
+import { DAY_MS } from '@protocol/durations'
 import type { UserFilter, UserSort } from '@protocol/staff'
-import { DAY_MS } from '@/lib/time/wallClock'
 import { deletionOf } from '../../accounts/deletion/deletionRecord'
 import { type User, USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'

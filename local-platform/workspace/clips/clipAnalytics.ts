@@ -4,8 +4,8 @@ import { listInPieces, letOthersWork } from '../../ground/inPieces'
 import type { Platform } from '../../platform'
 import { clipsInReach } from './clipAccess'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, type ClipLink, type ClipView } from './clipRecords'
+import { DAY_MS } from '@protocol/durations'
 
-const DAY_MS = 86_400_000
 const DAYS_SHOWN = 14
 
 const sumOf = <Item>(items: readonly Item[], valueOf: (item: Item) => number) =>

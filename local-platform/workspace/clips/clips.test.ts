@@ -16,10 +16,10 @@ import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { measureMedia } from '../recordings/capture/measureMedia'
 import { RECORDINGS } from '../recordings/recordingRecords'
 import { cutMedia } from './cutting/cutMedia'
+import { HOUR_MS } from '@protocol/durations'
 
 const CLIP = '/entities/repurposed-clip'
 const LINK = '/entities/shared-clip'
-const HOUR_MS = 3_600_000
 const CUTTING = { timeout: 90_000, interval: 250 }
 
 let platform: TestPlatform

@@ -7,8 +7,8 @@ import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords
 import { SAMPLE_LINES, SAMPLE_VIDEO } from '../recordings/seed/sampleMeeting'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, lengthOf, type StoredClip } from './clipRecords'
 import { cutMedia } from './cutting/cutMedia'
+import { HOUR_MS } from '@protocol/durations'
 
-const HOUR_MS = 3_600_000
 const DEVICES = ['desktop', 'mobile', 'mobile', 'desktop', 'tablet', 'mobile'] as const
 const COMPLETIONS = [100, 100, 64, 100, 22, 85, 100, 41, 73]
 

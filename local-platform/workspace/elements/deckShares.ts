@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { DAY_MS } from '@protocol/durations'
 import { numberOf } from '@protocol/fields'
 import { readDeck } from '@/elements/records/media/presentation'
 import { safeLink } from '@/lib/safety/safeLink'
@@ -37,7 +38,6 @@ const DECK_SHARES = recordKind<DeckShare>('deck-share', ['shareCode', 'presentat
 const SHARE_CODE = /^[\w-]{22,64}$/
 const PASS_PURPOSE = 'shared deck'
 const PASS_LIFE_MS = 12 * 3_600_000
-const DAY_MS = 86_400_000
 
 /** Lets a browser that was given access fetch the deck's files. */
 interface Pass {

@@ -1,12 +1,12 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { normalizeTimeZone } from '@/lib/time/timeZones'
-import { DAY_MS } from '@/lib/time/wallClock'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { containing, type Match, noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { findSessionFor, sessionsInReach } from './historyAccess'
 import { SAVED_SESSIONS, type StoredSession } from './savedSessions'
 import { showSession, showSessionDetail } from './showSession'
+import { DAY_MS } from '@protocol/durations'
 
 const USUAL_PAGE = 25
 const LARGEST_PAGE = 100

@@ -7,8 +7,7 @@ import { measureMedia } from './capture/measureMedia'
 import { RECORDINGS } from './recordingRecords'
 import { SAMPLE_FACTS, SAMPLE_LINES, SAMPLE_VIDEO } from './seed/sampleMeeting'
 import { writeNotes } from './words/writeNotes'
-
-const HOUR_MS = 3_600_000
+import { HOUR_MS } from '@protocol/durations'
 
 let platform: TestPlatform
 let host: string

@@ -3,8 +3,7 @@ import { TEAM_MEMBERS } from '../../accounts/users/users'
 import type { Platform, Seed } from '../../platform'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { type Room, ROOMS } from './roomRecord'
-
-const HOUR_MS = 3_600_000
+import { HOUR_MS } from '@protocol/durations'
 
 /** The demo room; for checks also rooms of every kind, some of them assigned to colleagues. */
 export async function seedRooms({ records, clock }: Platform, { hostId, isForChecks }: Seed) {

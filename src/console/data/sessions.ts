@@ -23,8 +23,8 @@ import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { useConsoleAccess } from '../access/WorkspaceProvider'
 import type { ConsoleClient } from './consoleClient'
 import { useAllRooms } from './rooms'
+import { DAY_MS } from '@protocol/durations'
 
-const DAY_MS = 24 * 60 * 60_000
 const DUE_MS = 30 * 60_000
 
 /** What runs now and what comes next: the frame's banner, counter and activity, and the launch, all draw on it. */

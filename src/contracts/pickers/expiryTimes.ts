@@ -1,7 +1,8 @@
+import { DAY_MS } from '@protocol/durations'
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { ContractExpiry, ContractTemplate } from '@protocol/contracts/records'
 import { getBrowserTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
-import { DAY_MS, isoToZonedLocal, toWallTime, zonedLocalToIso } from '@/lib/time/wallClock'
+import { isoToZonedLocal, toWallTime, zonedLocalToIso } from '@/lib/time/wallClock'
 import { utcDayOf } from '@protocol/utcDays'
 
 /** The zone named, or the browser's. */

@@ -1,9 +1,7 @@
 import type { Room } from '@/dashboard/rooms/room'
 import * as read from './sessionRecord'
 import { findSessionRoom, webinarStartUrl } from './sessionRooms'
-
-const MINUTE_MS = 60_000
-const DAY_MS = 24 * 60 * MINUTE_MS
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 
 /** A session with what every list shows of it, read once. */
 export const normalizeScheduledSession = (session: read.SessionRecord, rooms: readonly Room[] = []) => ({

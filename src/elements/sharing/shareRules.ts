@@ -1,9 +1,9 @@
+import { HOUR_MS } from '@protocol/durations'
 import { recordOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { firstText } from '../records/media/files'
 import { presentationTypeFromHint } from '../records/media/presentation'
 
-const HOUR_MS = 3_600_000
 const PICTURE_TYPES = ['jpg', 'jpeg', 'png', 'gif', 'image']
 
 /** Files of these types are converted to PDF when they are uploaded. */

@@ -1,4 +1,5 @@
-import { DAY_MS, toWallTime, wallTimeToInstant, type WallTime } from './wallClock'
+import { toWallTime, wallTimeToInstant, type WallTime } from './wallClock'
+import { DAY_MS } from '@protocol/durations'
 
 /** How a series repeats. Months without the day of the first occurrence are left out. */
 const RECURRENCE_FREQUENCIES = {

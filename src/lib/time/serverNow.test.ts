@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { noteServerTime, serverNow } from './serverNow'
+import { MINUTE_MS } from '@protocol/durations'
 
-const MINUTE_MS = 60_000
 const answerOf = (time: number) => new Response('', { headers: { Date: new Date(time).toUTCString() } })
 
 it.each([

@@ -1,6 +1,6 @@
 import { useMemo, useSyncExternalStore } from 'react'
+import { MINUTE_MS } from '@protocol/durations'
 
-const MINUTE_MS = 60_000
 /** Timers may fire a moment early; the minute has then turned all the same. */
 const EARLY_MS = 50
 

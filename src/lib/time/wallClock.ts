@@ -1,8 +1,7 @@
 import { tzOffset } from '@date-fns/tz/tzOffset'
 import type { Instant } from './formats'
 import { normalizeTimezoneName } from './zonePreference'
-
-export const DAY_MS = 86_400_000
+import { DAY_MS } from '@protocol/durations'
 
 /**
  * The time that clocks in a zone show, stored as the UTC time with the same digits. Adding days

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '@protocol/durations'
 import { listOf } from '@protocol/fields'
 import { requestJson } from '@/lib/api/requestJson'
 import { getAnalyticsSessionId } from '@/lib/platform/analyticsSession'
@@ -10,8 +11,6 @@ export interface LandingAttribution {
   token: string | null
   src?: string
 }
-
-const HOUR_MS = 3_600_000
 
 const referralKey = (eventId: string) => `halvo_ref_${encodeURIComponent(eventId)}`
 

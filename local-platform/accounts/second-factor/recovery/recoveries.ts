@@ -8,6 +8,7 @@ import { challengesIn, closeChallenges } from '../challenges'
 import { factorsOf } from '../factors'
 import { forgetDevices } from '../rememberedDevices'
 import { HELP_REQUESTS } from './helpRequests'
+import { HOUR_MS } from '@protocol/durations'
 
 /** Somebody's request to replace a lost phone. */
 export interface Recovery {
@@ -34,7 +35,6 @@ const RECOVERIES = recordKind<Recovery>('mfa-recovery', [
   'cancelDigest',
 ])
 
-const HOUR_MS = 3_600_000
 const CONFIRM_WITHIN_MS = 24 * HOUR_MS
 const WAIT_MS = 24 * HOUR_MS
 const FINISH_WITHIN_MS = 7 * 24 * HOUR_MS

@@ -9,8 +9,7 @@ import { askForPhone, needChallenge } from '../challenges'
 import { openRecoveries } from './recoveries'
 import { rateLimited } from '../smsCodes'
 import { HELP_REQUESTS } from './helpRequests'
-
-const HOUR_MS = 3_600_000
+import { HOUR_MS } from '@protocol/durations'
 
 /** The ways back in for people who cannot pass the second factor. */
 export function recoveryRoutes(api: FastifyInstance, platform: Platform) {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { type AnyRecord, cutText } from '@protocol/fields'
 import type { OxaLine } from '@protocol/oxa/records'
 import { matchOxaName } from '@protocol/oxa/spokenNames'
@@ -20,7 +21,6 @@ const MAX_DIAGRAMS = 30
 const MAX_STEPS = 24
 const LONGEST_LABEL = 80
 const DAYS_PER_TASK = 2
-const DAY_MS = 86_400_000
 
 /** Everything that a request for the assistant's workspace needs. */
 export interface Desk {

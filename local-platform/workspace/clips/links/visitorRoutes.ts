@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { openSharedPasswords } from '../../../accounts/users/sharedPasswords'
@@ -17,7 +18,6 @@ const VIEW_PURPOSE = 'clip view'
 const PASSWORD_TRIES = { allowed: 10, windowMs: 10 * 60_000 }
 const LONGEST_EMAIL = 254
 const MAX_REPLAYS = 100
-const DAY_MS = 86_400_000
 /**
  * The daily limit for one link. Browsers choose their ids themselves, and each view is stored as
  * long as the clip.

@@ -5,8 +5,8 @@ import { ROOMS } from '../../rooms/roomRecord'
 import { NOT_SHARED, type Recording, RECORDING_FOLDERS } from '../recordingRecords'
 import { addFinishedRecording } from './addFinishedRecording'
 import { SAMPLE_CHAT, SAMPLE_FACTS, SAMPLE_LINES, SAMPLE_VIDEO } from './sampleMeeting'
+import { HOUR_MS } from '@protocol/durations'
 
-const HOUR_MS = 3_600_000
 const PEOPLE = ['Hana Sato', 'Marco Rossi', 'Priya Nair', 'Tom Weber']
 
 type Row = [name: string, roomName: string, hoursAgo: number, more?: Partial<Recording>]

@@ -1,5 +1,5 @@
+import { DAY_MS } from '@protocol/durations'
 import type { OxaPlanItem } from '@protocol/oxa/workspace'
-import { DAY_MS } from '@/lib/time/wallClock'
 
 /** How far an arrow runs to the right before it turns, in percent of the width. */
 const ARROW_STUB = 1.2

@@ -10,8 +10,8 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { readRememberedRegistration } from '@/public/model/page/registrationMemory'
+import { HOUR_MS } from '@protocol/durations'
 
-const HOUR_MS = 3_600_000
 const SAVE_MY_SEAT = text('Save my seat')
 const SIGNUP_BUTTON_LABELS = new Map<unknown, string>([
   ['register', SAVE_MY_SEAT],

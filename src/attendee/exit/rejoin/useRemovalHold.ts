@@ -2,8 +2,7 @@ import { useMemo } from 'react'
 import { formatTimeOfDay } from '@/lib/time/formats'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { readRemovalHold } from '@/realtime/room/credentials/removalHold'
-
-const MINUTE_MS = 60_000
+import { MINUTE_MS } from '@protocol/durations'
 
 /** The removal that keeps this tab out of a room; null when nothing is known of one. */
 export interface RemovalHold {

@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { isRecord } from '@protocol/fields'
 
 const CODES = [
@@ -29,9 +30,6 @@ export const SIGN_IN_ELSEWHERE_CODES: readonly unknown[] = [
   'MFA_RATE_LIMITED',
   'MFA_SESSION_STALE',
 ]
-
-const HOUR_MS = 3_600_000
-const DAY_MS = 24 * HOUR_MS
 
 const isMfaErrorCode = (code: unknown): code is MfaErrorCode => (CODES as readonly unknown[]).includes(code)
 

@@ -4,9 +4,9 @@ import { sendMfaCode, verifyMfaCode } from './codes'
 import { isMfaRateLimited, MfaLoginError } from './MfaLoginError'
 import { getMfaRecoveryStatus, requestMfaRecovery } from './recovery'
 import { formatSignInRateLimit } from './signInRateLimit'
+import { DAY_MS } from '@protocol/durations'
 
 const NOW = Date.UTC(2026, 4, 1)
-const DAY_MS = 86_400_000
 const CODE = 'x'.repeat(43)
 
 beforeEach(() => {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { isRecord } from '@protocol/fields'
 import { readEnrollment } from './codes'
 import type { MfaChallenge } from './MfaChallenge'
@@ -26,7 +27,6 @@ export interface MfaRecoveryRequest extends MfaRecoveryStatus {
 }
 
 const RECOVERY_CODE = /^[\w-]{43}$/
-const DAY_MS = 86_400_000
 
 export const isMfaRecoveryCode = (text: string): boolean => RECOVERY_CODE.test(text)
 

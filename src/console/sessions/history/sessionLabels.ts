@@ -1,9 +1,10 @@
+import { DAY_MS } from '@protocol/durations'
 import { numberOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { Translate } from '@/lib/language/translate'
 import { toDateText, toTimeText } from '@/lib/time/clockTexts'
 import { formatDay, formatMinutes, formatTimeOfDay, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
-import { DAY_MS, zonedLocalToIso } from '@/lib/time/wallClock'
+import { zonedLocalToIso } from '@/lib/time/wallClock'
 import type { MeetingHistorySession } from './historyRequests'
 
 const validOrNull = (date: Date) => (Number.isNaN(date.getTime()) ? null : date)

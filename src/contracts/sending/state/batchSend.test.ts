@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import type { SendResult } from '@protocol/contracts/sending'
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
@@ -13,7 +14,6 @@ import {
 } from '../../../../local-platform/contracts/testing/sendTestContract'
 import { startTestPlatform, type TestPlatform } from '../../../../local-platform/startTestPlatform'
 import { readMessages } from '../../../../local-platform/testMailbox'
-import { DAY_MS } from '@/lib/time/wallClock'
 import { contractsError } from '../../core/client/errors'
 import { BatchSend } from './BatchSend'
 import { areSignersReady, type SendFacts } from './sendRules'

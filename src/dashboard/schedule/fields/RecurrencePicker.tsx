@@ -5,8 +5,9 @@ import { Field } from '@/components/ui/Field'
 import { isFutureSeriesDate, type SeriesForm } from '@/dashboard/sessions/series/seriesRule'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatDateInZone } from '@/lib/time/formats'
-import { DAY_MS, zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
+import { zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
 import { ChoiceField } from './inputs'
+import { DAY_MS } from '@protocol/durations'
 
 const FREQUENCIES = [
   ['never', text('Does not repeat')],

@@ -1,9 +1,5 @@
 import type { Room } from '@/dashboard/rooms/room'
-import {
-  MINUTE_MS,
-  seriesOccurrencesBetween,
-  sessionDurationMs,
-} from '@/dashboard/sessions/series/seriesRule'
+import { seriesOccurrencesBetween, sessionDurationMs } from '@/dashboard/sessions/series/seriesRule'
 import {
   getScheduledSessionId,
   isOpenSessionStatus,
@@ -13,6 +9,7 @@ import {
 } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { type MeetingForm, startInstantOf } from './meetingForm'
+import { MINUTE_MS } from '@protocol/durations'
 
 interface Schedule {
   stored: SessionRecord | null

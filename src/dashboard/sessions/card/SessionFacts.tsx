@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { firstText, listOf, numberOf, recordOf } from '@protocol/fields'
 import {
   Armchair,
@@ -21,7 +22,7 @@ import { useTranslation, type Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatDateInTimeZone, formatTimeInZone, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
-import { DAY_MS, toWallTime } from '@/lib/time/wallClock'
+import { toWallTime } from '@/lib/time/wallClock'
 import { scheduledSessionStart, scheduledSessionType, type SessionRecord } from '../sessionRecord'
 
 const Fact = ({ icon: Icon, className, children, ...props }: ComponentProps<'li'> & { icon: LucideIcon }) => (

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { firstText, listOf } from '@protocol/fields'
 import type { Room } from '@/dashboard/rooms/room'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
@@ -8,7 +9,7 @@ import {
   scheduledSessionStatus,
   type SessionRecord,
 } from '../sessionRecord'
-import { MINUTE_MS, nextSeriesStart, seriesOccurrenceAt } from './seriesRule'
+import { nextSeriesStart, seriesOccurrenceAt } from './seriesRule'
 
 /** A room that opened at most this long before an occurrence is assumed to hold it. */
 const GUESSED_LEAD_MS = 15 * MINUTE_MS

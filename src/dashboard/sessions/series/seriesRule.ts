@@ -1,9 +1,9 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { firstText, listOf, numberOf, textOf } from '@protocol/fields'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
 import { isoToZonedLocal, normalizeZoneName, readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
 import type { SessionRecord } from '../sessionRecord'
 
-export const MINUTE_MS = 60_000
 const MAX_RULES = 500
 const DAY_TEXT = /^\d{4}-\d{2}-\d{2}$/
 

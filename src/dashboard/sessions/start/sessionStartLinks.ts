@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { firstText } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import type { Room } from '@/dashboard/rooms/room'
@@ -6,7 +7,7 @@ import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import type { User } from '@/lib/session/user'
-import { MINUTE_MS, sessionDurationMs } from '../series/seriesRule'
+import { sessionDurationMs } from '../series/seriesRule'
 import {
   getScheduledSessionId,
   parseSessionDate,

@@ -1,10 +1,11 @@
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, firstText } from '@protocol/fields'
 import type { Room } from '@/dashboard/rooms/room'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'
-import { DAY_MS, normalizeZoneName } from '@/lib/time/wallClock'
+import { normalizeZoneName } from '@/lib/time/wallClock'
 import { layOverBlock, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { settleWebinarSettings } from '@/public/model/webinar/webinarSettings'
 import type { WebinarWizardState } from '@/public/model/webinar/wizardState'
@@ -19,8 +20,6 @@ import {
 import { lacksPasscode } from '../fields/webinarDraft'
 
 export const STEP = { details: 1, registration: 2, landing: 3, emails: 4, review: 5 } as const
-
-const HOUR_MS = DAY_MS / 24
 
 export type TargetStatus = 'scheduled' | 'draft'
 

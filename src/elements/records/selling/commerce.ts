@@ -1,6 +1,7 @@
 /** The records of selling as the API answers them. Amounts are major units, unless their name ends in `Minor`. */
 
 import type { CheckoutAutomationConfig } from './checkout'
+import { HOUR_MS } from '@protocol/durations'
 
 export const PRODUCT_TYPES = ['digital', 'physical', 'service', 'event'] as const
 export const CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD'] as const
@@ -237,8 +238,6 @@ export interface StripeConnectStatus {
 /** Whether the buyer's money has arrived and has not all gone back. */
 export const isOrderPaid = ({ paymentStatus }: { paymentStatus: string }): boolean =>
   paymentStatus === 'paid' || paymentStatus === 'partially_refunded'
-
-const HOUR_MS = 3_600_000
 
 /** After this time a refund request is not sent again: Stripe forgets a request's key after a day. */
 export const REFUND_RETRY_LIMIT_MS = { stripe: 23 * HOUR_MS, paypal: 24 * HOUR_MS } as const

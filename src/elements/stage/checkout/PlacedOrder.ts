@@ -10,8 +10,7 @@ import {
 } from '../../records/selling/commerce'
 import { navigateCheckoutTab } from '../../selling/checkoutTab'
 import { commerceApi } from '../../selling/commerceApi'
-
-const MINUTE_MS = 60_000
+import { MINUTE_MS } from '@protocol/durations'
 
 /** A payment page that the buyer was sent to. */
 export interface HandOff {

@@ -3,8 +3,8 @@ import { buildTickerPayload, readTicker } from '@/elements/records/cryptoTicker'
 import { logger } from '@/lib/logging/logger'
 import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { followCryptoPrices } from './followCryptoPrices'
+import { MINUTE_MS } from '@protocol/durations'
 
-const MINUTE = 60_000
 let stop: AbortController
 
 beforeEach(() => {
@@ -29,7 +29,7 @@ function follow(answer: (count: number) => object) {
   return seen
 }
 
-const aged = (minutes: number) => ({ usd: 1, at: Date.now() - minutes * MINUTE })
+const aged = (minutes: number) => ({ usd: 1, at: Date.now() - minutes * MINUTE_MS })
 
 it('follows the slots of the server, and keeps a price only until it is half an hour old', async () => {
   const seen = follow((count) =>
@@ -37,9 +37,9 @@ it('follows the slots of the server, and keeps a price only until it is half an 
       ? { prices: { bitcoin: aged(28.5), solana: aged(31) }, now: 0, next: 12_000 }
       : { prices: {} },
   )
-  await vi.advanceTimersByTimeAsync(MINUTE)
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
   expect(seen).toEqual({ askedAt: [0, 12.25], ids: ['bitcoin'] })
-  await vi.advanceTimersByTimeAsync(MINUTE)
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
   expect(seen.ids).toEqual([])
 })
 
@@ -47,7 +47,7 @@ it('backs off while the service is away, and asks at once when the page is shown
   const seen = follow(() => refusal(503))
   await vi.advanceTimersByTimeAsync(1_500_000)
   document.dispatchEvent(new Event('visibilitychange'))
-  await vi.advanceTimersByTimeAsync(MINUTE + 1)
+  await vi.advanceTimersByTimeAsync(MINUTE_MS + 1)
   expect(seen).toEqual({ askedAt: [0, 60, 180, 420, 900, 1380, 1500, 1560], ids: [] })
 })
 

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '@protocol/durations'
 import { idText } from '@protocol/fields'
 import { parseDateText } from '@/lib/time/clockTexts'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
@@ -24,7 +25,6 @@ interface RecurringOccurrence {
 /** The state of a series: the occurrence that runs or comes next, or that there is none left. */
 export type SeriesState = RecurringOccurrence | { exhausted: true }
 
-const HOUR_MS = 3_600_000
 /** A room that opened at most this long before an occurrence is held for it. */
 export const EARLY_START_MS = 6 * HOUR_MS
 

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '@protocol/durations'
 import { type AnyRecord, firstText } from '@protocol/fields'
 import { getViewerTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal, normalizeZoneName, zonedLocalToIsoLenient } from '@/lib/time/wallClock'
@@ -5,8 +6,6 @@ import { resolveUserTimezone, type ZoneUser } from '@/lib/time/zonePreference'
 import { fieldsOf } from '../eventFields'
 import { hasWebinarSetting, readWebinarSettings } from './settingCopies'
 import type { WebinarSettings } from './webinarSettings'
-
-const HOUR_MS = 3_600_000
 
 /** Everything that the webinar wizard edits. */
 export interface WebinarWizardState extends WebinarSettings {

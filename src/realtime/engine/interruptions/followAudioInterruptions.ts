@@ -18,12 +18,12 @@ import type { Devices } from '../devices/installDevices'
 import { AudioInterruptionGuard } from '../health/createAudioInterruptionGuard'
 import { readPhoneCallOwnership } from '../health/readPhoneCallOwnership'
 import { replayRemoteAudio } from '../microphone/captureMicrophoneTrack'
+import { MINUTE_MS } from '@protocol/durations'
 
 const LADDER_PAUSES_MS = [1_500, 5_000, 5_000]
 const LADDER_ATTEMPT_MS = 15_000
 const SECOND_ROUTE_PASS_MS = 1_500
 const STALE_CHECK_MS = 120_000
-const MINUTE_MS = 60_000
 
 /** Whoever listens to the phone's audio route reports each change here. */
 export const nativeAudioRouteChanges = createSignal<[change: { kind: string; reason?: number }]>()

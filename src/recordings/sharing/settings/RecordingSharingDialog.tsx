@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import type { AnyRecord } from '@protocol/fields'
 import { type ReactNode, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
@@ -18,8 +19,6 @@ import { ACCESS_LEVELS, describeAccess } from '../accessLevels'
 import { CopyLinkButton, LinkField } from '../LinkField'
 import type { SharingForm } from './saveSharing'
 import { type Sharing, useSharingForm } from './useSharingForm'
-
-const DAY_MS = 86_400_000
 
 const Section = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="flex flex-col gap-3 border-t pt-4">
