@@ -137,7 +137,9 @@ export function CommerceFunnelTab({ summary, hasData }: CommerceTabProps) {
             {hasViews(summary.funnel) && t('{percent}% of viewers', { percent: formatRate(percent) })}
             {hasData && index > 0 && (
               <span>
-                {t('-{percent}% drop-off', { percent: formatRate((steps[index - 1]?.percent ?? 0) - percent) })}
+                {t('-{percent}% drop-off', {
+                  percent: formatRate((steps[index - 1]?.percent ?? 0) - percent),
+                })}
               </span>
             )}
           </p>
@@ -232,7 +234,9 @@ export function CommerceBuyersTab({ summary: { topBuyers, recentPurchases }, has
         <Section title={t('Top Buyers')}>
           {topBuyers.map(({ id, userName, purchaseCount: count, totalSpent, tokensEarned }, index) => (
             <div key={id} className="flex items-center gap-2.5 text-sm">
-              <span className={cn(PLACE, 'text-slate-950', MEDALS[index] ?? 'bg-amber-600')}>{index + 1}</span>
+              <span className={cn(PLACE, 'text-slate-950', MEDALS[index] ?? 'bg-amber-600')}>
+                {index + 1}
+              </span>
               <div className="min-w-0 flex-1">
                 <p className="truncate font-medium">{userName || t('Unknown buyer')}</p>
                 <p className="text-xs text-muted-foreground">
