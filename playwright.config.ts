@@ -5,7 +5,7 @@ import { scratchFolder } from './scripts/folders'
  * Files with tests of half a minute and more. They start first, so that no worker is left with a
  * long one at the end.
  */
-const LONG_ROADS =
+const LONG_FILES =
   /[\\/](every-screen|webinar|recording|room|media|media-network|media-content|whiteboard|contract-\w+|selling|clinic|live-cards|wheel-prompter|small-content|element-library|element-console|second-factor|auction-and-leads|waiting-room|entry|wendro|compositor|desktop)\.spec\.ts$/
 
 /**
@@ -31,8 +31,8 @@ export default defineConfig({
   reportSlowTests: null,
   projects: [
     { name: 'week', testMatch: 'host-week.spec.ts', ...PATIENT },
-    { name: 'long', testMatch: LONG_ROADS },
-    { name: 'short', testIgnore: [LONG_ROADS, 'host-week.spec.ts'] },
+    { name: 'long', testMatch: LONG_FILES },
+    { name: 'short', testIgnore: [LONG_FILES, 'host-week.spec.ts'] },
   ],
   use: {
     viewport: { width: 1440, height: 900 },
