@@ -157,3 +157,18 @@ it('finds a transaction that is older than the latest hundred', async () => {
   fireEvent.change(await screen.findByRole('searchbox'), { target: { value: 'ada' } })
   await screen.findByRole('rowheader', { name: 'Ada Early' })
 })
+
+it('says beside the form why a withdrawal was not sent: in the Studio, toasts wait until the rewards are closed', async () => {
+  fakeApi({
+    'GET /rewards/withdrawals': () => ({ requests: [] }),
+    'POST /rewards/withdrawals': () => refusal(400, { message: 'Enter a valid Rally wallet address.' }),
+  })
+  show(<WithdrawalCard {...FUNDS} />)
+  fireEvent.click(await screen.findByRole('button', { name: 'MAX' }))
+  const send = screen.getByRole('button', { name: 'Request Withdrawal' })
+  fireEvent.click(send)
+  await screen.findByText('Please enter a wallet address')
+  fireEvent.change(screen.getByLabelText('Wallet address'), { target: { value: '0x1' } })
+  fireEvent.click(send)
+  await screen.findByText('Withdrawal request failed: Enter a valid Rally wallet address.')
+})
