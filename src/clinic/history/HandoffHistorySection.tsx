@@ -116,7 +116,7 @@ export function HandoffHistorySection(props: HandoffHistorySectionProps) {
           className="py-8"
           icon={ArrowRightLeft}
           title={t('No specialist requests yet.')}
-          message={t('The next request will appear here.')}
+          message={t('Your next request will appear here.')}
         />
       )}
       {requests.map((request, place) => (

@@ -91,7 +91,7 @@ export default function CostsPanel() {
           tone="cyan"
           label={t('Recording Time')}
           value={recordingSeconds === 0 ? '0s' : formatRecordingDuration(recordingSeconds)}
-          sublabel={t('Total captured media (its cost is in storage)')}
+          sublabel={t('Total captured media (billed via storage)')}
         />
         <PlatformMetricCard
           icon={Coins}

@@ -128,7 +128,9 @@ export function ChatTranscript({ conversation }: { conversation: Conversation })
           className="m-auto"
           icon={Bot}
           title={t('Admin Support Chat')}
-          message={t('Ask about users, system health, costs, recent deploys, or what changed on main.')}
+          message={t(
+            'Ask naturally about users, system health, costs, recent deploys, or what changed on main.',
+          )}
         />
       )}
       {messages.map((message) => (

@@ -161,7 +161,7 @@ export function PlatformUsersList({ canWrite, onSelectUser }: PlatformUsersListP
       <SearchControls value={wanted} onChange={setWanted} />
       <p className="-my-1 text-xs text-muted-foreground">
         {t(USER_FILTER_NOTES[wanted.filter])}{' '}
-        {t('Accounts with the tag “qa” are listed under that tag only.')}
+        {wanted.tag.toLowerCase() !== 'qa' && t('Load-test and QA fixtures are excluded.')}
       </p>
       <AdminList
         query={list.query}

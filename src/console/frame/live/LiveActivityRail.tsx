@@ -63,7 +63,7 @@ function ActivityPanel() {
       </ul>
       {items.length > 0 && canAccessTab('analytics') && (
         <Button variant="outline" className="m-4" onClick={viewAll}>
-          {t('Open analytics')}
+          {t('View all activity')}
         </Button>
       )}
     </aside>

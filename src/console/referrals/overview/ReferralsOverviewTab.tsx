@@ -132,7 +132,7 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
             heading={t('Referral rewards through Orvane')}
             lines={[
               t(
-                'As an Orvane member, your referral rewards are paid by Orvane through Tramwick Pay. Halvo Studio pays no separate commission.',
+                'As a Orvane member, your referral rewards are paid by Orvane through Tramwick Pay. Halvo Studio pays no separate commission.',
               ),
             ]}
             value={t('In Tramwick Pay')}
@@ -242,7 +242,7 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
             affiliate={affiliate}
             title={text('Your White Label Program Referral Link')}
             description={text(
-              'Share the Halvo White Label Program. You get credit for everyone who creates their account through this link.',
+              'Share the Halvo White Label Program with your referral credit included. You get credit for everyone who creates their account through this link.',
             )}
             shareText="Run video meetings, webinars and live streams under your own brand with the Halvo White Label Program:"
             emailSubject="Launch your own branded video platform with Halvo White Label"
