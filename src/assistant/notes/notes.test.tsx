@@ -18,6 +18,7 @@ import {
   recordingToMeetingNote,
 } from './meetingNote'
 import { describeCommand } from './recap/OxaCommandList'
+import { OxaRecapCard } from './recap/OxaRecapCard'
 import { OxaRecapView } from './recap/OxaRecapView'
 import { oxaRecapText } from './recap/recapTexts'
 
@@ -106,6 +107,18 @@ test.each([
     </QueryClientProvider>,
   )
   expect(await screen.findByText(why)).toBeTruthy()
+})
+
+test.each([
+  ['completed', 'She has its notes and can follow up for you.'],
+  ['failed', 'She answers from its notes, if it has any, and can follow up for you.'],
+])('beside a meeting whose notes are %s, Oxa says what she knows of it', (notesStatus, line) => {
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <OxaRecapCard recording={{ _id: 'r', notesStatus }} />
+    </QueryClientProvider>,
+  )
+  expect(screen.getByText(line)).toBeTruthy()
 })
 
 test.each<[Partial<OxaCommand>, string]>([

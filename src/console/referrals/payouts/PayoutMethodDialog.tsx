@@ -164,7 +164,7 @@ export function PayoutMethodDialog({
         )}
         <WalletField byPaypal={byPaypal} value={wallet} onChange={setWallet} />
         {needsTaxForm && !byPaypal && (
-          <Note>{t('You only need a tax form while a PayPal payout is still under way.')}</Note>
+          <Note>{t('PayPal payouts still need a tax form until your switch to Rally takes effect.')}</Note>
         )}
         {needsTaxForm && <TaxFormPicker choice={taxForm} onChange={setTaxForm} tax={tax} />}
         {hasBadFile && (

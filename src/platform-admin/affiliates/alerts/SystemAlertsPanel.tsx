@@ -78,7 +78,7 @@ export function SystemAlertsPanel() {
     <>
       <PanelHeading
         title={t('System Alerts')}
-        text={t('Payouts, referrals and deletions that need a look.')}
+        text={t('Review purchase problems, billing failures, and account alerts.')}
       />
       <AdminChoices
         label={t('Filter by status')}

@@ -66,7 +66,7 @@ function PreviewResult({ preview }: { preview: PaymentsPreview }) {
     <>
       <p className="text-muted-foreground">
         {t(
-          'This estimate uses the payments recorded in Studio. Earlier payments may be missing. Payments with missing evidence need review before a decision.',
+          'This estimate uses the Stripe invoices recorded in Studio. Earlier payments may be missing. Payments with missing evidence need review before a decision.',
         )}
       </p>
       {range && <p>{t('Recorded dates (Eastern Time): {range}', { range })}</p>}

@@ -23,7 +23,7 @@ export function UsageSection({ counts }: Pick<PlatformAdminUser, 'counts'>) {
     <AdminSection title={t('Usage')}>
       <AdminMetrics>
         <AdminMetricRow label={t('Rooms')} value={counts.rooms} />
-        <AdminMetricRow label={t('Live sessions')} value={counts.liveRooms} />
+        <AdminMetricRow label={t('Live rooms')} value={counts.liveRooms} />
         <AdminMetricRow label={t('Scheduled sessions')} value={counts.scheduledSessions} />
         <AdminMetricRow label={t('Recordings')} value={counts.recordings} />
         <AdminMetricRow label={t('Leads')} value={counts.leads} />
