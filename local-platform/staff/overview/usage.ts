@@ -37,11 +37,21 @@ export const listLiveRooms = (platform: Platform) =>
     .rooms.all()
     .filter(({ state }) => state)
 
+/** A studio room of these types was made for one broadcast. */
+const BROADCASTS = ['webinar', 'live_stream', 'livestream', 'stream']
+
+/** The rooms that their owner's own list shows: also those of the quick launch, whose links are permanent, too. */
+export const countListedRooms = ({ records }: Platform, ownerId: string): Promise<number> =>
+  countInTurn(records.of(ROOMS), {
+    ownerId,
+    anyOf: [{ isStudioRoom: noneOf([true]) }, { sessionType: noneOf(BROADCASTS) }],
+  })
+
 /** How much the matching accounts hold: these may be all there are. */
 export async function countHoldings(platform: Platform, ownerId: string | Condition) {
   const { records } = platform
   const holdings = {
-    // Rooms that sessions make for themselves stand in no list of rooms.
+    // Those with an address of their own; sessions make others for themselves.
     rooms: await countInTurn(records.of(ROOMS), { ownerId, isStudioRoom: noneOf([true]) }),
     scheduledSessions: 0,
     recordings: await countInTurn(records.of(RECORDINGS), { ownerId }),
