@@ -3,7 +3,10 @@ import { runsRoom } from '../rooms/roles'
 import { Denied } from './denied'
 import type { Seat } from './seat'
 
-/** Lines that are drawn; voices that the room orders of a page; and sentences, which have a limit of their own and may come late. */
+/**
+ * Lines that are drawn; voices that the room orders of a page; and sentences, which have a limit of their own and may come late.
+ * They count for all that guests make a room send, as everything does.
+ */
 const AS_OFTEN_AS_IT_COMES: ReadonlySet<RoomRequestName> = new Set<RoomRequestName>([
   'laser-pointer:move',
   'meeting-state:annotation-point',
@@ -24,16 +27,18 @@ const CAN_BE_LONG: ReadonlySet<RoomRequestName> = new Set<RoomRequestName>([
  * a second would leave phones no time for anything else, and a crowd's long messages would put out whoever has a poor line.
  */
 export function atPace<Result>({ room, state, place }: Seat, name: RoomRequestName, change: () => Result) {
-  if (runsRoom(state, place) || AS_OFTEN_AS_IT_COMES.has(name)) return change()
+  if (runsRoom(state, place)) return change()
   const { personKey } = place
   const { changeLimit, guestTraffic } = room
-  if (changeLimit.waitSeconds(personKey) > 0 || guestTraffic.isTooMuch(personKey, CAN_BE_LONG.has(name)))
+  const isCounted = !AS_OFTEN_AS_IT_COMES.has(name)
+  const isTooOften = isCounted && changeLimit.waitSeconds(personKey) > 0
+  if (isTooOften || guestTraffic.isTooMuch(personKey, CAN_BE_LONG.has(name)))
     throw new Denied('throttled', '', { retryable: true })
   const before = room.toldBytes
   const result = change()
   const bytes = room.toldBytes - before
   if (bytes === 0) return result
-  changeLimit.failed(personKey)
+  if (isCounted) changeLimit.failed(personKey)
   guestTraffic.add(personKey, bytes)
   return result
 }

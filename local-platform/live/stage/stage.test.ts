@@ -321,6 +321,17 @@ it('passes on strokes no faster than anybody draws them', async () => {
   expect([await addTo('0'), await addTo('later')]).toMatchObject([{ ok: false }, { ok: true }])
 })
 
+it('keeps of a drawing what screens can show, for everybody gets all of its points', async () => {
+  const hana = await test.host().enter()
+  const points = [
+    { x: 0.123456789, y: 1 / 3 },
+    { x: -1e300, y: 0 },
+  ]
+  await hana.ask('meeting-state:annotation-start', { stroke: { id: 's1', points } })
+  const { strokes } = (await hana.snapshot()).body.snapshot.annotation
+  expect(strokes[0].points).toEqual([{ x: 0.1235, y: 0.3333 }])
+})
+
 it('keeps a long drawing over a restart, as it was when somebody last drew on', async () => {
   const hana = await test.host().enter()
   const spot = (x: number) => ({ x, y: 0.5 })
