@@ -8,6 +8,7 @@ import type {
   Wish,
 } from '@protocol/mediaSignalling'
 import type { MediaUid } from '@protocol/mediaUids'
+import type { GuestTraffic } from '../rooms/GuestTraffic'
 import type { MediaRights } from './MediaRights'
 import type { MediaTokenContent } from './tokens'
 
@@ -28,6 +29,8 @@ export interface Seat {
   sent: SentMedia
   /** What this client wants of the others, by their stays. */
   readonly wishes: Map<string, Wish>
+  /** What others send this client to connect to it. */
+  readonly handshakes: GuestTraffic
   /** Null while the connection is lost. */
   socket: MediaSocket | null
   /** Appointments that end with the seat, or with its token. */

@@ -11,6 +11,7 @@ import type {
 } from '@protocol/mediaSignalling'
 import { isSameUid, normalizeRtcUid } from '@protocol/mediaUids'
 import { findExcess } from '../../ground/findExcess'
+import { GuestTraffic } from '../rooms/GuestTraffic'
 import { isOnStage, type MediaChannel } from './MediaChannel'
 import type { MediaNetwork } from './mediaNetwork'
 import type { MediaRights } from './MediaRights'
@@ -115,6 +116,9 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const other = current?.channel.seats.get(to)
     if (!current || !other || !current.channel.areLinked(current.seat, other)) return
     if (!isAtPace(network, `${current.seat.uid} ${to}`, step)) return
+    const person = personOf(current.seat.token)
+    if (other.handshakes.isTooMuch(person)) return
+    other.handshakes.add(person, Buffer.byteLength(JSON.stringify(step)))
     other.socket?.emit('handshake', current.seat.stay, step)
   })
 
@@ -205,6 +209,7 @@ function takeSeat(
         hearsSince: network.platform.clock.now(),
         sent: readSent(request),
         wishes: new Map(),
+        handshakes: new GuestTraffic(network.platform.clock.now),
         socket,
       }
   seat.dropLostSeat?.()
@@ -221,9 +226,12 @@ function takeSeat(
 /** Each speaker's page opens a connection for whoever is new. */
 const JOIN_COUNTS = 2
 
-/** On all of their clients together: a new one is there at once. Their voices in other languages are ordered by others. */
-function changesTooOften({ changes }: MediaNetwork, { uid, holder }: MediaTokenContent, weight = 1): boolean {
-  const person = 'participantId' in holder ? `${holder.is} ${holder.roomId} ${holder.participantId}` : uid
+/** All clients of somebody together: a new one is there at once. Their voices in other languages are ordered by others. */
+const personOf = ({ uid, holder }: MediaTokenContent): string =>
+  'participantId' in holder ? `${holder.is} ${holder.roomId} ${holder.participantId}` : uid
+
+function changesTooOften({ changes }: MediaNetwork, token: MediaTokenContent, weight = 1): boolean {
+  const person = personOf(token)
   if (changes.waitSeconds(person) > 0) return true
   for (let counted = 0; counted < weight; counted += 1) changes.failed(person)
   return false
