@@ -17,6 +17,7 @@ import { changeQuestion, offStage } from './changeQuestion'
 import {
   announceQuestion,
   attendeeView,
+  fitIntoList,
   hostView,
   openFromBefore,
   QUESTION_ENTITY,
@@ -178,7 +179,9 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
     const before = visitor.seesBefore ? openFromBefore(live, visitor.room) : []
     return listAnswer(
       visitor.room,
-      [...before, ...listFor(visitor)].map((question) => hostView(question, visitor.seesAddresses)),
+      fitIntoList([...before, ...listFor(visitor)]).map((question) =>
+        hostView(question, visitor.seesAddresses),
+      ),
     )
   })
 

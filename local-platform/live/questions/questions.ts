@@ -99,6 +99,25 @@ export function questionsOfSession({ platform: { records } }: Live, room: LiveRo
   return questions.list({ roomId: room.id, sessionStartedAt })
 }
 
+/** In bytes. Pages of hosts read the list again every few seconds, and a poor line carries it beside sound and pictures. */
+const LONGEST_LIST = 1_000_000
+
+/** As much as hosts get at once. Where a crowd has asked more, those who have written the most miss their latest. */
+export function fitIntoList(questions: readonly Stored<Question>[]): Stored<Question>[] {
+  const written = new Map<string | null, number>()
+  const sized = questions.map((question) => {
+    const bytes = Buffer.byteLength(JSON.stringify(hostView(question, true)))
+    const ofAsker = (written.get(question.askerParticipantId) ?? 0) + bytes
+    written.set(question.askerParticipantId, ofAsker)
+    return { id: question.id, bytes, ofAsker }
+  })
+  let sum = 0
+  const shown = new Set<string>()
+  for (const { id, bytes } of sized.toSorted((one, other) => one.ofAsker - other.ofAsker))
+    if ((sum += bytes) <= LONGEST_LIST) shown.add(id)
+  return questions.filter(({ id }) => shown.has(id))
+}
+
 /** Whoever opens the room again this soon goes on with what was left open. */
 const GOES_ON_WITHIN_MS = 12 * 3_600_000
 
