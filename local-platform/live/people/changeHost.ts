@@ -33,8 +33,9 @@ export function changeHost(room: LiveRoom, next: Place | null) {
 const SUCCESSION: readonly Standing[] = ['owner', 'admin', null]
 
 /** A co-host stands in, so that the room is never without somebody who can let people in. */
-export function passHostOn(room: LiveRoom) {
+export function passHostOn(room: LiveRoom, gone?: Place) {
   if (room.state) room.state.isHostChosen = false
+  if (room.state && gone?.standing) room.state.standsInFor = gone.person.accountUserId
   const cohosts = [...room.places.values()].filter(({ person }) => isAdmin(room, person.participantId))
   const [next = null] = SUCCESSION.flatMap((standing) => cohosts.filter((one) => one.standing === standing))
   changeHost(room, next)

@@ -146,12 +146,13 @@ export function nameAfterEvent({ platform, rooms }: Live, room: LiveRoom, state:
   return (isTheirs && rooms.find(room.id)?.record.name) || null
 }
 
-/** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
+/** Whoever runs the room takes the host's empty place; the owner and the host before take it back from a stand-in. */
 function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
   const host = room.placeOf(state.hostId)
   // Their account alone is not enough: a host may have taken the controls from them.
   if (!place.standing || !runsRoom(state, place) || host === place) return false
-  return !host || (place.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
+  const isBack = host?.standing === null && state.standsInFor === place.person.accountUserId
+  return !host || isBack || (place.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
 }
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */

@@ -97,7 +97,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   clearPersonFromStages(room, state, participantId)
   leaveBreakouts(room, place, reason === 'connection_lost')
   if (participantId === state.hostId) {
-    passHostOn(room)
+    passHostOn(room, place)
     // The next guest has come while this place was kept: its person comes back as a guest.
     if (isOfFormerTalk(room, participantId)) dropRole(state, participantId)
   }

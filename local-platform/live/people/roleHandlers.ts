@@ -155,6 +155,7 @@ export const roleHandlers: Handlers = {
     // A stand-in passes on what they have: the owner's place, until the owner is back.
     noteGiver(seat, target.person.participantId)
     seat.state.isHostChosen ||= seat.place.standing === 'owner'
+    if (seat.place.standing) seat.state.standsInFor = undefined
     changeHost(seat.room, target)
     sendElements(seat.room, target)
   },

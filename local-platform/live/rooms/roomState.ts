@@ -104,6 +104,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   sittingId: string
   /** Whether the host was chosen in the room: the owner then does not take the place back by coming in. */
   isHostChosen: boolean
+  /** The account of the host who left last: they take their place back from a guest who stands in for them. */
+  standsInFor?: string | null
   /** Who has made somebody a co-host, where that was a guest who only stood in for the host. */
   madeByStandIn?: Record<string, string>
   /** By which account's page somebody who has none in the workspace came to run the room. */
