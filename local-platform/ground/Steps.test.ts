@@ -10,7 +10,7 @@ it('tells some changes at once, a flood of them in steps, and the last one alway
   const steps = new Steps(
     () => told.push(now),
     () => 500,
-    3,
+    () => 3,
   )
   const change = () => {
     now += 1

@@ -2,12 +2,12 @@
 export class Steps {
   readonly #tell: () => void
   readonly #everyMs: () => number
-  readonly #mostAtOnce: number
+  readonly #mostAtOnce: () => number
   #told = 0
   #isDue = false
   #isResting = false
 
-  constructor(tell: () => void, everyMs: () => number, mostAtOnce = 1) {
+  constructor(tell: () => void, everyMs: () => number, mostAtOnce = () => 1) {
     this.#tell = tell
     this.#everyMs = everyMs
     this.#mostAtOnce = mostAtOnce
@@ -16,7 +16,7 @@ export class Steps {
   /** Answers whether it has told at once. */
   ask(): boolean {
     this.#isDue = true
-    if (this.#told < this.#mostAtOnce) this.tellNow()
+    if (this.#told < this.#mostAtOnce()) this.tellNow()
     return !this.#isDue
   }
 

@@ -33,6 +33,17 @@ const KEPT_RECEIPTS = 10_000
 /** Of a list that everybody gets whole: few notice the first number, and a crowd is told of in steps. */
 const TOLD_AT_ONCE = 10
 const STEP_MS = 500
+/** A long list follows its changes more slowly: a poor line carries it beside sound and pictures. */
+const LONG_LIST = 50_000
+const BYTES_PER_MS = 200
+
+/** What is sent whole each time. */
+interface ToldList {
+  tell: () => void
+  steps: Steps
+  /** How much the last notice was. */
+  bytes: number
+}
 
 /** One room while people may be in it: its running session, who is there, and how they are told. */
 export class LiveRoom {
@@ -79,7 +90,7 @@ export class LiveRoom {
   readonly #keep: () => void
   readonly #now: () => number
   readonly #joinLimit: TryLimit
-  readonly #lists = new Map<string, { steps: Steps; tell: () => void }>()
+  readonly #lists = new Map<string, ToldList>()
 
   constructor(
     record: Stored<Room>,
@@ -190,12 +201,18 @@ export class LiveRoom {
   tellInSteps(name: string, tell: () => void): boolean {
     const known = this.#lists.get(name)
     if (known) known.tell = tell
-    const list = known ?? {
+    const list: ToldList = known ?? {
       tell,
+      bytes: 0,
       steps: new Steps(
-        () => this.#lists.get(name) === list && list.tell(),
-        () => STEP_MS,
-        TOLD_AT_ONCE,
+        () => {
+          if (this.#lists.get(name) !== list) return
+          const before = this.toldBytes
+          list.tell()
+          list.bytes = this.toldBytes - before
+        },
+        () => Math.max(STEP_MS, list.bytes / BYTES_PER_MS),
+        () => (list.bytes > LONG_LIST ? 1 : TOLD_AT_ONCE),
       ),
     }
     this.#lists.set(name, list)

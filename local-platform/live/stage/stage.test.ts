@@ -1,6 +1,8 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
+import type { RoomNotices } from '@protocol/room/events'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { LiveRoom } from '../rooms/liveRoom'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'
 import type { Seat } from '../socket/seat'
@@ -419,4 +421,17 @@ it('tells hosts of a full hall’s votes in steps, for they get all of them each
   await hana.next('meeting-state:element-runtime-changed', ({ data }) => data.votes.length === viewers.length)
   const told = hana.everHeard.filter(({ event }) => event === 'meeting-state:element-runtime-changed')
   expect(told.length).toBeLessThan(50)
+})
+
+it('tells of a long list no faster than a poor line carries it', async () => {
+  const changed = vi.spyOn(LiveRoom.prototype, 'changed')
+  const hana = await test.host().enter()
+  const room = changed.mock.contexts[0] as LiveRoom
+  changed.mockRestore()
+  const notice = { watching: 1, list: 'x'.repeat(300_000) } as RoomNotices['meeting-state:people-changed']
+  const isTold = Array.from({ length: 15 }, () =>
+    room.tellInSteps('long', () => room.tell('meeting-state:people-changed', notice)),
+  )
+  expect(isTold.filter(Boolean)).toHaveLength(1)
+  for (const _ of ['at once', 'later']) await hana.next('meeting-state:people-changed')
 })
